@@ -1,0 +1,26 @@
+# How everything is compiled.
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
+
+find_program(CCACHE ccache)
+if(CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+endif()
+
+find_package(Threads REQUIRED)
+add_library(flags INTERFACE)
+target_include_directories(flags INTERFACE ${PROJECT_SOURCE_DIR}/src)
+target_link_libraries(flags INTERFACE Threads::Threads)
+target_compile_options(flags INTERFACE -Wall -Wextra -Wpedantic -Wconversion -Werror)
+
+# The game's memory is read as whatever lies there, and its arithmetic gives the console's bits: ghosts drive by them.
+target_compile_options(flags INTERFACE -fno-strict-aliasing -fwrapv -ffp-contract=off -frounding-math)
+
+set(DRAVIK_SANITIZERS "" CACHE STRING "Sanitizers to build with, like address,undefined")
+if(DRAVIK_SANITIZERS)
+    target_compile_options(flags INTERFACE -O1 -g -fsanitize=${DRAVIK_SANITIZERS} -fno-sanitize-recover=all)
+    target_link_options(flags INTERFACE -fsanitize=${DRAVIK_SANITIZERS})
+endif()

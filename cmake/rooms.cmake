@@ -1,0 +1,61 @@
+# A room is a folder of src with the tests of the same name. Rooms are object libraries, since a linker would drop the game's
+# routines, which only addresses reach. So whoever links a room names all that it uses; link_rooms does that.
+
+function(add_room name)
+    cmake_parse_arguments(ROOM "" "" "USES;LIBRARIES" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.cpp)
+    add_library(${name} OBJECT ${sources})
+    target_link_libraries(${name} PUBLIC flags ${ROOM_LIBRARIES})
+
+    set(all ${name})
+    foreach(used IN LISTS ROOM_USES)
+        get_property(more GLOBAL PROPERTY rooms_of_${used})
+        list(APPEND all ${more})
+        # The headers of its libraries, not its objects.
+        target_include_directories(${name} SYSTEM PUBLIC $<TARGET_PROPERTY:${used},INTERFACE_SYSTEM_INCLUDE_DIRECTORIES>)
+    endforeach()
+    list(REMOVE_DUPLICATES all)
+    set_property(GLOBAL PROPERTY rooms_of_${name} ${all})
+
+    file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${name}/*.cpp)
+    if(tests)
+        find_package(GTest REQUIRED)
+        if(os IN_LIST all)
+            list(APPEND tests ${PROJECT_SOURCE_DIR}/tests/system.cpp)
+        endif()
+        add_executable(${name}_tests ${tests})
+        target_include_directories(${name}_tests PRIVATE ${PROJECT_SOURCE_DIR})
+        target_link_libraries(${name}_tests PRIVATE GTest::gmock GTest::gtest_main)
+        link_rooms(${name}_tests ${name})
+        add_test(NAME ${name} COMMAND ${name}_tests WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+    endif()
+endfunction()
+
+function(link_rooms target)
+    foreach(room IN LISTS ARGN)
+        get_property(rooms GLOBAL PROPERTY rooms_of_${room})
+        list(APPEND all ${rooms})
+    endforeach()
+    list(REMOVE_DUPLICATES all)
+    target_link_libraries(${target} PRIVATE ${all})
+endfunction()
+
+function(add_program name room)
+    add_executable(${name} ${PROJECT_SOURCE_DIR}/src/main.cpp)
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR})
+    link_rooms(${name} ${room})
+endfunction()
+
+# Prints how the program compares with a peer in the same run.
+function(add_benchmark name)
+    add_executable(${name}_benchmark ${PROJECT_SOURCE_DIR}/bench/${name}.cpp)
+    link_rooms(${name}_benchmark ${ARGN})
+endfunction()
+
+# Compiled for the console's processor, for tests that compare with it under qemu-mips.
+function(add_mips_program name source)
+    set(program ${PROJECT_BINARY_DIR}/${name}.mips)
+    add_custom_command(OUTPUT ${program} DEPENDS ${PROJECT_SOURCE_DIR}/${source}
+                       COMMAND mips-linux-gnu-gcc -O1 -static -o ${program} ${PROJECT_SOURCE_DIR}/${source})
+    add_custom_target(${name}_mips ALL DEPENDS ${program})
+endfunction()

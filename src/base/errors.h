@@ -1,0 +1,14 @@
+// What to do when the program can't go on.
+#pragma once
+
+#include <cstdio>
+
+namespace base {
+
+// Ends the program with a message and status 1.
+[[noreturn, gnu::format(printf, 1, 2)]] void fail(const char* format, ...);
+
+// Ends the program at once, with everything printed. Exit handlers don't run: other threads may still use what they destroy.
+[[noreturn]] void end_program(int status);
+
+}

@@ -1,0 +1,51 @@
+// Vectors and matrices, as they lie in the game's records. Sums keep their order: ghosts drive by the last bit.
+#pragma once
+
+#include "guest/routine.h"
+
+namespace game {
+
+struct Vec2 {
+    f32 x, y;
+};
+
+struct Vec3 {
+    f32 x, y, z;
+
+    Vec3& operator+=(const Vec3& v)
+    {
+        x += v.x, y += v.y, z += v.z;
+        return *this;
+    }
+    Vec3& operator-=(const Vec3& v)
+    {
+        x -= v.x, y -= v.y, z -= v.z;
+        return *this;
+    }
+    Vec3& operator*=(f32 factor)
+    {
+        x *= factor, y *= factor, z *= factor;
+        return *this;
+    }
+    friend Vec3 operator+(Vec3 a, const Vec3& b) { return a += b; }
+    friend Vec3 operator-(Vec3 a, const Vec3& b) { return a -= b; }
+    friend Vec3 operator*(Vec3 v, f32 factor) { return v *= factor; }
+};
+
+inline f32 dot(const Vec3& a, const Vec3& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+inline Vec3 cross(const Vec3& a, const Vec3& b)
+{
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+
+// The axes of a body, given in the axes around it.
+struct Mat3 {
+    Vec3 right, up, forward;
+};
+
+extern Routine<f32(const Vec3& v)> vec3_length;
+extern Routine<f32(Vec3& v)> vec3_normalize_in_place;                                               // returns the length it had
+extern Routine<void(const Vec3& v, Vec3& result, const Mat3& axes)> mat3_transpose_transform_vec3;  // gives v in these axes
+extern Routine<void(const Vec3& direction, Mat3& matrix)> mat3_from_direction;
+
+}

@@ -1,0 +1,105 @@
+// Texts, and the font they are measured and drawn in.
+#pragma once
+
+#include "os/messages.h"
+
+namespace game {
+
+// One-byte codes up to a 0. Behind a first byte of 0xFF stand big-endian pairs instead, up to a pair 0.
+using Text = Ptr<u8>;
+
+constexpr s16 whole_text = -1;       // where a routine takes a number of characters
+constexpr s16 same_place = -0x8000;  // where it takes x or y
+
+// Reads and writes a text by its characters, whichever kind it is.
+class Codes {
+    Text first;
+
+public:
+    const bool pairs;
+
+    explicit Codes(Text text) : first(text), pairs(*text == 0xFF)
+    {
+        if (pairs) ++first;
+    }
+
+    u16 operator[](s32 i) const { return pairs ? u16(first[2 * i] << 8 | first[2 * i + 1]) : first[i]; }
+    void set(s32 i, u16 code) const
+    {
+        if (pairs) first[2 * i] = code >> 8, first[2 * i + 1] = code;
+        else first[i] = code;
+    }
+
+    s32 length(s32 limit = whole_text) const
+    {
+        s32 i = 0;
+        while (i != limit && (*this)[i]) ++i;
+        return i;
+    }
+    s32 bytes(s32 codes) const { return pairs ? 1 + 2 * codes : codes; }
+};
+
+struct Glyph {
+    Ptr<u8> kerning;  // by the glyph before this one: how far to move back
+    Small<u8> code, page, left, top, right, bottom;
+    GAP(0x0A, 0x0C)
+
+    s32 width() const { return right - left + 1; }
+};
+
+struct Font {
+    GAP(0x00, 0x01)
+    Small<u8> page_format, height, line_gap;
+    Small<s8> line_spacing;
+    GAP(0x05, 0x06)
+    Small<u8> cell_width, space_width;
+    Small<s8> letter_spacing;
+    Small<u8> fixed_width, kerned, pages, glyphs;
+    GAP(0x0D, 0x10)
+};
+
+enum class AlignH : s32 { Left, Centre, Right };
+enum class AlignV : s32 { Middle = 1, Top = 3, Bottom = 4 };
+
+inline constexpr Global<MessageQueue> text_lock{0x801461D0};  // of the font
+inline constexpr Global<s8> current_font{0x80149DA0};
+inline constexpr Global<Ptr<Font>> font{0x801497F0};
+inline constexpr Global<s8> line_spacing{0x80149B60};
+inline constexpr Global<s8> letter_spacing{0x80149B70};
+inline constexpr Global<AlignH> text_align_h{0x80118E20};
+inline constexpr Global<AlignV> text_align_v{0x80118E24};
+inline constexpr Global<s16> text_x{0x80149D92};
+inline constexpr Global<s16> text_y{0x80149D9E};
+inline constexpr Global<f32> text_depth{0x80114744};  // below 0 texts go to the layer, else into the picture at once
+inline constexpr Global<Ptr<Text>> text_bank_strings{0x8017A4E4};  // in the player's language
+
+// font.cpp
+extern Routine<s32(s32 font)> select_font_locked;     // returns the one before
+extern Routine<s32(s32 fixed)> set_font_fixed_width;  // returns what it was
+extern Routine<void(bool afresh)> build_glyph_table;
+extern Routine<s16()> get_line_height;
+extern Routine<s32(u16 code)> get_char_width;
+extern Routine<s32(Text text, s16 limit)> measure_text_width;
+
+// text_layer.cpp
+extern Routine<void(f32 depth)> set_text_depth;
+extern Routine<void(s32 colour)> set_text_color;
+extern Routine<void(s32 red, s32 green, s32 blue, s32 alpha)> set_text_rgba;
+extern Routine<void(u32& colour, f32& alpha, s16& x, s16& y, s8& font, s8& line_spacing, s8& letter_spacing)> reset_text_state;
+extern Routine<s32(Text text, s16 limit)> text_byte_size;
+extern Routine<void(Text text, s16 limit)> queue_text;
+extern Routine<void(Text text, s32 bytes)> render_text_glyphs;
+
+// text.cpp
+extern Routine<Text(Text destination, Text source)> copy_text;
+extern Routine<Text(Text text, Text addition)> append_text;
+extern Routine<s32(Text text)> text_length;
+extern Routine<void(Text destination, Text source, s16 width)> fit_text_to_width;
+extern Routine<void(s16 x, s16 y)> set_text_position;
+extern Routine<void(s16 x, s16 y, Text text)> draw_text;
+extern Routine<void(s16 x, s16 y, Text format, ...)> draw_text_formatted;
+extern Routine<void(s16 x, s16 y, s16 width, Text text)> draw_text_fitted;
+extern Routine<s16(s16 width, Text text)> measure_text_line;
+extern Routine<void(s16 x, s16 y, s16 width, s16 height, s16 page, s16 skipped_lines, Text text)> draw_text_wrapped;
+
+}

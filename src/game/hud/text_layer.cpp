@@ -1,0 +1,93 @@
+// The text layer: what is written during a frame waits here, and is drawn over everything else at its end.
+
+#include "game/hud/text.h"
+
+#include <algorithm>
+
+namespace game {
+
+namespace {
+
+enum class Command : u32 { SetFont, SetLineSpacing, SetLetterSpacing, SetPlace, SetAlpha, SetColour, Draw };
+
+}
+
+constexpr Global<f32> text_alpha{0x80114748};
+constexpr Global<u32> text_colour{0x80149B48};
+
+constexpr Global<u8> layer_started{0x8011474C};
+constexpr Global<s32> layer_size{0x80149DD0};
+constexpr Global<u8[800]> layer{0x80149DD8};
+
+// How the last text of the layer was written.
+constexpr Global<u32> last_colour{0x80153F60};
+constexpr Global<f32> last_alpha{0x80153F80};
+constexpr Global<s16> last_x{0x80153FD0};
+constexpr Global<s16> last_y{0x80154180};
+constexpr Global<s8> last_font{0x80154184};
+constexpr Global<s8> last_line_spacing{0x80154194};
+constexpr Global<s8> last_letter_spacing{0x8015419C};
+
+static void write(u32 value, s32 bytes)
+{
+    while (bytes-- > 0) layer[layer_size++] = value >> 8 * bytes;
+}
+
+// The terminator counts, and so does the code behind the limit.
+GAME_ROUTINE(0x800B66B0, s32, text_byte_size)(Text text, s16 limit)
+{
+    const Codes codes(text);
+    return codes.bytes(codes.length(limit) + 1);
+}
+
+// A text that no longer fits is left out.
+GAME_ROUTINE(0x800B6BEC, void, queue_text)(Text text, s16 limit)
+{
+    const s32 bytes = text_byte_size(text, limit);
+    if (text_depth >= 0.0f) return render_text_glyphs(text, bytes);
+
+    const Lock lock(text_lock);
+    if (!layer_started) {
+        layer_started = 1;
+        layer_size = 0;
+        reset_text_state(last_colour, last_alpha, last_x, last_y, last_font, last_line_spacing, last_letter_spacing);
+    }
+
+    const struct {
+        bool needed;
+        Command command;
+        u32 value;
+        s32 bytes;
+    } changes[] = {
+        {current_font != last_font, Command::SetFont, u32(current_font), 1},
+        {line_spacing != last_line_spacing, Command::SetLineSpacing, u32(line_spacing), 1},
+        {letter_spacing != last_letter_spacing, Command::SetLetterSpacing, u32(letter_spacing), 1},
+        {text_x != last_x || text_y != last_y, Command::SetPlace, u32(text_x << 16 | u16(text_y)), 4},
+        {text_alpha != last_alpha, Command::SetAlpha, std::bit_cast<u32>(f32(text_alpha)), 4},
+        {text_colour != last_colour, Command::SetColour, text_colour, 4},
+    };
+    const s32 drawn = std::min(bytes, 255);  // they are counted in a byte
+    s32 size = layer_size + 2 + drawn;
+    for (const auto& change : changes)
+        if (change.needed) size += 1 + change.bytes;
+    if (size >= s32(layer.size())) return;
+
+    for (const auto& change : changes) {
+        if (!change.needed) continue;
+        write(u32(change.command), 1);
+        write(change.value, change.bytes);
+    }
+    write(u32(Command::Draw), 1);
+    write(u32(drawn), 1);
+    for (s32 i = 0; i < drawn; ++i) write(text[i], 1);
+
+    last_font = current_font;
+    last_line_spacing = line_spacing;
+    last_letter_spacing = letter_spacing;
+    last_x = text_x;
+    last_y = text_y;
+    last_alpha = text_alpha;
+    last_colour = text_colour;
+}
+
+}

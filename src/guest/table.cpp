@@ -1,0 +1,211 @@
+#include "guest/table.h"
+
+#include "base/errors.h"
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+#include <sys/mman.h>
+
+namespace zarn::overlays {
+
+namespace {
+
+struct Loaded {
+    u32 address;
+    std::size_t section;
+};
+
+// Code without a declaration in C++.
+class CodeRoutine final : public RoutineBase {
+public:
+    CodeRoutine(u32 address, HostFunction* function)
+        : RoutineBase(Section::Added, guest::Origin::Cartridge, address, "code", function, {})
+    {}
+
+    void run_body(zarn_context& caller) const override { entry(guest::memory, &caller); }
+};
+
+struct Range {
+    u32 start, size;
+
+    u32 end() const { return start + size; }
+    bool contains(Range other) const { return other.start >= start && other.end() <= end(); }
+    bool overlaps(Range other) const { return other.start < end() && start < other.end(); }
+};
+
+}
+
+static std::vector<CodeSection> sections;
+static std::vector<std::vector<const RoutineBase*>> section_routines;  // of each section
+static std::vector<const RoutineBase*> added_routines;
+static std::vector<s32> addresses;
+static std::vector<Loaded> loaded_sections;
+static std::map<std::pair<u32, HostFunction*>, CodeRoutine> code_routines;
+
+// One place for each word of the memory, so that a call costs a single look. The PC only provides what is in use.
+constexpr std::size_t place_count = guest::memory_size / 4;
+static const RoutineBase** const places = [] {
+    void* const table = mmap(nullptr, place_count * sizeof(RoutineBase*), PROT_READ | PROT_WRITE,
+                             MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (table == MAP_FAILED) base::fail("No memory for the table of routines\n");
+    return static_cast<const RoutineBase**>(table);
+}();
+
+static const RoutineBase** place_of(u32 address)
+{
+    const u32 place = (address - guest::memory_start) / 4;
+    return place < place_count && address % 4 == 0 ? places + place : nullptr;
+}
+
+static bool is_overlay(Section section) { return section == Section::FrontEnd || section == Section::Battle; }
+
+// Overlays take turns; everything else has its address for itself.
+static void check_addresses()
+{
+    std::vector<const RoutineBase*> routines;
+    for (const RoutineBase* routine = RoutineBase::first; routine; routine = routine->next) routines.push_back(routine);
+    std::ranges::sort(routines, {}, [](const RoutineBase* routine) { return std::pair(routine->address, routine->section); });
+
+    const auto clash = [](const RoutineBase* one, const RoutineBase* other) {
+        const bool take_turns = is_overlay(one->section) && is_overlay(other->section) && one->section != other->section;
+        return one->address == other->address && !take_turns;
+    };
+    const auto found = std::ranges::adjacent_find(routines, clash);
+    if (found != routines.end())
+        base::fail("Two routines at 0x%08X: %s and %s\n", found[0]->address, found[0]->name, found[1]->name);
+}
+
+static std::vector<const RoutineBase*>& routines_beside(const RoutineBase& routine)
+{
+    if (routine.section == Section::Added) return added_routines;
+    for (std::size_t i = 0; i < sections.size(); ++i) {
+        const Range range{sections[i].address, sections[i].size};
+        if (sections[i].section == routine.section && range.contains({routine.address, 4})) return section_routines[i];
+    }
+    base::fail("No section has the routine at 0x%08X: %s\n", routine.address, routine.name);
+}
+
+void register_sections(std::span<const CodeSection> given)
+{
+    sections.assign(given.begin(), given.end());
+    std::ranges::sort(sections, {}, &CodeSection::rom);
+    addresses.resize(sections.size());
+    section_routines.assign(sections.size(), {});
+    added_routines.clear();
+    check_addresses();
+    for (const RoutineBase* routine = RoutineBase::first; routine; routine = routine->next)
+        routines_beside(*routine).push_back(routine);
+}
+
+static void clear_table(Range range) { std::fill_n(place_of(range.start), range.size / 4, nullptr); }
+
+void init_overlays()
+{
+    madvise(places, place_count * sizeof(RoutineBase*), MADV_DONTNEED);
+    loaded_sections.clear();
+    std::ranges::transform(sections, addresses.begin(), [](const CodeSection& section) { return s32(section.address); });
+    for (const RoutineBase* routine : added_routines) *place_of(routine->address) = routine;
+}
+
+static void load_routine(const RoutineBase& routine, u32 address)
+{
+    *place_of(address) = &routine;
+    if (routine.origin == guest::Origin::StandIn && !routine.instead && find_cartridge_code)
+        routine.instead = find_cartridge_code(address);
+}
+
+void load_overlays(u32 rom, u32 address, u32 size)
+{
+    for (std::size_t i = 0; i < sections.size(); ++i) {
+        const CodeSection& section = sections[i];
+        if (!Range{rom, size}.contains({section.rom, section.size})) continue;
+        const u32 place = section.rom - rom + address;
+        for (const RoutineBase* routine : section_routines[i])
+            load_routine(*routine, place + routine->address - section.address);
+        addresses[i] = s32(place);
+        loaded_sections.push_back({place, i});
+    }
+}
+
+void unload_overlays(u32 address, u32 size)
+{
+    std::erase_if(loaded_sections, [=](const Loaded& loaded) {
+        const CodeSection& section = sections[loaded.section];
+        const Range place{loaded.address, section.size};
+        if (!place.overlaps({address, size})) return false;
+        if (!Range{address, size}.contains(place))
+            base::fail("Cannot partially unload section\n  rom: 0x%08X size: 0x%08X loaded_addr: 0x%08X\n"
+                       "  unloaded_ram: 0x%08X unloaded_size : 0x%08X\n",
+                       section.rom, section.size, loaded.address, address, size);
+        clear_table(place);
+        addresses[loaded.section] = s32(section.address);
+        return true;
+    });
+}
+
+const RoutineBase& add_loaded_function(u32 address, HostFunction* function)
+{
+    const RoutineBase& routine = code_routines.try_emplace({address, function}, address, function).first->second;
+    *place_of(address) = &routine;
+    return routine;
+}
+
+const RoutineBase* find_loaded_function(u32 address)
+{
+    const RoutineBase* const* const place = place_of(address);
+    return place ? *place : nullptr;
+}
+
+HostFunction* get_function(u32 address) { return guest::routine_at(address).entry; }
+
+const RoutineBase* get_function_by_section_rom(u32 rom, u32 address)
+{
+    for (std::size_t i = 0; i < sections.size(); ++i) {
+        if (sections[i].rom != rom) continue;
+        const auto found = std::ranges::find(section_routines[i], address, &RoutineBase::address);
+        return found == section_routines[i].end() ? nullptr : *found;
+    }
+    return nullptr;
+}
+
+std::span<const s32> section_addresses() { return addresses; }
+
+}
+
+namespace guest {
+
+using namespace zarn::overlays;
+
+[[noreturn]] static void fail_to_find(u32 address) { base::fail("Failed to find function at 0x%08X\n", address); }
+
+static HostFunction& cartridge_code(u32 address)
+{
+    HostFunction* const code = find_cartridge_code ? find_cartridge_code(address) : nullptr;
+    if (!code) fail_to_find(address);
+    return *code;
+}
+
+const RoutineBase& routine_at(u32 address)
+{
+    if (const RoutineBase* routine = find_loaded_function(address)) return *routine;
+    if (!place_of(address)) fail_to_find(address);
+    return add_loaded_function(address, cartridge_code(address));
+}
+
+void bring_from_cartridge(const RoutineBase& routine) { routine.instead = cartridge_code(routine.address); }
+
+void switch_error(const char* function, u32 address, u32 table)
+{
+    std::printf("Switch-case out of bounds in %s at 0x%08X for jump table at 0x%08X\n", function, address, table);
+    base::end_program(1);
+}
+
+void do_break(u32 address)
+{
+    std::printf("Encountered break at original vram 0x%08X\n", address);
+    base::end_program(1);
+}
+
+}

@@ -1,0 +1,58 @@
+// Finds the routine at a game address. The game's code comes in sections, which it loads and unloads as it runs.
+#pragma once
+
+#include "guest/routine.h"
+
+#include <span>
+
+namespace zarn::overlays {
+
+using guest::HostFunction;
+using guest::RoutineBase;
+using guest::Section;
+
+struct CodeSection {
+    u32 rom;      // where its code stands on the cartridge, or, if that is packed, behind the cartridge's end
+    u32 address;  // where the game loads it
+    u32 size;
+    Section section;
+};
+
+// Once, before the first game starts. The sections stay in the order of their places on the cartridge.
+// Ends the program when a routine lies in no section, or two claim one address.
+void register_sections(std::span<const CodeSection> sections);
+
+// At each start of a game: nothing is loaded but what the port adds.
+void init_overlays();
+
+// Every section that lies wholly in a range of the cartridge, or of the memory.
+void load_overlays(u32 rom, u32 address, u32 size);
+void unload_overlays(u32 address, u32 size);
+
+// Code that exists only while the program runs: a mod's, or the cartridge's own. It can be called at once.
+const RoutineBase& add_loaded_function(u32 address, HostFunction* function);
+
+// What stands at an address now, if anything.
+const RoutineBase* find_loaded_function(u32 address);
+
+// Asked for the code of an address at which nothing stands; null when the cartridge has none there either.
+inline HostFunction* (*find_cartridge_code)(u32 address) = nullptr;
+
+// The same for callers that keep host functions, like native mods.
+HostFunction* get_function(u32 address);
+
+// By its place on the cartridge, whether loaded or not.
+const RoutineBase* get_function_by_section_rom(u32 rom, u32 address);
+
+// Where each section stands now, or would stand, in their order. The table keeps its place for the program's life.
+std::span<const s32> section_addresses();
+
+}
+
+namespace guest {
+
+// The ends of translated code that can't go on.
+[[noreturn]] void switch_error(const char* function, u32 address, u32 table);
+[[noreturn]] void do_break(u32 address);
+
+}

@@ -1,0 +1,3 @@
+#include "game/sections.h"
+
+int main() { game::register_sections(); }

@@ -1,0 +1,308 @@
+#include "os/threads.h"
+
+#include "base/errors.h"
+#include "base/semaphore.h"
+#include "base/threads.h"
+#include "os/messages.h"
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <thread>
+
+namespace miravon {
+
+namespace {
+
+// The PC's thread behind a game thread. It is parked on its semaphore whenever it doesn't have the processor.
+struct Companion {
+    const u32 number;
+    const Ptr<OSThread> record;
+    base::Semaphore resumed;
+    std::atomic<bool> ended = false;  // shall unwind as soon as it wakes
+    bool finished = false;            // can be joined
+    std::thread host;
+
+    Companion(u32 number, OSThread& thread) : number(number), record(address_of(thread)) {}
+    bool lives() const { return !ended && record->companion == number; }
+};
+
+// The numbers of companions stand in game memory, where a mod may write anything, so the PC's pointers stay here.
+// Only the thread that has the processor adds and finds; the lock is for those that end beside it, and for who ends them all.
+class Companions {
+    std::map<u32, Companion> all;
+    u32 last_number = 0;
+    std::mutex mutex;
+    std::condition_variable changed;
+
+    void join_finished()
+    {
+        for (auto entry = all.begin(); entry != all.end();) {
+            const auto next = std::next(entry);
+            if (entry->second.finished) {
+                entry->second.host.join();
+                all.erase(entry);
+            }
+            entry = next;
+        }
+    }
+
+public:
+    Companion& add(OSThread& thread)
+    {
+        const std::lock_guard lock(mutex);
+        join_finished();
+        ++last_number;
+        return all.try_emplace(last_number, last_number, thread).first->second;
+    }
+
+    Companion* find(const OSThread& thread)
+    {
+        const auto found = all.find(thread.companion);
+        return found == all.end() ? nullptr : &found->second;
+    }
+
+    void finish(Companion& companion)
+    {
+        const std::lock_guard lock(mutex);
+        companion.finished = true;
+        changed.notify_all();
+    }
+
+    void end_all()
+    {
+        const std::lock_guard lock(mutex);
+        for (auto& [number, companion] : all) {
+            companion.ended = true;
+            companion.resumed.release();
+        }
+    }
+
+    bool join_all(std::chrono::milliseconds limit)
+    {
+        std::unique_lock lock(mutex);
+        const auto finished = [this] { return std::ranges::all_of(all, [](auto& entry) { return entry.second.finished; }); };
+        if (!changed.wait_for(lock, limit, finished)) return false;
+        join_finished();
+        return true;
+    }
+};
+
+}
+
+// Never destroyed: game threads that don't end in time use them until the process is gone.
+static Companions& companions = *new Companions;
+static Ptr<OSThread> first_ready;
+
+static thread_local Companion* this_companion = nullptr;
+static thread_local bool may_use_queues = false;
+
+Ptr<OSThread> this_thread() { return this_companion ? this_companion->record : nullptr; }
+bool is_game_thread() { return may_use_queues; }
+void mark_init_thread() { may_use_queues = true; }
+
+static OSThread& this_or(Ptr<OSThread> thread) { return thread ? *thread : *this_thread(); }
+
+static Ptr<OSThread>& first_of(ThreadQueue queue) { return queue == run_queue ? first_ready : *queue; }
+
+void thread_queue_insert(ThreadQueue queue, OSThread& thread)
+{
+    const auto added = address_of(thread);
+    for (auto other = first_of(queue); other; other = other->next) {
+        if (other != added) continue;
+        static std::atomic<bool> reported = false;
+        if (!reported.exchange(true))
+            std::fprintf(stderr, "miravon: thread %d was put in a queue it was in already\n", thread.id);
+        return;
+    }
+    Ptr<OSThread>* place = &first_of(queue);
+    while (*place && (*place)->priority > thread.priority) place = &(*place)->next;
+    thread.next = *place;
+    thread.queue = queue;
+    *place = added;
+}
+
+Ptr<OSThread> thread_queue_peek(ThreadQueue queue) { return first_of(queue); }
+
+Ptr<OSThread> thread_queue_pop(ThreadQueue queue)
+{
+    const auto thread = first_of(queue);
+    first_of(queue) = thread->next;
+    thread->queue = nullptr;
+    return thread;
+}
+
+bool thread_queue_remove(ThreadQueue queue, OSThread& thread)
+{
+    if (!queue) return false;
+    Ptr<OSThread>* place = &first_of(queue);
+    while (*place && *place != address_of(thread)) place = &(*place)->next;
+    if (!*place) return false;
+    *place = thread.next;
+    thread.next = nullptr;
+    return true;
+}
+
+static void resume(const OSThread& thread)
+{
+    if (Companion* companion = companions.find(thread)) companion->resumed.release();
+}
+
+static void wait_for_resumed()
+{
+    if (!this_companion) base::fail("Only the game's threads can wait for each other\n");
+    this_companion->resumed.acquire();
+    if (!this_companion->lives()) throw thread_terminated();
+}
+
+static OSThread& next_ready()
+{
+    if (!first_ready) base::fail("No threads left to run!\n");
+    return *thread_queue_pop(run_queue);
+}
+
+void schedule_thread(OSThread& thread)
+{
+    thread_queue_insert(run_queue, thread);
+    thread.state = ThreadState::Queued;
+}
+
+void swap_to_thread(OSThread& thread)
+{
+    resume(thread);
+    wait_for_resumed();
+}
+
+void run_next_thread() { swap_to_thread(next_ready()); }
+
+void wait_in_queue(ThreadQueue queue)
+{
+    thread_queue_insert(queue, this_or(nullptr));
+    run_next_thread();
+}
+
+void check_running_queue()
+{
+    if (!this_companion) return;
+    if (this_companion->ended) throw thread_terminated();
+    OSThread& self = *this_thread();
+    if (!first_ready || first_ready->priority <= self.priority) return;
+    OSThread& next = next_ready();
+    schedule_thread(self);
+    swap_to_thread(next);
+}
+
+static void run_entry(Ptr<void(u32)> entry, u32 sp, u32 argument)
+{
+    zarn_context registers{};
+    registers.f_odd = odd_floats(registers);
+    registers.r[reg::sp] = u64(s64(s32(sp)));
+    registers.r[reg::a0] = u64(s64(s32(argument)));
+    cpu = &registers;
+    routine_at(entry.address).run(registers);
+}
+
+static void run_companion(Companion& companion, Ptr<void(u32)> entry, u32 argument, base::Semaphore& ready)
+{
+    this_companion = &companion;
+    may_use_queues = true;
+    OSThread& thread = *companion.record;
+    base::name_thread(name_game_thread ? name_game_thread(thread) : "Game Thread " + std::to_string(thread.id));
+    ready.release();
+    try {
+        wait_for_resumed();
+        run_entry(entry, thread.sp, argument);
+    } catch (const thread_terminated&) {}
+    if (companion.lives()) {
+        thread.companion = 0;
+        resume(next_ready());
+    }
+    companions.finish(companion);
+}
+
+GAME_ROUTINE(0x80006F30, void, osCreateThread)
+(OSThread& thread, s32 id, Ptr<void(u32)> entry, u32 argument, u32 sp, s32 priority)
+{
+    thread.next = nullptr;
+    thread.priority = priority;
+    thread.queue = nullptr;
+    thread.state = ThreadState::Stopped;
+    thread.id = id;
+    thread.sp = sp - 16;
+
+    Companion& companion = companions.add(thread);
+    thread.companion = companion.number;
+    base::Semaphore ready;
+    companion.host = std::thread([&companion, entry, argument, &ready] { run_companion(companion, entry, argument, ready); });
+    ready.acquire();
+}
+
+GAME_ROUTINE(0x80007080, void, osStartThread)(OSThread& thread)
+{
+    if (!this_companion) {
+        thread.state = ThreadState::Queued;
+        return resume(thread);
+    }
+    if (thread.state != ThreadState::Stopped || !thread.companion) return;
+
+    auto ready = address_of(thread);
+    if (const ThreadQueue waited_in = thread.queue; waited_in && waited_in != run_queue) {
+        thread_queue_insert(waited_in, thread);
+        thread.state = ThreadState::Blocked;
+        ready = thread_queue_pop(waited_in);
+    }
+    schedule_thread(*ready);
+    check_running_queue();
+}
+
+GAME_ROUTINE(0x8000BD90, void, osStopThread)(Ptr<OSThread> thread)
+{
+    OSThread& stopped = this_or(thread);
+    if (address_of(stopped) == this_thread()) {
+        stopped.state = ThreadState::Stopped;
+        return run_next_thread();
+    }
+    if (stopped.state == ThreadState::Stopped) return;
+    thread_queue_remove(stopped.queue, stopped);
+    if (stopped.queue == run_queue) stopped.queue = nullptr;  // a queue for messages is where it goes on waiting
+    stopped.state = ThreadState::Stopped;
+}
+
+GAME_ROUTINE(0x8000FBA0, void, osDestroyThread)(Ptr<OSThread> thread)
+{
+    if (!thread || thread == this_thread()) throw thread_terminated();
+    if (thread->state != ThreadState::Stopped) thread_queue_remove(thread->queue, *thread);
+    if (Companion* companion = companions.find(*thread)) {
+        companion->ended = true;
+        companion->resumed.release();
+    }
+    thread->companion = 0;
+}
+
+GAME_ROUTINE(0x80008380, void, osSetThreadPri)(Ptr<OSThread> thread, s32 priority)
+{
+    OSThread& changed = this_or(thread);
+    if (changed.priority == priority) return;
+    changed.priority = priority;
+    const ThreadQueue queue = changed.queue;
+    if (address_of(changed) != this_thread() && changed.state != ThreadState::Stopped && thread_queue_remove(queue, changed))
+        thread_queue_insert(queue, changed);
+    check_running_queue();
+}
+
+bool stop_threads(std::chrono::milliseconds limit)
+{
+    companions.end_all();
+    enqueue_external_message({});  // wakes the thread that waits for one
+    if (!companions.join_all(limit)) return false;
+    first_ready = nullptr;
+    forget_external_messages();
+    return true;
+}
+
+GAME_ROUTINE(0x8000C490, s32, osGetThreadPri)(Ptr<OSThread> thread) { return this_or(thread).priority; }
+GAME_ROUTINE(0x8000BE50, s32, osGetThreadId)(Ptr<OSThread> thread) { return this_or(thread).id; }
+
+}

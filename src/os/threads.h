@@ -1,0 +1,77 @@
+// The game's threads. Each is a thread of the PC, but only one runs at a time: whoever waits hands the processor on.
+// There is no time slicing. A thread runs until it waits, stops or ends, or until a message call finds a ready thread of
+// higher priority.
+#pragma once
+
+#include "guest/routine.h"
+
+#include <chrono>
+#include <exception>
+#include <string>
+
+namespace miravon {
+
+using namespace guest;
+
+enum class ThreadState : u16 {
+    Stopped,
+    Queued,       // ready, running, or waiting for a message
+    Blocked = 3,  // started again while it waited for a message
+};
+
+struct OSThread;
+using ThreadQueue = Ptr<Ptr<OSThread>>;  // where the address of its first thread stands
+
+struct OSThread {
+    Ptr<OSThread> next;
+    s32 priority;  // the highest runs first
+    ThreadQueue queue;
+    GAP(0x0C, 0x10)
+    Small<ThreadState> state;
+    GAP(0x12, 0x14)
+    s32 id;
+    GAP(0x18, 0x20)
+    u32 companion;  // the number of the PC's thread; 0 once it has ended
+    GAP(0x24, 0x28)
+    u32 sp;
+};
+static_assert(sizeof(OSThread) == 0x2C);
+
+// Ends a game thread, from inside any call that may wait.
+struct thread_terminated : std::exception {};
+
+// Where a thread may be missing, null stands for the calling one.
+extern Routine<void(OSThread& thread, s32 id, Ptr<void(u32 argument)> entry, u32 argument, u32 sp, s32 priority)>
+    osCreateThread;
+extern Routine<void(OSThread& thread)> osStartThread;
+extern Routine<void(Ptr<OSThread> thread)> osStopThread, osDestroyThread;
+extern Routine<void(Ptr<OSThread> thread, s32 priority)> osSetThreadPri;
+extern Routine<s32(Ptr<OSThread> thread)> osGetThreadPri, osGetThreadId;
+
+// Null in threads that are not the game's.
+Ptr<OSThread> this_thread();
+
+// Threads that prepare the console may use its queues before the first game thread runs. They must not wait.
+bool is_game_thread();
+void mark_init_thread();
+
+// Threads in a queue stand by priority, and a new one before its equals.
+inline constexpr ThreadQueue run_queue{0xFFFFFFFF};
+void thread_queue_insert(ThreadQueue queue, OSThread& thread);
+Ptr<OSThread> thread_queue_peek(ThreadQueue queue);
+Ptr<OSThread> thread_queue_pop(ThreadQueue queue);
+bool thread_queue_remove(ThreadQueue queue, OSThread& thread);
+
+void schedule_thread(OSThread& thread);  // makes it ready
+void check_running_queue();              // hands over to a ready thread of higher priority
+void run_next_thread();                  // hands over to the first ready thread
+void swap_to_thread(OSThread& thread);   // hands over to this one, which is in no queue
+void wait_in_queue(ThreadQueue queue);   // until another thread makes this one ready
+
+// Ends every game thread: at once where it waits, else at its next message call. False when some still run after the limit.
+bool stop_threads(std::chrono::milliseconds limit);
+
+// Names a thread in debuggers and reports; the port knows better names.
+inline std::string (*name_game_thread)(const OSThread& thread) = nullptr;
+
+}

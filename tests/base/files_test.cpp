@@ -1,0 +1,96 @@
+#include "base/files.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include <csignal>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace base;
+
+namespace {
+
+class Files : public testing::Test {
+protected:
+    const Path folder = std::filesystem::temp_directory_path() / ("files-test-" + std::to_string(getpid()));
+    const Path file = folder / "options.json";
+
+    void SetUp() override { std::filesystem::create_directories(folder); }
+    void TearDown() override { std::filesystem::remove_all(folder); }
+
+    std::string contents()
+    {
+        std::string all;
+        for (const char* suffix : {"", ".bak", ".temp"}) all += read_file(with_suffix(file, suffix)).value_or("-") + ' ';
+        return all;
+    }
+};
+
+}
+
+TEST_F(Files, KeepTheVersionBefore)
+{
+    EXPECT_TRUE(write_file_safely(file, "one"));
+    EXPECT_EQ(contents(), "one - - ");
+    EXPECT_TRUE(write_file_safely(file, "two"));
+    EXPECT_EQ(contents(), "two one - ");
+
+    const auto is_sound = [](const std::string& text) { return text == "one"; };
+    EXPECT_EQ(read_document(file, is_sound), "one");
+    std::filesystem::remove(file);
+    EXPECT_EQ(read_document(file, is_sound), "one");
+    EXPECT_FALSE(read_document(folder / "missing", is_sound));
+}
+
+TEST_F(Files, ReplaceWhatALinkNamesAndKeepItsPermissions)
+{
+    std::ofstream(folder / "real") << "one";
+    std::filesystem::permissions(folder / "real", std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    std::filesystem::create_symlink("real", file);
+    EXPECT_TRUE(write_file_safely(file, "two"));
+    EXPECT_TRUE(std::filesystem::is_symlink(file));
+    EXPECT_EQ(read_file(folder / "real"), "two");
+    EXPECT_EQ(int(std::filesystem::status(folder / "real").permissions()), 0600);
+}
+
+TEST_F(Files, StayWholeWhenTheDiskIsFull)
+{
+    ASSERT_TRUE(write_file_safely(file, "one"));
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{1000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_FALSE(write_file_safely(file, std::string(2000, 'x')));
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(contents(), "one - - ");
+    EXPECT_FALSE(write_file_safely(folder / "missing" / "file", "x"));
+}
+
+// Whoever reads after a crash finds one whole version.
+TEST_F(Files, SurviveTheWritersDeath)
+{
+    const std::string versions[] = {std::string(300000, 'a'), std::string(200000, 'b')};
+    ASSERT_TRUE(write_file_safely(file, versions[0]));
+    for (int round = 0; round < 30; ++round) {
+        const pid_t writer = fork();
+        if (writer == 0)
+            for (int i = 0;; ++i)
+                if (!write_file_safely(file, versions[i % 2])) _exit(1);
+        usleep(useconds_t(500 + 331 * round));
+        kill(writer, SIGKILL);
+        waitpid(writer, nullptr, 0);
+        const auto content = read_file(file);
+        ASSERT_TRUE(content == versions[0] || content == versions[1]) << round;
+    }
+}
+
+TEST(Names, NeverLeaveTheirFolder)
+{
+    for (const std::string name : {"", ".", "..", "a/b", "/a", "a\\b", "../a"}) EXPECT_FALSE(is_plain_name(name)) << name;
+    EXPECT_FALSE(is_plain_name(std::string("a\0b", 3)));
+    for (const std::string name : {"a", "a.b", "..a", "Track 1"}) EXPECT_TRUE(is_plain_name(name)) << name;
+}

@@ -1,0 +1,146 @@
+#include "tests/game/game.h"
+
+#include "game/core/resources.h"
+#include "game/hud/hud.h"
+#include "game/race/race.h"
+
+#include <cmath>
+
+using namespace game;
+
+namespace models {
+
+using namespace game;
+constexpr Section section = Section::Added;
+
+#define MODEL(address, result, name)            \
+    extern decltype(::game::name) model_##name; \
+    GAME_ROUTINE(address, result, model_##name)
+
+MODEL(0x80900000, f32, vec3_length)(const Vec3& v) { return std::sqrt(dot(v, v)); }
+MODEL(0x80900004, f32, vec3_normalize_in_place)(Vec3& v)
+{
+    const f32 length = vec3_length(v);
+    v *= 1.0f / length;
+    return length;
+}
+MODEL(0x80900008, void, mat3_transpose_transform_vec3)(const Vec3& v, Vec3& result, const Mat3& axes)
+{
+    result = {dot(axes.right, v), dot(axes.up, v), dot(axes.forward, v)};
+}
+
+static void note(const std::string& text, s32 x, s32 y)
+{
+    drawn += text + '@' + std::to_string(x) + ',' + std::to_string(y) + ' ';
+}
+
+MODEL(0x8090000C, s32, car_is_in_play)(s32) { return 1; }
+MODEL(0x80900010, void, register_2d_element)(HudElement&) { drawn += "<element>"; }
+MODEL(0x80900014, s32, select_font_locked)(s32) { return 0; }
+MODEL(0x80900018, s32, set_font_fixed_width)(s32) { return 0; }
+MODEL(0x8090001C, void, set_text_depth)(f32 depth) { text_depth = depth; }
+MODEL(0x80900020, void, set_text_color)(s32 colour) { drawn += '<' + std::to_string(colour) + '>'; }
+MODEL(0x80900024, void, set_text_rgba)(s32 red, s32, s32, s32) { drawn += "<red " + std::to_string(red) + '>'; }
+MODEL(0x80900028, void, draw_text_formatted)(s16 x, s16 y, Text, Ptr<u32> values)
+{
+    note(std::to_string(values[0]) + " of " + std::to_string(values[1]), x, y);
+}
+extern Routine<void(Text text, s32 bytes)> model_render_text_glyphs;
+GAME_ROUTINE(0x8090002C, void, model_render_text_glyphs, s2, s0)(Text text, s32)
+{
+    const Codes codes(text);
+    std::string letters;
+    for (s32 i = 0; codes[i]; ++i) letters += char(codes[i]);
+    note(letters, text_x, text_y);
+}
+extern decltype(::game::reset_text_state) model_reset_text_state;
+GAME_ROUTINE(0x80900030, void, model_reset_text_state, a0, a1, a2, a3, t0, t1, t2)
+(u32& colour, f32& alpha, s16& x, s16& y, s8& font, s8& lines, s8& letters)
+{
+    colour = 0xE6E6E6FF, alpha = -1.0f, x = y = 0, font = lines = letters = -1;
+}
+
+}
+
+// A function for each routine there may be; the routines take them in turn.
+static RoutineBase* hooked[4096];
+template <std::size_t i> static void go_on(u8*, zarn_context* cpu) { hooked[i]->run_body(*cpu); }
+
+template <std::size_t... i> static void hook_all(std::index_sequence<i...>)
+{
+    static constexpr HostFunction* functions[] = {go_on<i>...};
+    std::size_t count = 0;
+    for (RoutineBase* routine = RoutineBase::first; routine; routine = routine->next, ++count) {
+        ASSERT_LT(count, std::size(hooked));
+        if (routine->origin == Origin::Cartridge) continue;
+        hooked[count] = routine;
+        routine->instead = functions[count];
+    }
+}
+
+void Game::SetUp()
+{
+    System::SetUp();
+    if (std::getenv("DRAVIK_THROUGH_REGISTERS")) hook_all(std::make_index_sequence<std::size(hooked)>());
+
+    using namespace models;
+    const std::pair<const RoutineBase&, const RoutineBase&> all[] = {
+        {vec3_length, model_vec3_length},
+        {vec3_normalize_in_place, model_vec3_normalize_in_place},
+        {mat3_transpose_transform_vec3, model_mat3_transpose_transform_vec3},
+        {car_is_in_play, model_car_is_in_play},
+        {register_2d_element, model_register_2d_element},
+        {select_font_locked, model_select_font_locked},
+        {set_font_fixed_width, model_set_font_fixed_width},
+        {set_text_depth, model_set_text_depth},
+        {set_text_color, model_set_text_color},
+        {set_text_rgba, model_set_text_rgba},
+        {draw_text_formatted, model_draw_text_formatted},
+        {render_text_glyphs, model_render_text_glyphs},
+        {reset_text_state, model_reset_text_state},
+    };
+    for (const auto& [routine, body] : all) model(routine, body);
+    create_lock(text_lock, Ptr<Message>(free_memory - 4));
+    drawn.clear();
+}
+
+void Game::TearDown()
+{
+    models.clear();
+    System::TearDown();
+}
+
+Text put(Text place, const std::string& bytes)
+{
+    for (std::size_t i = 0; i <= bytes.size(); ++i) place[s64(i)] = bytes.c_str()[i];
+    return place;
+}
+
+std::string get(Text text)
+{
+    std::string bytes;
+    for (s32 i = 0; i < text_byte_size(text, whole_text) - 1; ++i) bytes += char(text[i]);
+    return bytes;
+}
+
+std::string pairs(const std::string& text)
+{
+    std::string result = "\xFF";
+    for (const char letter : text) result += {'\0', letter};
+    return result + '\0';
+}
+
+void make_font()
+{
+    const Ptr<Ptr<Font>> slot{free_memory};
+    *slot = Ptr<Font>(free_memory + 0x10);
+    resource_table[0].data = slot;
+    Font& made = **slot;
+    made.height = 10, made.line_gap = 2, made.space_width = 6, made.letter_spacing = 1, made.glyphs = 94;
+    for (s32 i = 0; i < 94; ++i) {
+        Glyph& glyph = (*slot + 1).as<Glyph>()[i];
+        glyph.code = '!' + i;
+        glyph.right = 4;
+    }
+    build_glyph_table(true);
+}

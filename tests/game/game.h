@@ -1,0 +1,36 @@
+// The console with the game's code loaded. Routines that only the cartridge has are modelled by the tests that need them.
+#pragma once
+
+#include "game/core/vector.h"
+#include "game/hud/text.h"
+#include "tests/system.h"
+
+#include <map>
+#include <string>
+
+// With DRAVIK_THROUGH_REGISTERS set, every call goes through the registers, as between translated code and ours.
+void send_calls_through_registers();
+
+class Game : public System {
+protected:
+    void SetUp() override;
+    void TearDown() override;
+
+    // Gives a routine the body of another, for this test.
+    void model(const RoutineBase& routine, const RoutineBase& body) { models.try_emplace(&routine, routine, body.entry); }
+
+private:
+    std::map<const RoutineBase*, Instead> models;
+};
+
+const game::Text first_text{free_memory + 0x10000}, second_text{free_memory + 0x20000};
+
+game::Text put(game::Text place, const std::string& bytes);
+std::string get(game::Text text);
+std::string pairs(const std::string& text);  // with two bytes for each character
+
+// Every character is 5 pixels wide and 1 apart, a line 12 high.
+void make_font();
+
+// What reached the screen: "text@x,y " for each text, and "<colour>" for each change.
+inline std::string drawn;

@@ -1,0 +1,119 @@
+#include "tests/system.h"
+
+#include <thread>
+
+namespace {
+
+using namespace miravon;
+
+const Ptr<MessageQueue> queue{free_memory};
+
+class Messages : public System {
+protected:
+    void make_queue(const std::string& letters, s32 capacity)
+    {
+        create_queue(*queue, Ptr<Message>(free_memory + 0x20), capacity);
+        for (const char letter : letters) send(*queue, Message(u32(letter)));
+    }
+
+    static std::string take_all()
+    {
+        std::string letters;
+        while (const auto message = try_receive(*queue)) letters += char(message->address);
+        return letters;
+    }
+};
+
+}
+
+TEST_F(Messages, KeepTheirOrderInARing)
+{
+    make_queue("AB", 3);
+    EXPECT_EQ(osJamMesg(queue, Message(u32('J')), 0), 0);
+    EXPECT_EQ(osSendMesg(queue, Message(u32('C')), 0), -1);
+    EXPECT_EQ(osJamMesg(queue, Message(u32('C')), 2), -1);  // only 1 means to wait
+    EXPECT_EQ(osRecvMesg(queue, nullptr, 0), 0);            // consumes J
+    EXPECT_TRUE(try_send(*queue, Message(u32('D'))));
+    EXPECT_EQ(take_all(), "ABD");
+    EXPECT_EQ(osSendMesg(nullptr, nullptr, 1), 0);
+
+    make_queue("", 4);
+    osJamMesg(queue, Message(u32('J')), 0);
+    EXPECT_EQ(queue->first, 3);
+}
+
+// A full queue makes some messages from outside wait, and loses the others.
+TEST_F(Messages, ArriveFromOtherThreads)
+{
+    make_queue("AB", 2);
+    std::thread([] {
+        enqueue_external_message(queue, Message(u32('v')), Event::Retrace);
+        enqueue_external_message(queue, Message(u32('s')), Event::SignalProcessor);
+        enqueue_external_message(queue, Message(u32('d')), Event::DisplayProcessor);
+        enqueue_external_message(nullptr, Message(u32('n')), Event::Timer);
+        EXPECT_EQ(osSendMesg(queue, Message(u32('h')), 1), 0);  // never waits
+    }).join();
+    EXPECT_EQ(take_all(), "ABsd");
+
+    make_queue("", 4);
+    enqueue_external_message({queue, Message(u32('a'))});
+    enqueue_external_message({queue, Message(u32('j')), true});
+    EXPECT_EQ(take_all(), "ja");
+}
+
+TEST_F(Messages, MakeLocks)
+{
+    create_lock(*queue, Ptr<Message>(free_memory + 0x20));
+    {
+        const Lock lock(*queue);
+        EXPECT_EQ(queue->count, 0);
+    }
+    EXPECT_EQ(queue->count, 1);
+    try {
+        const Lock lock(*queue);
+        throw thread_terminated();
+    } catch (const thread_terminated&) {}
+    EXPECT_EQ(queue->count, 0) << "a thread that ends keeps its locks";
+}
+
+namespace {
+
+constexpr u64 one_millisecond = counts_per_millisecond;
+const Ptr<OSTimer> timers{free_memory + 0x100};
+
+std::string wait_for(std::size_t count)
+{
+    std::string letters;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (letters.size() < count && std::chrono::steady_clock::now() < end)
+        if (const auto message = try_receive(*queue)) letters += char(message->address);
+    return letters;
+}
+
+}
+
+TEST_F(Messages, ComeFromTimersInTheirOrder)
+{
+    make_queue("", 16);
+    const u64 start = get_count();
+    osSetTimer(timers[0], 30 * one_millisecond, 0, queue, Message(u32('c')));
+    osSetTimer(timers[1], 10 * one_millisecond, 0, queue, Message(u32('a')));
+    osSetTimer(timers[2], 5 * one_millisecond, 0, queue, Message(u32('x')));
+    osSetTimer(timers[2], 20 * one_millisecond, 0, queue, Message(u32('b')));  // replaces the one before
+    EXPECT_EQ(wait_for(3), "abc");
+    EXPECT_GE(get_count(), start + 30 * one_millisecond);
+    EXPECT_GE(timers[0].value, start + 30 * one_millisecond);
+
+    osSetTimer(timers[0], 0, 2 * one_millisecond, queue, Message(u32('p')));
+    EXPECT_EQ(wait_for(3), "ppp");
+}
+
+TEST_F(Messages, ClockCountsAsTheConsoleDoes)
+{
+    const u64 before = get_count();
+    const auto start = std::chrono::steady_clock::now();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    const f64 counts = f64(osGetTime() - before);
+    const f64 milliseconds = std::chrono::duration<f64, std::milli>(std::chrono::steady_clock::now() - start).count();
+    EXPECT_NEAR(counts / milliseconds, 46875, 46875 * 0.02);
+}

@@ -1,0 +1,179 @@
+#include "tests/system.h"
+
+namespace {
+
+using namespace miravon;
+using Threads = System;
+
+std::string trace;   // what the game threads did; only one runs at a time
+std::string result;  // the same, when the script was through
+
+const Ptr<MessageQueue> queue{free_memory};
+const Ptr<Ptr<OSThread>> threads{free_memory + 0x80};  // by their letters
+
+void note(char what) { trace += what; }
+OSThread& thread(char letter) { return *threads[letter - 'A']; }
+
+}
+
+namespace test_threads {
+
+using namespace miravon;
+constexpr Section section = Section::Added;
+extern Routine<void(u32)> letter, script;
+
+// Notes its letter, waits for a message, notes it again.
+GAME_ROUTINE(0x80900010, void, letter)(u32 name)
+{
+    note(char(name));
+    note(char(receive(*queue).address));
+    note(char(name));
+}
+
+static void (*steps)();
+GAME_ROUTINE(0x80900020, void, script)(u32)
+{
+    steps();
+    result = trace;
+    finish();
+}
+
+}
+
+// What a thread of priority 10 does with A and B, of priorities 5 and 10, and C and D, of priorities 15 and 15, all of them
+// stopped at first. Capitals are the threads, small letters the messages that they get, digits the script's own steps.
+TEST_F(Threads, HandOverInTheConsolesOrder)
+{
+    using test_threads::letter;
+    const struct {
+        const char* what;
+        void (*steps)();
+        const char* trace;
+    } cases[] = {
+        {"an equal does not run until this one waits",
+         [] { osStartThread(thread('B')), note('1'), osSetThreadPri(nullptr, 9), note('2'); }, "1B2"},
+        {"a higher one runs at once", [] { osStartThread(thread('C')), note('1'); }, "C1"},
+        {"a woken one runs when it outranks the sender",
+         [] { osStartThread(thread('C')), note('1'), send(*queue, Message('x')), note('2'); }, "C1xC2"},
+        {"the last of equals is woken first",
+         [] {
+             osStartThread(thread('C')), osStartThread(thread('D'));
+             send(*queue, Message('x')), send(*queue, Message('y'));
+         },
+         "CDxDyC"},
+        {"raising a ready thread hands over",
+         [] { osStartThread(thread('A')), note('1'), osSetThreadPri(address_of(thread('A')), 11); }, "1A"},
+        {"an unchanged priority changes nothing",
+         [] {
+             osStartThread(thread('B')), osSetThreadPri(nullptr, 10), osSetThreadPri(address_of(thread('B')), 10), note('1');
+         },
+         "1"},
+        {"a stopped thread goes on waiting when it is started again",
+         [] {
+             osStartThread(thread('C')), osStopThread(address_of(thread('C'))), send(*queue, Message('x')), note('1');
+             osStartThread(thread('C')), note('2');
+         },
+         "C1xC2"},
+        {"a destroyed thread does nothing more",
+         [] {
+             osStartThread(thread('C')), osDestroyThread(address_of(thread('C'))), osDestroyThread(address_of(thread('D')));
+             try_send(*queue, Message('x')), note('1'), osStartThread(thread('D'));
+         },
+         "C1"},
+        {"a thread can ask for itself",
+         [] { note(char('0' + osGetThreadPri(nullptr) - 5)), note(osGetThreadId(nullptr) == this_thread()->id ? 'y' : 'n'); },
+         "5y"},
+    };
+    for (const auto& test : cases) {
+        create_queue(*queue, Ptr<Message>(free_memory + 0x20), 2);
+        for (const char name : {'A', 'B', 'C', 'D'})
+            threads[name - 'A'] = address_of(create_thread(letter, name == 'A' ? 5 : name == 'B' ? 10 : 15, u32(name)));
+        test_threads::steps = test.steps;
+        trace.clear();
+        run(create_thread(test_threads::script, 10));
+        EXPECT_EQ(result, test.trace) << test.what;
+        ASSERT_TRUE(stop_threads(std::chrono::seconds(2)));
+    }
+}
+
+TEST_F(Threads, QueuesAreOrderedByPriority)
+{
+    const Ptr<Ptr<OSThread>> head{free_memory};
+    std::string ids;
+    for (const auto& [priority, id] : {std::pair{30, 1}, {20, 2}, {20, 3}, {40, 4}, {20, 5}}) {
+        const Ptr<OSThread> added{free_memory + 0x100 * u32(id)};
+        added->priority = priority;
+        added->id = id;
+        thread_queue_insert(head, *added);
+    }
+    testing::internal::CaptureStderr();
+    thread_queue_insert(head, *Ptr<OSThread>(free_memory + 0x200));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "miravon: thread 2 was put in a queue it was in already\n");
+    EXPECT_TRUE(thread_queue_remove(head, *Ptr<OSThread>(free_memory + 0x300)));
+    EXPECT_FALSE(thread_queue_remove(head, *Ptr<OSThread>(free_memory + 0x300)));
+    while (thread_queue_peek(head)) ids += std::to_string(thread_queue_pop(head)->id);
+    EXPECT_EQ(ids, "4152");
+}
+
+namespace test_threads {
+
+constexpr u32 round_count = 25000;
+extern Routine<void(u32)> pass_on, spin, ask_for_nothing, unwinds;
+
+// Four threads in a ring: each takes a message from its queue and passes it on, one more.
+GAME_ROUTINE(0x80900030, void, pass_on)(u32 number)
+{
+    const Ptr<MessageQueue> queues{free_memory};
+    for (u32 round = 0; round < round_count; ++round) {
+        const Message message = receive(queues[number]);
+        send(queues[(number + 1) % 4], Message(message.address + 1));
+    }
+    if (number == 3) finish();
+}
+
+GAME_ROUTINE(0x80900040, void, spin)(u32)
+{
+    finish();
+    for (;;) try_receive(*queue);
+}
+
+GAME_ROUTINE(0x80900050, void, ask_for_nothing)(u32) { routine_at(0x80900054); }
+
+}
+
+TEST_F(Threads, PassAHundredThousandMessages)
+{
+    const Ptr<MessageQueue> queues{free_memory};
+    for (s32 i = 0; i < 4; ++i) {
+        create_queue(queues[i], Ptr<Message>(free_memory + 0x100) + i, 1);
+        threads[i + 8] = address_of(create_thread(test_threads::pass_on, 10 + i, u32(i)));
+    }
+    for (s32 i = 1; i < 4; ++i) schedule_thread(*threads[i + 8]);
+    send(queues[0], Message(0u));
+    run(*threads[8]);
+    ASSERT_TRUE(stop_threads(std::chrono::seconds(2)));
+    EXPECT_EQ(receive(queues[0]).address, 4 * test_threads::round_count);
+}
+
+TEST_F(Threads, EndWhereverTheyAre)
+{
+    create_queue(*queue, Ptr<Message>(free_memory + 0x20), 2);
+    create_thread(test_threads::letter, 1);  // is never started
+    schedule_thread(create_thread(test_threads::letter, 1));
+    run(create_thread(test_threads::spin, 10));
+    EXPECT_TRUE(stop_threads(std::chrono::seconds(2)));
+}
+
+TEST_F(Threads, CanEndTheProgram)
+{
+    const auto end_in_thread = [this](const Routine<void(u32)>& entry) {
+        start_memory();
+        osStartThread(create_thread(entry, 1));
+        std::this_thread::sleep_for(std::chrono::seconds(10));
+    };
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";
+    EXPECT_EXIT(end_in_thread(test_threads::ask_for_nothing), testing::ExitedWithCode(1),
+                "Failed to find function at 0x80900054");
+    create_queue(*queue, Ptr<Message>(free_memory + 0x20), 2);
+    EXPECT_EXIT(end_in_thread(test_threads::letter), testing::ExitedWithCode(1), "No threads left to run!");
+}
