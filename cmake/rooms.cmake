@@ -1,9 +1,10 @@
-# A room is a folder of src with the tests of the same name. Rooms are object libraries, since a linker would drop the game's
+# A room is a folder of src with the tests of the same name; a part of a room, like renderer/record, can be one of its own. Rooms are object libraries, since a linker would drop the game's
 # routines, which only addresses reach. So whoever links a room names all that it uses; link_rooms does that.
 
-function(add_room name)
+function(add_room folder)
     cmake_parse_arguments(ROOM "" "" "USES;LIBRARIES" ${ARGN})
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.cpp)
+    get_filename_component(name ${folder} NAME)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${folder}/*.cpp)
     add_library(${name} OBJECT ${sources})
     target_link_libraries(${name} PUBLIC flags ${ROOM_LIBRARIES})
 
@@ -17,7 +18,7 @@ function(add_room name)
     list(REMOVE_DUPLICATES all)
     set_property(GLOBAL PROPERTY rooms_of_${name} ${all})
 
-    file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${name}/*.cpp)
+    file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
     if(tests)
         find_package(GTest REQUIRED)
         if(os IN_LIST all)

@@ -21,4 +21,10 @@ void end_program(int status)
     std::_Exit(status);
 }
 
+void report_error(const std::string& text)
+{
+    std::fprintf(stderr, "%s\n", text.c_str());
+    if (const auto show = show_error.load()) show(text);
+}
+
 }

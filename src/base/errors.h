@@ -1,7 +1,9 @@
 // What to do when the program can't go on.
 #pragma once
 
+#include <atomic>
 #include <cstdio>
+#include <string>
 
 namespace base {
 
@@ -10,5 +12,11 @@ namespace base {
 
 // Ends the program at once, with everything printed. Exit handlers don't run: other threads may still use what they destroy.
 [[noreturn]] void end_program(int status);
+
+// Tells the player what went wrong, from any thread. The program goes on.
+void report_error(const std::string& text);
+
+// Shows such a text in a window, once there is one.
+inline std::atomic<void (*)(const std::string& text)> show_error = nullptr;
 
 }
