@@ -1,0 +1,21 @@
+// The cartridge, as the console reads it.
+#pragma once
+
+#include "os/messages.h"
+
+#include <span>
+
+namespace miravon {
+
+// The whole image, big-endian. The runtime puts it in before a game starts.
+inline std::span<const u8> cartridge;
+
+constexpr s32 dma_read = 0;
+
+// Copies at once and posts a message. What lies behind the image's end reads as zeros.
+extern Routine<s32(Ptr<void> request, s32 priority, s32 direction, u32 device_address, Ptr<void> memory, u32 size,
+                   Ptr<MessageQueue> queue)>
+    osPiStartDma;
+extern Routine<s32(u32 device_address, Ptr<u32> word)> osPiReadIo;
+
+}

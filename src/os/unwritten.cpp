@@ -1,0 +1,32 @@
+// Routines that are called from C++ but not written yet.
+
+#include "os/cartridge.h"
+#include "os/devices.h"
+#include "os/video.h"
+
+namespace miravon {
+
+CARTRIDGE_ROUTINE(0x80008630, osPiStartDma);
+CARTRIDGE_ROUTINE(0x800081D0, osPiReadIo);
+
+CARTRIDGE_ROUTINE(0x80006D40, osViSetMode);
+CARTRIDGE_ROUTINE(0x80006DA0, osViBlack);
+CARTRIDGE_ROUTINE(0x80006ED0, osViSetEvent);
+CARTRIDGE_ROUTINE(0x80007590, osViSwapBuffer);
+CARTRIDGE_ROUTINE(0x80007790, osViGetCurrentFramebuffer);
+CARTRIDGE_ROUTINE(0x800077D0, osViGetNextFramebuffer);
+CARTRIDGE_ROUTINE(0x80007D20, osViSetSpecialFeatures);
+
+CARTRIDGE_ROUTINE(0x80006E10, osSetEventMesg);
+CARTRIDGE_ROUTINE(0x80007AB4, osSpTaskStartGo);
+CARTRIDGE_ROUTINE(0x8000BE70, osAiSetNextBuffer);
+CARTRIDGE_ROUTINE(0x8000BF00, osAiSetFrequency);
+CARTRIDGE_ROUTINE(0x80009450, osContInit);
+CARTRIDGE_ROUTINE(0x80009730, osContStartQuery);
+CARTRIDGE_ROUTINE(0x800097AC, osContGetQuery);
+CARTRIDGE_ROUTINE(0x800097D0, osContStartReadData);
+CARTRIDGE_ROUTINE(0x80009854, osContGetReadData);
+CARTRIDGE_ROUTINE(0x8000A194, osMotorInit);
+CARTRIDGE_ROUTINE(0x80009F20, osMotorAccess);
+
+}
