@@ -4,7 +4,10 @@
 function(add_room folder)
     cmake_parse_arguments(ROOM "" "" "USES;LIBRARIES" ${ARGN})
     get_filename_component(name ${folder} NAME)
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${folder}/*.cpp)
+    set(folders ${PROJECT_SOURCE_DIR}/src/${folder} ${PROJECT_SOURCE_DIR}/${folder})
+    list(TRANSFORM folders APPEND /*.cpp)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folders})
+    list(FILTER sources EXCLUDE REGEX /main.cpp$)
     add_library(${name} OBJECT ${sources})
     target_link_libraries(${name} PUBLIC flags ${ROOM_LIBRARIES})
 

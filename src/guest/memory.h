@@ -173,6 +173,7 @@ public:
         *place = T(value);
         return *this;
     }
+    friend Ptr<T> address_of(const Global& variable) { return variable.place; }
 };
 
 // `laps += n` cuts to the width of its place as `laps = laps + n` does.
@@ -202,6 +203,7 @@ public:
     static constexpr u32 size() { return std::extent_v<T>; }
     auto* begin() const { return &*first; }
     auto* end() const { return begin() + size(); }
+    friend Ptr<Element> address_of(const Global& variable) { return variable.first; }
 };
 
 // Beyond 32 bits lie the variables of C++.
@@ -215,7 +217,6 @@ template <class T> auto address_of(T& part)
     else return Ptr<T>(u32(offset_in_memory(&part) ^ mirror<T>) + memory_start);
 }
 template <class T> Ptr<T> address_of(Small<T>& part) { return address_of(static_cast<T&>(part)); }
-template <class T> Ptr<T> address_of(const Global<T>& variable) { return address_of(static_cast<T&>(variable)); }
 
 // A record of a fixed table, known by its number there; negative for none.
 template <const auto& table> struct Index {

@@ -1,0 +1,9 @@
+# The demonstration cartridge lies beside the program.
+
+target_include_directories(cartridge PUBLIC ${PROJECT_SOURCE_DIR})
+add_executable(build_cartridge ${PROJECT_SOURCE_DIR}/cartridge/main.cpp)
+link_rooms(build_cartridge cartridge)
+
+set(demonstration ${PROJECT_BINARY_DIR}/demonstration.z64)
+add_custom_command(OUTPUT ${demonstration} DEPENDS build_cartridge COMMAND build_cartridge ${demonstration})
+add_custom_target(demonstration ALL DEPENDS ${demonstration})
