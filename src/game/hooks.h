@@ -1,7 +1,30 @@
 // What the port changes inside the game. It fills these when it starts; on their own they leave the game as it was.
 #pragma once
 
+#include "os/devices.h"
+
 namespace dravik {
+
+using namespace guest;
+
+// Lets another thread of the game run, whatever its priority. For loops that wait for one.
+inline void (*yield_hook)() = miravon::yield_self;
+
+// Pictures a second. From 60 on there is one for each retrace, below for every second. Asked at each retrace.
+inline u32 (*frame_rate_hook)() = [] { return 30u; };
+
+// Whether a picture may be drawn before the one ahead of it is shown.
+inline bool (*reduced_input_lag_hook)() = [] { return false; };
+
+// May change a task's lists just before it starts.
+inline void (*task_start_hook)(miravon::OSTask& task) = [](miravon::OSTask&) {};
+
+inline bool (*rumble_pak_query_hook)(bool present) = [](bool present) { return present; };
+
+// Rewinding a race: between the ticks of its cars, and once a frame, when it may put the game's memory back.
+inline void (*pause_rewind_hook)(bool paused) = [](bool) {};
+inline void (*reset_rewind_hook)() = [] {};
+inline void (*rewind_frame_hook)() = [] {};
 
 inline void (*split_screen_state_hook)() = [] {};
 inline bool (*race_position_hook)(bool shown) = [](bool shown) { return shown; };
