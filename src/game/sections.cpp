@@ -1,13 +1,75 @@
 #include "game/sections.h"
 
+#include <algorithm>
+#include <cstdio>
+
+#include <zlib.h>
+
 namespace game {
 
+namespace {
+
+// Code that the cartridge holds packed, as raw DEFLATE.
+struct CodeBlock {
+    const char* name;
+    u32 packed;  // where it stands on the cartridge
+    u32 rom;     // where it stands behind the cartridge's end
+    u32 size;    // of its code; the data behind that may reach into the next block's place, which is filled later
+    u32 room;
+};
+
+}
+
+constexpr u32 code_image_size = 0x10E0000;
+constexpr CodeBlock main_code{"main", 0xB0CB10, 0x1000000, 0x89330, 0xE0000};
+constexpr CodeBlock front_end_code{"ovl1", 0xB5C534, 0x10A0000, 0x25580, 0x40000};
+constexpr CodeBlock battle_code{"ovl2", 0xB6FEC4, 0x10D0000, 0x9740, 0x10000};
+constexpr CodeBlock code_blocks[] = {main_code, front_end_code, battle_code};
+
+constexpr u32 overlay_address = 0x8038A400;
 constexpr zarn::overlays::CodeSection sections[] = {
-    {0x1000, 0x80000400, 0x279D0, Section::Resident},        {0x2D1E0, 0x8002C5E0, 0x1C, Section::Resident},
-    {main_code_rom, 0x80086A50, 0x89330, Section::Resident}, {front_end_code_rom, 0x8038A400, 0x25580, Section::FrontEnd},
-    {battle_code_rom, 0x8038A400, 0x9740, Section::Battle},
+    {0x1000, 0x80000400, 0x279D0, Section::Resident},
+    {0x2D1E0, 0x8002C5E0, 0x1C, Section::Resident},
+    {main_code.rom, 0x80086A50, main_code.size, Section::Resident},
+    {front_end_code.rom, overlay_address, front_end_code.size, Section::FrontEnd},
+    {battle_code.rom, overlay_address, battle_code.size, Section::Battle},
 };
 
 void register_sections() { zarn::overlays::register_sections(sections); }
+
+void load_code_block(u32 cartridge_address, Ptr<void> destination)
+{
+    const auto block = std::ranges::find(code_blocks, cartridge_address & 0x0FFFFFFF, &CodeBlock::packed);
+    if (block == std::end(code_blocks)) return;
+    if (destination.address == overlay_address) zarn::overlays::unload_overlays(overlay_address, front_end_code.size);
+    std::fprintf(stderr, "[dravik] loading %s code: rom 0x%08X -> 0x%08X\n", block->name, block->packed, destination.address);
+    zarn::overlays::load_overlays(block->rom, destination.address, block->size);
+}
+
+static bool inflate_block(std::span<const u8> packed, std::span<u8> room, u32 size)
+{
+    z_stream stream{};
+    stream.next_in = const_cast<u8*>(packed.data());
+    stream.avail_in = u32(packed.size());
+    stream.next_out = room.data();
+    stream.avail_out = u32(room.size());
+    if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return false;
+    const int result = inflate(&stream, Z_FINISH);
+    inflateEnd(&stream);
+    return result == Z_STREAM_END && stream.total_out >= size;
+}
+
+std::vector<u8> decompress_game_code(std::span<const u8> cartridge)
+{
+    std::vector<u8> image(code_image_size);
+    std::ranges::copy(cartridge.first(std::min<std::size_t>(cartridge.size(), code_image_size)), image.begin());
+    for (const CodeBlock& block : code_blocks) {
+        const std::span<const u8> packed = cartridge.subspan(std::min<std::size_t>(cartridge.size(), block.packed));
+        if (inflate_block(packed, std::span(image).subspan(block.rom, block.room), block.size)) continue;
+        std::fprintf(stderr, "[dravik] couldn't inflate the %s code for mods (rom 0x%08X)\n", block.name, block.packed);
+        return {};
+    }
+    return image;
+}
 
 }

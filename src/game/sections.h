@@ -3,11 +3,17 @@
 
 #include "guest/table.h"
 
+#include <span>
+#include <vector>
+
 namespace game {
 
-// Of the packed blocks, which the cartridge holds inflated behind its end.
-constexpr u32 main_code_rom = 0x1000000, front_end_code_rom = 0x10A0000, battle_code_rom = 0x10D0000;
-
 void register_sections();
+
+// Whoever inflates a packed block tells it here, so that the routines in it can be called. Other data are no code and do nothing.
+void load_code_block(u32 cartridge_address, Ptr<void> destination);
+
+// The cartridge with the packed code inflated behind its end, where the sections name it. Empty when it can't be inflated.
+std::vector<u8> decompress_game_code(std::span<const u8> cartridge);
 
 }

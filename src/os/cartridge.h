@@ -10,9 +10,12 @@ namespace miravon {
 // The whole image, big-endian. The runtime puts it in before a game starts.
 inline std::span<const u8> cartridge;
 
+// What lies behind the image's end reads as zeros.
+void copy_from_cartridge(u32 offset, Ptr<void> destination, u32 size);
+
 constexpr s32 dma_read = 0;
 
-// Copies at once and posts a message. What lies behind the image's end reads as zeros.
+// Copies at once and posts a message.
 extern Routine<s32(Ptr<void> request, s32 priority, s32 direction, u32 device_address, Ptr<void> memory, u32 size,
                    Ptr<MessageQueue> queue)>
     osPiStartDma;

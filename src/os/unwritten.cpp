@@ -1,13 +1,9 @@
 // Routines that are called from C++ but not written yet.
 
-#include "os/cartridge.h"
 #include "os/devices.h"
 #include "os/video.h"
 
 namespace miravon {
-
-CARTRIDGE_ROUTINE(0x80008630, osPiStartDma);
-CARTRIDGE_ROUTINE(0x800081D0, osPiReadIo);
 
 CARTRIDGE_ROUTINE(0x80006D40, osViSetMode);
 CARTRIDGE_ROUTINE(0x80006DA0, osViBlack);

@@ -1,0 +1,67 @@
+#include "game/sections.h"
+
+#include "base/files.h"
+#include "tests/game/game.h"
+#include "tests/output_of.h"
+
+#include <zlib.h>
+
+namespace front_end {
+using namespace guest;
+constexpr Section section = Section::FrontEnd;
+extern Routine<void()> sections_test;
+GAME_ROUTINE(0x8038A408, void, sections_test)() {}
+}
+
+namespace battle {
+using namespace guest;
+constexpr Section section = Section::Battle;
+extern Routine<void()> sections_test;
+GAME_ROUTINE(0x8038A408, void, sections_test)() {}
+}
+
+TEST_F(Game, CodeIsLoadedWhereItsBlockGoes)
+{
+    using zarn::overlays::find_loaded_function;
+    game::register_sections();
+    zarn::overlays::init_overlays();
+
+    const Ptr<void> overlays{0x8038A400};
+    const struct {
+        u32 cartridge_address;
+        Ptr<void> destination;
+        const RoutineBase* loaded;
+    } blocks[] = {
+        {0xB5C534, overlays, &front_end::sections_test},   {0xB6FEC4, overlays, &battle::sections_test},
+        {0x00110000, overlays, &battle::sections_test},  // an image, not code
+        {0xB0B5C534, overlays, &front_end::sections_test}, {0xB6FEC4, Ptr<void>(free_memory), &front_end::sections_test},
+    };
+    for (const auto& block : blocks) {
+        game::load_code_block(block.cartridge_address, block.destination);
+        EXPECT_EQ(find_loaded_function(0x8038A408), block.loaded);
+    }
+    EXPECT_EQ(find_loaded_function(free_memory + 8), &battle::sections_test);
+}
+
+// Packed by Python's zlib.
+TEST(GameCode, IsInflatedBehindTheCartridgesEnd)
+{
+    const std::string path = testing::TempDir() + "/code-" + std::to_string(getpid());
+    std::istringstream checksums = output_of("python3 tests/game/pack_code.py " + path);
+    const std::string cartridge = base::read_file(path).value();
+    std::filesystem::remove(path);
+    const std::span bytes(reinterpret_cast<const u8*>(cartridge.data()), cartridge.size());
+
+    const std::vector<u8> image = game::decompress_game_code(bytes);
+    ASSERT_EQ(image.size(), 0x10E0000u);
+    EXPECT_TRUE(std::ranges::equal(std::span(image).first(bytes.size()), bytes));
+    for (const auto& [place, size] : {std::pair(0x1000000u, 0x9DFA0u), {0x10A0000u, 0x2F650u}, {0x10D0000u, 0xAB70u}}) {
+        uLong checksum = 0;
+        checksums >> checksum;
+        EXPECT_EQ(crc32(0, &image[place], size), checksum);
+    }
+
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(game::decompress_game_code(bytes.first(0xB6FE00)).empty());
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "[dravik] couldn't inflate the ovl2 code for mods (rom 0x00B6FEC4)\n");
+}
