@@ -16,11 +16,6 @@ CARTRIDGE_ROUTINE(0x800A5B3C, scene_reset);
 CARTRIDGE_ROUTINE(0x800013F4, game_clock_update);
 CARTRIDGE_ROUTINE(0x800B73E4, init_frame_callbacks);
 
-CARTRIDGE_ROUTINE(0x8008B3C8, vec3_length);
-CARTRIDGE_ROUTINE(0x8008E0B8, vec3_normalize_in_place);
-CARTRIDGE_ROUTINE(0x800A61B0, mat3_transpose_transform_vec3);
-CARTRIDGE_ROUTINE(0x8008B4C4, mat3_from_direction);
-
 CARTRIDGE_ROUTINE(0x800C1A00, moving_object_velocity);
 CARTRIDGE_ROUTINE(0x800CF06C, car_ground_contact);
 CARTRIDGE_ROUTINE(0x800D0424, car_pose_step);

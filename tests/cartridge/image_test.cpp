@@ -95,12 +95,10 @@ TEST_F(Cartridge, FaultsNameTheirSubjects)
         {[] { put_on_cartridge(0xB0CB00, File().add<u32>(1, 2, 3, 4, 5)); }, "test puts a file at 0xB0CB00 into the main"},
         {[] {
              u32 noise = 1;
-             const Ptr<u32> words = room<u32>(0x80110000, 0x14000 / 4);
-             for (s32 i = 0; i < 0x14000 / 4; ++i) words[i] = noise = noise * 1664525 + 1013904223;
              const Ptr<u32> code = room<u32>(0x8009E000, 0x60000 / 4);
              for (s32 i = 0; i < 0x60000 / 4; ++i) code[i] = noise = noise * 1664525 + 1013904223;
          },
-         "the main block takes .* and has room for 326180.*\n  test: 475136 bytes"},
+         "the main block takes .* and has room for 326180.*\n  test: 393216 bytes"},
     };
     for (const auto& fault : faults) {
         resident = fault.put;

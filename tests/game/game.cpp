@@ -4,8 +4,6 @@
 #include "game/hud/hud.h"
 #include "game/race/race.h"
 
-#include <cmath>
-
 using namespace game;
 
 namespace models {
@@ -16,18 +14,6 @@ constexpr Section section = Section::Added;
 #define MODEL(address, result, name)            \
     extern decltype(::game::name) model_##name; \
     GAME_ROUTINE(address, result, model_##name)
-
-MODEL(0x80900000, f32, vec3_length)(const Vec3& v) { return std::sqrt(dot(v, v)); }
-MODEL(0x80900004, f32, vec3_normalize_in_place)(Vec3& v)
-{
-    const f32 length = vec3_length(v);
-    v *= 1.0f / length;
-    return length;
-}
-MODEL(0x80900008, void, mat3_transpose_transform_vec3)(const Vec3& v, Vec3& result, const Mat3& axes)
-{
-    result = {dot(axes.right, v), dot(axes.up, v), dot(axes.forward, v)};
-}
 
 static void note(const std::string& text, s32 x, s32 y)
 {
@@ -85,19 +71,11 @@ void Game::SetUp()
 
     using namespace models;
     const std::pair<const RoutineBase&, const RoutineBase&> all[] = {
-        {vec3_length, model_vec3_length},
-        {vec3_normalize_in_place, model_vec3_normalize_in_place},
-        {mat3_transpose_transform_vec3, model_mat3_transpose_transform_vec3},
-        {car_is_in_play, model_car_is_in_play},
-        {register_2d_element, model_register_2d_element},
-        {select_font_locked, model_select_font_locked},
-        {set_font_fixed_width, model_set_font_fixed_width},
-        {set_text_depth, model_set_text_depth},
-        {set_text_color, model_set_text_color},
-        {set_text_rgba, model_set_text_rgba},
-        {draw_text_formatted, model_draw_text_formatted},
-        {render_text_glyphs, model_render_text_glyphs},
-        {reset_text_state, model_reset_text_state},
+        {car_is_in_play, model_car_is_in_play},         {register_2d_element, model_register_2d_element},
+        {select_font_locked, model_select_font_locked}, {set_font_fixed_width, model_set_font_fixed_width},
+        {set_text_depth, model_set_text_depth},         {set_text_color, model_set_text_color},
+        {set_text_rgba, model_set_text_rgba},           {draw_text_formatted, model_draw_text_formatted},
+        {render_text_glyphs, model_render_text_glyphs}, {reset_text_state, model_reset_text_state},
     };
     for (const auto& [routine, body] : all) model(routine, body);
     create_lock(text_lock, Ptr<Message>(free_memory - 4));

@@ -1,7 +1,7 @@
 #include "game/core/heap.h"
 
 #include "base/errors.h"
-#include "game/core/library.h"
+#include "game/library/memory.h"
 
 #include <algorithm>
 

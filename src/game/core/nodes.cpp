@@ -1,8 +1,8 @@
 #include "game/core/nodes.h"
 
 #include "base/errors.h"
-#include "game/core/library.h"
 #include "game/core/resources.h"
+#include "game/library/memory.h"
 
 #include <algorithm>
 

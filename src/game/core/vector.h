@@ -44,8 +44,17 @@ struct Mat3 {
 };
 
 extern Routine<f32(const Vec3& v)> vec3_length;
-extern Routine<f32(Vec3& v)> vec3_normalize_in_place;                                               // returns the length it had
-extern Routine<void(const Vec3& v, Vec3& result, const Mat3& axes)> mat3_transpose_transform_vec3;  // gives v in these axes
+extern Routine<f32(f32 x, f32 y, f32 z)> vec3_length_xyz;
+extern Routine<f32(const Vec3& v)> vec3_inverse_length;
+extern Routine<void(const Vec3& from, Vec3& to)> vec3_normalize;
+extern Routine<f32(Vec3& v)> vec3_normalize_in_place;  // returns the length it had; 0 for what is too short, which stays
+
+extern Routine<void(const Mat3& from, Mat3& to)> mat3_copy;
+extern Routine<void(const Mat3& from, Mat3& to, f32 factor)> mat3_scale;
 extern Routine<void(const Vec3& direction, Mat3& matrix)> mat3_from_direction;
+
+extern Routine<void(const Vec3& v, Vec3& result, const Mat3& axes)> mat3_transform_vec3;            // out of these axes
+extern Routine<void(const Vec3& v, Vec3& result, const Mat3& axes)> mat3_transpose_transform_vec3;  // into them
+extern Routine<void(const Vec3& v, Vec3& result, const Mat3& axes)> mat3_transform_vec3_flip_x;     // out, in a mirrored world
 
 }

@@ -1,0 +1,51 @@
+// What the game's C library and maths read.
+
+#include "cartridge/data.h"
+
+#include <numbers>
+
+namespace cartridge {
+
+constexpr f64 pi = std::numbers::pi;
+
+static void put_texts()
+{
+    put_text(0x8002D4F0, "inf");
+    put_text(0x8002D4F4, "nan");
+    put_text(0x8002D4F8, "0123456789abcdef");  // of addresses
+    put_text(0x8002D50C, "(null)");
+    put_text(0x8002D514, "0123456789ABCDEF");
+    put_text(0x8002D528, "0123456789abcdef");
+    put<f64>(0x8002D6C0, 0.01);    // added to a tenth of a whole number, so that no digit comes out too small
+    put<f64>(0x8002D6C8, 0.0001);  // what g shows without an exponent
+}
+
+// The terms of the sine's series, then pi in two parts: the first has so few bits that multiples of it are exact.
+static void put_wave(u32 address)
+{
+    put<f64>(address, -1.0 / 6, 1.0 / 120, -1.0 / 5040, 1.0 / 362880, 1 / pi, 3.1415926218032837, 3.178650954705639e-8);
+}
+
+static const Subject library("library", [] {
+    put_texts();
+    put_wave(0x8002D758);
+    put_wave(0x8002D7A8);
+    put<u32>(0x8002D880, 0x7FC00000);  // not a number
+    put<f64>(0x8002D7F0, pi / 180);
+
+    // The arctangent: a quotient of two polynomials up to 22.5 degrees, the other angles by what lies symmetric to them.
+    put<f32>(0x801238C0, 733.15875, 15.511968, 242.54875, 997.8222, 1492.0423, 55, 476.66666, 1430, 1736.4286);
+    put<f32>(0x801238E4, std::numbers::sqrt2 - 1, std::numbers::sqrt2 + 1, pi / 2, pi / 4);
+    put<f32>(0x801238F4, pi / 2, -pi / 2, pi, -pi);
+    put<u32>(0x8011735C, 1);  // where random numbers start
+});
+
+static const Subject vectors("vectors", [] {
+    put<f32>(0x80123884, 1e-12);  // the smallest squares of which a root is taken
+    put<f32>(0x80123888, 1e-12);
+    put<f32>(0x8012388C, 1e-5);  // what points up or down more exactly has no side of its own, and gets this one
+    put<f32>(0x801141C8, 1, 0, 0);
+    put<f32>(0x8012394C, 1e-6);  // shorter vectors keep their length
+});
+
+}

@@ -1,0 +1,20 @@
+// The game's own maths. Cars and ghosts drive by its last bits, so none of it may come from the PC's library.
+#pragma once
+
+#include "guest/routine.h"
+
+namespace game {
+
+extern Routine<f32(f32 angle)> game_sinf, game_cosf;
+extern Routine<f32(f32 value)> game_sqrtf;
+extern Routine<f32(f32 value)> fast_atanf;
+extern Routine<f32(f32 y, f32 x)> fast_atan2f;
+
+// These return the fraction.
+extern Routine<f64(f64 value, Ptr<f64> whole)> game_modf;
+extern Routine<f32(f32 value, f32& whole)> game_modff;
+
+extern Routine<s32()> random_int;             // 0 to 32767
+extern Routine<f32(f32 limit)> random_float;  // from 0, always below the limit
+
+}

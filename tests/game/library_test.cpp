@@ -1,0 +1,167 @@
+#include "cartridge/image.h"
+#include "game/library/format.h"
+#include "game/library/memory.h"
+#include "tests/game/game.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <random>
+
+using namespace game;
+
+static std::string bytes_at(Ptr<u8> start, std::size_t size)
+{
+    std::string bytes;
+    for (std::size_t i = 0; i < size; ++i) bytes += char(start[s64(i)]);
+    return bytes;
+}
+
+// Against the PC's C library, at all alignments and with overlaps.
+TEST_F(Game, MemoryRoutinesWorkLikeCs)
+{
+    std::minstd_rand random_number;
+    const auto below = [&](u32 limit) { return u32(random_number() % limit); };
+    for (int step = 0; step < 5000; ++step) {
+        std::string model(256, 0);
+        for (char& byte : model) byte = char('a' + below(2));
+        const auto place = [&](u32 i) { return put(first_text, model) + i; };
+        const auto expect = [&](const char* routine) {
+            EXPECT_EQ(bytes_at(first_text, model.size()), model) << routine << ", step " << step;
+        };
+        const u32 from = below(120), to = below(120), size = below(100);
+
+        const std::string before = model;
+        game_memmove(place(to), place(from), size);
+        std::memmove(&model[to], &model[from], size);
+        expect("memmove");
+        model = before;
+        game_memcpy(place(to), place(from), size);
+        for (u32 i = 0; i < size; ++i) model[to + i] = model[from + i];
+        expect("memcpy");
+        game_memset(place(to), u8(step), size);
+        std::memset(&model[to], step, size);
+        expect("memset");
+
+        model = before;
+        place(0);
+        const auto sign = [](s32 value) { return (value > 0) - (value < 0); };
+        const Ptr<u8> one = first_text + from, other = first_text + to;
+        EXPECT_EQ(game_bcmp(one, other, s32(size % 8)), std::memcmp(&model[from], &model[to], size % 8) != 0);
+        EXPECT_EQ(sign(game_strcmp(one, other)), sign(std::strcmp(&model[from], &model[to])));
+        EXPECT_EQ(sign(game_strncmp(one, other, size % 8)), sign(std::strncmp(&model[from], &model[to], size % 8)));
+    }
+
+    const Ptr<u8> text = put(first_text, "abc");
+    EXPECT_TRUE(game_strchr(text, 'c') == text + 2 && game_strchr(text, 0) == text + 3 && !game_strchr(text, 'z'));
+    game_bzero(text, -1);
+    EXPECT_EQ(game_strlen(text), 3);
+    EXPECT_EQ(compare_names_15(text, nullptr), -1);
+    EXPECT_EQ(compare_names_15(put(first_text, "fifteen letters, one"), put(second_text, "fifteen letters, two")), 0);
+    EXPECT_EQ(game_strcmp(put(first_text, "\x80"), put(second_text, "a")), 0x80 - 'a');
+}
+
+template <class... Values> static std::string written(const std::string& format, Values... values)
+{
+    const s32 length = game_sprintf(first_text, put(second_text, format), values...);
+    EXPECT_EQ(length, game_strlen(first_text)) << format;
+    return bytes_at(first_text, std::size_t(length));
+}
+
+template <class... Values> static std::string expected(const std::string& format, Values... values)
+{
+    char text[512];
+    std::snprintf(text, sizeof text, format.c_str(), values...);
+    return text;
+}
+
+TEST_F(Game, FormatsLikeC)
+{
+    cartridge::write_to_memory();
+    std::minstd_rand random_number;
+    const auto below = [&](u32 limit) { return s32(random_number() % limit); };
+    for (int step = 0; step < 20000; ++step) {
+        const char letter = "diuoxXcsfeEgG"[below(13)];
+        const bool is_text = letter == 'c' || letter == 's';
+        const bool is_general = letter == 'g' || letter == 'G';
+        std::string format = "<%";
+        for (const char flag : std::string(is_text ? "-" : is_general ? "-+ 0" : "-+ #0"))
+            if (below(4) == 0) format += flag;
+        const bool plain = format.size() == 2;  // the game counts signs and prefixes as digits
+        if (below(2)) format += std::to_string(1 + below(14));
+        if (letter != 'c' && (plain || std::strchr("feEgG", letter)) && below(2)) format += '.' + std::to_string(below(12));
+        format += letter + std::string(">%d");
+
+        const s32 number = s32(random_number() * random_number()) >> below(32);
+        if (letter == 's') {
+            const Ptr<u8> name = put(first_text + 0x1000, "a name");
+            EXPECT_EQ(written(format, name, step), expected(format, "a name", step)) << format;
+        } else if (std::strchr("feEgG", letter)) {
+            // Few enough digits to be exact. The game rounds halves up, has no -0, and counts no zeros behind a point in g.
+            f64 value = (is_general ? below(1024) : number % 1'000'000) / 1024.0;
+            if (value > -1) value = std::abs(value);
+            const f64 halves_up = std::nextafter(value, value * 2);
+            EXPECT_EQ(written(format, value, step), expected(format, halves_up, step)) << format << ' ' << value;
+        } else {
+            const s32 value = letter == 'c' ? 'a' + below(26) : plain && number < 0 ? -(number + 1) : number;
+            EXPECT_EQ(written(format, value, step), expected(format, value, step)) << format;
+        }
+    }
+}
+
+// What C does in another way, or not at all.
+TEST_F(Game, FormatsByItsOwnRules)
+{
+    cartridge::write_to_memory();
+    const struct {
+        const char* format;
+        s32 value;
+        const char* text;
+    } integers[] = {
+        {"%.5d", -42, "-0042"},
+        {"%#.5x", 31, "0x01f"},
+        {"%#.0o", 0, ""},
+        {"%b", 5, "101"},
+        {"%hd", 0x1FFFF, "-1"},
+        {"%hx", 0x12345, "2345"},
+        {"%hD", 0x12345, "74565"},
+        {"%p", 0, "0x0"},
+        {"%s", 0, "(null)"},
+        {"%q%d", 7, "q7"},
+        {"%5%%d", 7, "    %7"},
+        {"%F%d", 7, "F7"},
+        {"%d%", 7, "7"},
+        {"%05c", 'x', "0000x"},
+        {"%c!", 0, ""},
+        {"%-.*", 3, ""},
+        {"%d", s32(0x80000000), "-2147483648"},
+    };
+    for (const auto& [format, value, text] : integers) EXPECT_EQ(written(format, value), text) << format;
+
+    const struct {
+        const char* format;
+        f64 value;
+        const char* text;
+    } floats[] = {
+        {"%.0f", 2.5, "3"},
+        {"%.2f", -0.004, "0.00"},
+        {"%.1f", 99.96, "100.0"},
+        {"%.1E", 9.96, "1.0E+01"},
+        {"%g", 1.0000001, "1.0000001"},
+        {"%g", 0.0001234, "0.0001234"},
+        {"%g", 1000000, "1e+06"},
+        {"%#g", 1.5, "1.50000"},
+        {"%.45f", 1.5, "1.500000000000000000000000000000000000000000000"},
+        {"%.41e", 1.5, "1.50000000000000000000000000000000000000000e+00"},
+        {"%+f", HUGE_VAL, "+inf"},
+        {"%f", -HUGE_VAL, "-inf"},
+        {"%f", -std::nan(""), "nan"},
+        {"%.0e", 1e300, "1e+300"},
+    };
+    for (const auto& [format, value, text] : floats) EXPECT_EQ(written(format, value), text) << format;
+    EXPECT_EQ(written("%*d|%.*f", -4, 1, 2, 0.5), "1   |0.50");
+
+    const Local<s32> size;
+    EXPECT_EQ(written("%5d%n%d", 1, Ptr<s32>(size), 2), "    12");
+    EXPECT_EQ(*size, 5);
+}
