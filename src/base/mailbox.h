@@ -35,13 +35,14 @@ public:
     {
         {
             const std::lock_guard lock(mutex);
+            if (closed) return;
             values.push_back(std::move(value));
             holds_values = true;
         }
         changed.notify_one();
     }
 
-    // Nobody waits for a closed mailbox any more. What it still holds can be taken.
+    // Nobody waits for a closed mailbox any more, and nothing is added. What it still holds can be taken.
     void close()
     {
         {
@@ -49,6 +50,14 @@ public:
             closed = true;
         }
         changed.notify_all();
+    }
+
+    void close_and_clear()
+    {
+        close();
+        const std::lock_guard lock(mutex);
+        values.clear();
+        holds_values = false;
     }
 
     bool is_closed()

@@ -32,6 +32,12 @@ struct OSTask {
 static_assert(sizeof(OSTask) == 64);
 extern Routine<void(Ptr<OSTask> task)> osSpTaskStartGo;
 
+// Runs a task on the signal processor's own memory of 4 KiB, in which the task's record stands at task_place.
+// The bytes lie as in the console's memory.
+using Microcode = s32(u8* signal_memory, u32 microcode);
+constexpr u32 task_place = 0xFC0;
+constexpr s32 task_done = 1;
+
 extern Routine<s32(Ptr<void> samples, u32 size)> osAiSetNextBuffer;
 extern Routine<s32(u32 frequency)> osAiSetFrequency;
 
@@ -52,7 +58,16 @@ extern Routine<s32(Ptr<MessageQueue> queue)> osContStartQuery, osContStartReadDa
 extern Routine<void(Ptr<OSContStatus> status)> osContGetQuery;
 extern Routine<void(Ptr<OSContPad> pads)> osContGetReadData;
 
-struct OSPfs;  // what the game keeps of a pak
+// What the game keeps of a pak.
+struct OSPfs {
+    u32 status;
+    Ptr<MessageQueue> queue;
+    u32 channel;
+    GAP(0x0C, 0x65)
+    Small<u8> active_bank;
+    GAP(0x66, 0x68)
+};
+static_assert(sizeof(OSPfs) == 0x68);
 extern Routine<s32(Ptr<MessageQueue> queue, Ptr<OSPfs> pak, s32 channel)> osMotorInit;
 extern Routine<s32(Ptr<OSPfs> pak, s32 on)> osMotorAccess;
 

@@ -14,10 +14,7 @@ GAME_ROUTINE(0x8000D9FC, s64, s64_div)(s64 a, s64 b)
 GAME_ROUTINE(0x80009B94, f64, u64_to_double)(u64 value) { return f64(value); }
 GAME_ROUTINE(0x80009BC8, f32, u64_to_float)(u64 value) { return f32(value); }
 
-GAME_ROUTINE(0x8000D5C0, u32, osVirtualToPhysical)(u32 address)
-{
-    return address >= 0x80000000 && address < 0xC0000000 ? address & 0x1FFFFFFF : address;
-}
+GAME_ROUTINE(0x8000D5C0, u32, osVirtualToPhysical)(u32 address) { return virtual_to_physical(address); }
 
 // Caches, and managers whose work other threads of this program do.
 #define WITHOUT_EFFECT(address, name) \

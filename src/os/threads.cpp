@@ -23,6 +23,7 @@ struct Companion {
     base::Semaphore resumed;
     std::atomic<bool> ended = false;  // shall unwind as soon as it wakes
     bool finished = false;            // can be joined
+    bool yields = false;              // waits in yield_hook
     std::thread host;
 
     Companion(u32 number, OSThread& thread) : number(number), record(address_of(thread)) {}
@@ -192,6 +193,24 @@ void check_running_queue()
     OSThread& next = next_ready();
     schedule_thread(self);
     swap_to_thread(next);
+}
+
+void yield_hook()
+{
+    const auto yields = [](const OSThread& thread) {
+        const Companion* companion = companions.find(thread);
+        return companion && companion->yields;
+    };
+    Ptr<OSThread> next = first_ready;
+    while (next && yields(*next)) next = next->next;
+    if (!next) return yield_self();
+
+    thread_queue_remove(run_queue, *next);
+    next->queue = nullptr;
+    schedule_thread(*this_thread());
+    this_companion->yields = true;
+    swap_to_thread(*next);
+    this_companion->yields = false;
 }
 
 static void run_entry(Ptr<void(u32)> entry, u32 sp, u32 argument)

@@ -68,6 +68,9 @@ void run_next_thread();                  // hands over to the first ready thread
 void swap_to_thread(OSThread& thread);   // hands over to this one, which is in no queue
 void wait_in_queue(ThreadQueue queue);   // until another thread makes this one ready
 
+// For loops that read a variable until another thread changes it. Lets one run that is not in such a loop itself.
+void yield_hook();
+
 // Ends every game thread: at once where it waits, else at its next message call. False when some still run after the limit.
 bool stop_threads(std::chrono::milliseconds limit);
 

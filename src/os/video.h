@@ -3,6 +3,8 @@
 
 #include "os/messages.h"
 
+#include <atomic>
+
 namespace miravon {
 
 struct OSViMode {
@@ -14,11 +16,26 @@ struct OSViMode {
 };
 static_assert(sizeof(OSViMode) == 80);
 
+// What the console's video interface is told at each retrace.
+struct VideoRegisters {
+    u32 status, origin, width, interrupt_line, current_line, burst, vertical_sync, horizontal_sync, leap;
+    u32 horizontal_start, vertical_start, vertical_burst, x_scale, y_scale;
+};
+
 extern Routine<void(Ptr<OSViMode> mode)> osViSetMode;
 extern Routine<void(u8 black)> osViBlack;
 extern Routine<void(u32 features)> osViSetSpecialFeatures;
 extern Routine<void(Ptr<MessageQueue> queue, Message message, u32 retraces)> osViSetEvent;  // posted every so many retraces
 extern Routine<void(Ptr<void> framebuffer)> osViSwapBuffer;                                 // with the next retrace
 extern Routine<Ptr<void>()> osViGetCurrentFramebuffer, osViGetNextFramebuffer;
+
+// Until a game runs, a blank picture stands in for its own, so that the launcher is drawn.
+inline std::atomic<bool> game_is_running = false;
+
+void set_vi_refresh_rate(u32 rate);  // retraces a second, 60 at first
+u32 get_display_refresh_rate();
+
+// The frames a second that the player wants of a game that makes so many by itself.
+u32 get_target_framerate(u32 game_rate);
 
 }

@@ -118,7 +118,7 @@ TEST_F(Threads, QueuesAreOrderedByPriority)
 namespace test_threads {
 
 constexpr u32 round_count = 25000;
-extern Routine<void(u32)> pass_on, spin, ask_for_nothing, unwinds;
+extern Routine<void(u32)> pass_on, spin, poll, send_late, ask_for_nothing;
 
 // Four threads in a ring: each takes a message from its queue and passes it on, one more.
 GAME_ROUTINE(0x80900030, void, pass_on)(u32 number)
@@ -137,7 +137,21 @@ GAME_ROUTINE(0x80900040, void, spin)(u32)
     for (;;) try_receive(*queue);
 }
 
-GAME_ROUTINE(0x80900050, void, ask_for_nothing)(u32) { routine_at(0x80900054); }
+// Two of these would hand over to each other for ever.
+GAME_ROUTINE(0x80900050, void, poll)(u32)
+{
+    while (queue->count == 0) yield_hook();
+    note('p');
+    if (trace == "sendpp") finish();
+}
+
+GAME_ROUTINE(0x80900060, void, send_late)(u32)
+{
+    trace += "send";
+    queue->count = 1;
+}
+
+GAME_ROUTINE(0x80900070, void, ask_for_nothing)(u32) { routine_at(0x80900074); }
 
 }
 
@@ -153,6 +167,15 @@ TEST_F(Threads, PassAHundredThousandMessages)
     run(*threads[8]);
     ASSERT_TRUE(stop_threads(std::chrono::seconds(2)));
     EXPECT_EQ(receive(queues[0]).address, 4 * test_threads::round_count);
+}
+
+TEST_F(Threads, PollWhatALowerOneWillChange)
+{
+    trace.clear();
+    *queue = {};
+    schedule_thread(create_thread(test_threads::send_late, 5));
+    schedule_thread(create_thread(test_threads::poll, 10));
+    run(create_thread(test_threads::poll, 10));
 }
 
 TEST_F(Threads, EndWhereverTheyAre)
@@ -173,7 +196,7 @@ TEST_F(Threads, CanEndTheProgram)
     };
     testing::GTEST_FLAG(death_test_style) = "threadsafe";
     EXPECT_EXIT(end_in_thread(test_threads::ask_for_nothing), testing::ExitedWithCode(1),
-                "Failed to find function at 0x80900054");
+                "Failed to find function at 0x80900074");
     create_queue(*queue, Ptr<Message>(free_memory + 0x20), 2);
     EXPECT_EXIT(end_in_thread(test_threads::letter), testing::ExitedWithCode(1), "No threads left to run!");
 }

@@ -1,0 +1,106 @@
+#include "base/threads.h"
+#include "os/device_threads.h"
+
+#include <atomic>
+
+namespace miravon {
+
+static std::atomic<u32> display_refresh_rate = 60;
+
+u32 get_display_refresh_rate() { return display_refresh_rate; }
+
+namespace renderer {
+
+static std::mutex config_mutex;
+static GraphicsConfig current_config;
+
+GraphicsConfig get_graphics_config()
+{
+    const std::lock_guard lock(config_mutex);
+    return current_config;
+}
+
+void set_graphics_config(const GraphicsConfig& config)
+{
+    const std::lock_guard lock(config_mutex);
+    current_config = config;
+}
+
+std::string get_graphics_api_name(u32 api_option)
+{
+    constexpr const char* names[] = {"Auto", "D3D12", "Vulkan", "Metal"};
+    return api_option < std::size(names) ? names[api_option] : "[Unknown graphics API]";
+}
+
+static std::string error_of(const RendererContext& context)
+{
+    const std::string api = get_graphics_api_name(context.get_chosen_api());
+    const std::string advice = "\nPlease make sure your GPU drivers and your OS are up to date.";
+    switch (context.get_setup_result()) {
+    case SetupResult::Success: return "";
+    case SetupResult::NoLibraries:
+        return "Failed to load dynamic libraries. Make sure the DLLs are next to the zarn executable.";
+    case SetupResult::ApiNotSupported:
+        return api + " is not supported on this platform. Please select a different graphics API.";
+    case SetupResult::ApiNotUsable: return "Unable to initialize " + api + "." + advice;
+    case SetupResult::NoDevice: break;
+    }
+    return "Unable to find compatible graphics device." + advice;
+}
+
+}
+
+u32 get_target_framerate(u32 game_rate)
+{
+    const renderer::GraphicsConfig config = renderer::get_graphics_config();
+    if (config.rr_option == 1) return get_display_refresh_rate();
+    return config.rr_option == 2 ? u32(config.rr_manual_value) : game_rate;
+}
+
+namespace {
+
+struct Perform {
+    renderer::RendererContext& context;
+
+    void operator()(const OSTask& task) const
+    {
+        post_event(OSEvent::SignalProcessor);
+        context.send_dl(task);
+        post_event(OSEvent::DisplayProcessor);
+    }
+    void operator()(const VideoRegisters& registers) const
+    {
+        context.update_screen(registers);
+        display_refresh_rate = context.get_display_framerate();
+    }
+    void operator()(const GraphicsThread::BlankPicture& picture) const { context.send_dummy_workload(picture.framebuffer); }
+};
+
+}
+
+GraphicsThread::GraphicsThread(Host& host) : host(host), thread([this] { run(); }) {}
+
+void GraphicsThread::run()
+{
+    base::name_thread("Gfx Thread");
+    renderer::GraphicsConfig applied = renderer::get_graphics_config();
+    const auto context = host.create_render_context();
+    const std::string error = renderer::error_of(*context);
+    setup.set_value(error);
+    if (!error.empty()) return;
+
+    while (const auto action = actions.pop()) {
+        if (const auto config = renderer::get_graphics_config(); config != applied) context->update_config(applied = config);
+        std::visit(Perform{*context}, *action);
+    }
+}
+
+std::string GraphicsThread::setup_error() { return setup.get_future().get(); }
+
+void GraphicsThread::stop()
+{
+    actions.close_and_clear();
+    if (thread.joinable()) thread.join();
+}
+
+}

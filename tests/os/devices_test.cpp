@@ -1,0 +1,151 @@
+#include "base/semaphore.h"
+#include "tests/host.h"
+
+#include <cmath>
+
+namespace {
+
+using namespace miravon;
+using namespace std::chrono_literals;
+using Devices = Machine;
+
+const Ptr<MessageQueue> queue{free_memory};
+const Ptr<Message> messages{free_memory + 0x20};
+const Ptr<OSTask> task{free_memory + 0x40};
+
+constexpr Message signal_processor_done{667u}, display_processor_done{668u};
+
+auto soon() { return std::chrono::steady_clock::now() + 5s; }
+
+void listen()
+{
+    create_queue(*queue, messages, 8);
+    osSetEventMesg(OSEvent::SignalProcessor, queue, signal_processor_done);
+    osSetEventMesg(OSEvent::DisplayProcessor, queue, display_processor_done);
+}
+
+}
+
+TEST_F(Devices, DrawBetweenTheTwoMessages)
+{
+    listen();
+    base::Semaphore may_draw;
+    host.draw = [&] { may_draw.acquire(); };
+    task->type = graphics_task;
+    task->data = Ptr<void>(0x80123456);
+    osSpTaskStartGo(task);
+    task->data = nullptr;  // the game may use the record again at once
+
+    EXPECT_EQ(wait_for_message(*queue), signal_processor_done);
+    EXPECT_FALSE(host.display_lists.try_pop());
+    may_draw.release();
+    EXPECT_EQ(wait_for_message(*queue), display_processor_done);
+    EXPECT_EQ(host.display_lists.pop_until(soon())->data.address, 0x80123456);
+}
+
+TEST_F(Devices, RunOtherTasksOnTheSignalProcessor)
+{
+    listen();
+    const Ptr<u32> data{free_memory + 0x1000}, result{free_memory + 0x100};
+    data[0] = 41;
+    host.microcode = [](u8* signal_memory, u32 microcode) {
+        const u32 number = *reinterpret_cast<u32*>(signal_memory);
+        const auto& own_task = *reinterpret_cast<OSTask*>(signal_memory + task_place);
+        *own_task.output.as<u32>() = number + microcode;
+        return task_done;
+    };
+    task->type = 2;
+    task->microcode = Ptr<void>(1);
+    task->microcode_data = data;
+    task->output = result;
+    osSpTaskStartGo(task);
+    EXPECT_EQ(wait_for_message(*queue), signal_processor_done);
+    EXPECT_EQ(*result, 42u);
+}
+
+TEST_F(Devices, ReadSticksAsTheConsoleDoes)
+{
+    const struct {
+        f32 x, y;
+        s32 stick_x, stick_y;
+    } cases[] = {{1, 0, 82, 0},    {0, 1, 0, 82},        {-1, 0, -82, 0},   {1, 1, 69, 69},
+                 {0.5f, 0, 41, 0}, {0.5f, 0.5f, 49, 49}, {1, 0.5f, 75, 37}, {NAN, 0, 0, 0}};
+    const Ptr<OSContPad> pads{free_memory};
+    pads[1].buttons = 0x1234;
+    for (const auto& expected : cases) {
+        host.inputs[0] = {{0x8000, expected.x, expected.y}};
+        osContGetReadData(pads);
+        EXPECT_EQ(pads[0].buttons, 0x8000);
+        EXPECT_EQ(pads[0].stick_x, expected.stick_x) << expected.x << ' ' << expected.y;
+        EXPECT_EQ(pads[0].stick_y, expected.stick_y) << expected.x << ' ' << expected.y;
+    }
+    EXPECT_EQ(pads[1].buttons, 0x1234) << "nobody answers there";
+}
+
+TEST_F(Devices, TellWhatIsPluggedIn)
+{
+    constexpr auto controller = ConnectedDevice::Controller;
+    const struct {
+        ConnectedDeviceInfo info;
+        u32 type, status, error;
+        s32 motor;
+    } cases[] = {{{controller, ConnectedPak::RumblePak}, 5, 1, 0, 0},
+                 {{controller, ConnectedPak::None}, 5, 0, 0, 1},
+                 {{controller, ConnectedPak::Other}, 5, 1, 0, 11},
+                 {{}, 0, 0, 8, 4}};
+    const Ptr<OSContStatus> status{free_memory};
+    const Ptr<OSPfs> pak{free_memory + 0x100};
+    const Ptr<u8> pattern{free_memory + 0x20};
+    for (s32 port = 0; port < 4; ++port) host.connected[port] = cases[port].info;
+
+    osContInit(nullptr, pattern, status);
+    EXPECT_EQ(*pattern, 0b0111);
+    for (s32 port = 0; port < 4; ++port) {
+        EXPECT_EQ(status[port].type, cases[port].type);
+        EXPECT_EQ(status[port].status, cases[port].status);
+        EXPECT_EQ(status[port].error, cases[port].error);
+        EXPECT_EQ(osMotorInit(nullptr, pak, port), cases[port].motor);
+        EXPECT_EQ(osMotorAccess(pak, 1), cases[port].motor ? 5 : 0);
+    }
+    EXPECT_EQ(host.rumbles.try_pop(), std::pair(0, true));
+    EXPECT_FALSE(host.rumbles.try_pop());
+    EXPECT_EQ(osMotorInit(nullptr, pak, 1000), 4) << "a mod may ask for any port";
+}
+
+TEST_F(Devices, PlaySoundFromTheGamesMemoryOnly)
+{
+    const struct {
+        u32 address, size;
+        std::size_t frames;
+    } cases[] = {
+        {0x807FF000, 0x1000, 0x400}, {0xA0000010, 8, 2}, {0x807FF000, 0x1001, 0}, {0x00100000, 8, 0}, {0x80000000, 1, 0}};
+    testing::internal::CaptureStderr();
+    for (const auto& sound : cases) {
+        osAiSetNextBuffer(Ptr<void>(sound.address), sound.size);
+        const auto frames = host.sounds.try_pop();
+        EXPECT_EQ(frames ? frames->size() : 0, sound.frames) << std::hex << sound.address;
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "miravon: a sound buffer outside RDRAM (0x807FF000, 4097 bytes) isn't played\n");
+}
+
+TEST_F(Devices, StopAtOnceWithMuchLeftToDraw)
+{
+    host.draw = [] { std::this_thread::sleep_for(20ms); };
+    task->type = graphics_task;
+    for (int i = 0; i < 1000; ++i) osSpTaskStartGo(task);
+    const auto start = std::chrono::steady_clock::now();
+    stop_devices();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+}
+
+TEST_F(System, TellsWhyNothingCanDraw)
+{
+    FakeHost host;
+    host.setup_result = renderer::SetupResult::ApiNotSupported;
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(start_devices(host));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "An error has been encountered on startup: Vulkan is not supported on this "
+              "platform. Please select a different graphics API.\n");
+}

@@ -1,0 +1,106 @@
+#include "tests/host.h"
+
+namespace {
+
+using namespace miravon;
+using namespace std::chrono_literals;
+
+class Video : public Machine {
+protected:
+    const Ptr<OSViMode> mode{free_memory};
+
+    void SetUp() override
+    {
+        Machine::SetUp();
+        game_is_running = true;
+        mode->control = 0x311E;
+        mode->width = 320;
+        mode->horizontal_start = 0x6C02EC;
+        mode->fields[0].origin = 640;
+        osViSetMode(mode);
+    }
+
+    // What the renderer is told two retraces after the game's last call.
+    VideoRegisters registers()
+    {
+        while (host.screens.try_pop()) {}
+        VideoRegisters last{};
+        for (int i = 0; i < 4; ++i) last = host.screens.pop().value();
+        return last;
+    }
+};
+
+}
+
+TEST_F(Video, ShowsWhatTheGameSet)
+{
+    osViSwapBuffer(Ptr<void>(0x80200000));
+    osViBlack(1);
+    VideoRegisters shown = registers();
+    EXPECT_EQ(shown.origin, 0x200280u);
+    EXPECT_EQ(shown.width, 320u);
+    EXPECT_EQ(shown.horizontal_start, 0u);
+    EXPECT_EQ(osViGetCurrentFramebuffer().address, 0x80200000);
+
+    osViBlack(0);
+    EXPECT_EQ(registers().horizontal_start, 0x6C02ECu);
+}
+
+TEST_F(Video, ChangesItsFeatures)
+{
+    const struct {
+        u32 features, control;
+    } cases[] = {{0x01, 0x311E}, {0x02, 0x3116}, {0x41, 0x1301E}, {0xC0, 0x311E}, {0xAA, 0x3102}};
+    for (const auto& expected : cases) {
+        osViSetMode(mode);
+        osViSetSpecialFeatures(expected.features);
+        EXPECT_EQ(registers().status, expected.control) << std::hex << expected.features;
+    }
+}
+
+TEST_F(Video, BeatsTheGamesTime)
+{
+    const Ptr<MessageQueue> queue{free_memory + 0x100};
+    create_queue(*queue, Ptr<Message>(free_memory + 0x200), 1000);
+    osViSetEvent(queue, Message(666u), 1);
+    for (const u32 rate : {60u, 144u}) {
+        set_vi_refresh_rate(rate);
+        registers();
+        while (try_receive(*queue)) {}
+        const auto end = std::chrono::steady_clock::now() + 500ms;
+        u32 count = 0;
+        while (std::chrono::steady_clock::now() < end) {
+            yield_self();
+            while (try_receive(*queue)) ++count;
+        }
+        EXPECT_NEAR(count, rate / 2, 2);
+    }
+}
+
+TEST_F(Video, AsksForSoundAsItIsPlayed)
+{
+    const Ptr<MessageQueue> queue{free_memory + 0x100};
+    create_queue(*queue, Ptr<Message>(free_memory + 0x200), 1000);
+    osSetEventMesg(OSEvent::Audio, queue, Message(1u));
+    osAiSetFrequency(24000);
+    const auto buffers_in_half_a_second = [&] {
+        while (try_receive(*queue)) {}
+        std::this_thread::sleep_for(500ms);
+        u32 count = 0;
+        while (try_receive(*queue)) ++count;
+        return count;
+    };
+    osAiSetNextBuffer(Ptr<void>(0x80100000), 24000 * 4 / 100);
+    EXPECT_NEAR(buffers_in_half_a_second(), 50, 5);
+    host.frames_remaining = 24000;
+    EXPECT_LE(buffers_in_half_a_second(), 2) << "a second of sound is waiting";
+}
+
+TEST_F(Video, IsBlankUntilAGameRuns)
+{
+    game_is_running = false;
+    while (host.blank_pictures.try_pop()) {}
+    const auto first = host.blank_pictures.pop(), second = host.blank_pictures.pop();
+    EXPECT_EQ(first->address ^ second->address, 0x80700000 ^ 0x80725800);
+    EXPECT_EQ(registers().origin & ~0x7FFFFu, 0x700000u);
+}
