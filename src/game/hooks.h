@@ -7,8 +7,7 @@ namespace dravik {
 
 using namespace guest;
 
-// Lets another thread of the game run, whatever its priority. For loops that wait for one.
-inline void (*yield_hook)() = miravon::yield_self;
+using miravon::yield_hook;
 
 // Pictures a second. From 60 on there is one for each retrace, below for every second. Asked at each retrace.
 inline u32 (*frame_rate_hook)() = [] { return 30u; };

@@ -87,6 +87,7 @@ void TimerThread::run()
     base::name_thread("Timer Thread");
     ArmedTimers timers;
     for (;;) {
+        while (const auto set = set_timers.try_pop()) timers.arm(*set);  // it may replace one that is due by now
         const ArmedTimer* next = timers.first();
         if (next && next->due <= get_count()) {
             timers.fire_first();
