@@ -1,0 +1,36 @@
+# Programs that draw.
+
+# Compiles the shaders of a folder for a target, which then finds them in "FOLDER/compiled.h": box.comp becomes shaders::box.
+
+find_program(GLSLC glslc REQUIRED)
+
+function(add_shaders target folder)
+    file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.vert ${PROJECT_SOURCE_DIR}/${folder}/*.frag
+         ${PROJECT_SOURCE_DIR}/${folder}/*.comp)
+    set(compiled ${PROJECT_BINARY_DIR}/${folder})
+    set(header "#pragma once\n\n#include <cstdint>\n\nnamespace shaders {\n")
+    foreach(source IN LISTS sources)
+        get_filename_component(name ${source} NAME_WE)
+        # For Vulkan 1.1 the compiler keeps to instructions that specialised shaders can be made from.
+        add_custom_command(OUTPUT ${compiled}/${name}.inc
+                           COMMAND ${GLSLC} --target-env=vulkan1.1 -O -mfmt=c -MD -MF ${name}.d -o ${name}.inc ${source}
+                           DEPENDS ${source} DEPFILE ${compiled}/${name}.d WORKING_DIRECTORY ${compiled} VERBATIM)
+        target_sources(${target} PRIVATE ${compiled}/${name}.inc)
+        string(APPEND header "inline constexpr std::uint32_t ${name}[] =\n#include \"${name}.inc\"\n;\n")
+    endforeach()
+    file(CONFIGURE OUTPUT ${compiled}/compiled.h CONTENT "${header}}\n" @ONLY)
+    string(REGEX REPLACE "^src/.*" "/src" root ${folder})
+    string(REGEX REPLACE "^tests/.*" "" root ${root})
+    target_include_directories(${target} PRIVATE ${PROJECT_BINARY_DIR}${root})
+endfunction()
+
+# Tests that use the GPU fail when Vulkan's validation layer, which also looks for missing barriers, has anything to say.
+# The sanitizers look at the program alone: drivers leak, and lock in ways that they don't see.
+function(validate_gpu_use)
+    set_tests_properties(${ARGN} PROPERTIES FAIL_REGULAR_EXPRESSION "Validation (Error|Warning)")
+    set_property(TEST ${ARGN} APPEND PROPERTY ENVIRONMENT
+                 VK_INSTANCE_LAYERS=VK_LAYER_KHRONOS_validation
+                 VK_LAYER_ENABLES=VK_VALIDATION_FEATURE_ENABLE_SYNCHRONIZATION_VALIDATION_EXT
+                 ASAN_OPTIONS=detect_leaks=0
+                 TSAN_OPTIONS=ignore_noninstrumented_modules=1)
+endfunction()

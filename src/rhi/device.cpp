@@ -1,0 +1,217 @@
+#include "rhi/device.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include <SDL_vulkan.h>
+
+namespace rhi {
+
+std::unique_ptr<RenderDevice> RenderDevice::create(SDL_Window* window)
+{
+    std::unique_ptr<RenderDevice> device(new RenderDevice(window));
+    if (!device->createInstance()) {
+        std::fprintf(stderr, "Unable to initialize graphics API.\n");
+        return nullptr;
+    }
+    if (!device->choosePhysicalDevice() || !device->createDevice()) {
+        std::fprintf(stderr, "Unable to find compatible graphics device.\n");
+        return nullptr;
+    }
+    return device;
+}
+
+RenderDevice::~RenderDevice()
+{
+    if (gpu.device) {
+        gpu.waitUntilIdle();
+        vkDestroyDevice(gpu.device, nullptr);
+    }
+    if (surface) vkDestroySurfaceKHR(instance, surface, nullptr);
+    if (instance) vkDestroyInstance(instance, nullptr);
+}
+
+static bool has_extension(const std::vector<VkExtensionProperties>& extensions, const char* name)
+{
+    return std::ranges::any_of(extensions, [&](const auto& found) { return std::strcmp(found.extensionName, name) == 0; });
+}
+
+bool RenderDevice::createInstance()
+{
+    if (volkInitialize() != VK_SUCCESS || volkGetInstanceVersion() < VK_API_VERSION_1_3) return false;
+    unsigned int count = 0;
+    std::vector<const char*> names;
+    if (window) {
+        if (!SDL_Vulkan_GetInstanceExtensions(window, &count, nullptr)) return false;
+        names.resize(count);
+        SDL_Vulkan_GetInstanceExtensions(window, &count, names.data());
+    }
+    vkEnumerateInstanceExtensionProperties(nullptr, &count, nullptr);
+    std::vector<VkExtensionProperties> extensions(count);
+    vkEnumerateInstanceExtensionProperties(nullptr, &count, extensions.data());
+    if (has_extension(extensions, VK_EXT_DEBUG_UTILS_EXTENSION_NAME)) names.push_back(VK_EXT_DEBUG_UTILS_EXTENSION_NAME);
+
+    VkApplicationInfo application{VK_STRUCTURE_TYPE_APPLICATION_INFO};
+    application.apiVersion = VK_API_VERSION_1_3;
+    VkInstanceCreateInfo info{VK_STRUCTURE_TYPE_INSTANCE_CREATE_INFO};
+    info.pApplicationInfo = &application;
+    info.enabledExtensionCount = uint32_t(names.size());
+    info.ppEnabledExtensionNames = names.data();
+    if (gpu.failed(vkCreateInstance(&info, nullptr, &instance), "starting")) return false;
+    volkLoadInstance(instance);
+    return !window || SDL_Vulkan_CreateSurface(window, instance, &surface);
+}
+
+// One queue does everything.
+int RenderDevice::queueFamilyOf(VkPhysicalDevice physical) const
+{
+    uint32_t count = 0;
+    vkGetPhysicalDeviceQueueFamilyProperties(physical, &count, nullptr);
+    std::vector<VkQueueFamilyProperties> families(count);
+    vkGetPhysicalDeviceQueueFamilyProperties(physical, &count, families.data());
+    constexpr VkQueueFlags needed = VK_QUEUE_GRAPHICS_BIT | VK_QUEUE_COMPUTE_BIT;
+    for (uint32_t i = 0; i < count; ++i) {
+        VkBool32 presents = !surface;
+        if (surface) vkGetPhysicalDeviceSurfaceSupportKHR(physical, i, surface, &presents);
+        if (presents && (families[i].queueFlags & needed) == needed) return int(i);
+    }
+    return -1;
+}
+
+namespace {
+
+struct Features {
+    VkPhysicalDevicePresentWaitFeaturesKHR presentWait{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PRESENT_WAIT_FEATURES_KHR};
+    VkPhysicalDevicePresentIdFeaturesKHR presentId{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PRESENT_ID_FEATURES_KHR, &presentWait};
+    VkPhysicalDeviceVulkan13Features v13{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_FEATURES};
+    VkPhysicalDeviceFeatures2 v10{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, &v13};
+
+    Features() = default;
+    Features(const Features&) = delete;
+};
+
+}
+
+static bool is_suitable(VkPhysicalDevice physical)
+{
+    VkPhysicalDeviceProperties properties;
+    vkGetPhysicalDeviceProperties(physical, &properties);
+    if (properties.apiVersion < VK_API_VERSION_1_3) return false;
+    Features has;
+    vkGetPhysicalDeviceFeatures2(physical, &has.v10);
+    return has.v13.dynamicRendering && has.v13.synchronization2 && has.v10.features.dualSrcBlend &&
+           has.v10.features.depthClamp && has.v10.features.shaderStorageImageWriteWithoutFormat;
+}
+
+bool RenderDevice::choosePhysicalDevice()
+{
+    uint32_t count = 0;
+    vkEnumeratePhysicalDevices(instance, &count, nullptr);
+    std::vector<VkPhysicalDevice> devices(count);
+    vkEnumeratePhysicalDevices(instance, &count, devices.data());
+
+    constexpr VkPhysicalDeviceType byWorth[] = {VK_PHYSICAL_DEVICE_TYPE_CPU, VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU,
+                                                VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU, VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU};
+    std::ptrdiff_t best = -1;
+    for (const VkPhysicalDevice device : devices) {
+        VkPhysicalDeviceProperties properties;
+        vkGetPhysicalDeviceProperties(device, &properties);
+        const std::ptrdiff_t worth = std::ranges::find(byWorth, properties.deviceType) - byWorth;
+        const int family = queueFamilyOf(device);
+        if (worth <= best || family < 0 || !is_suitable(device)) continue;
+        best = worth;
+        gpu.physical = device;
+        gpu.queueFamily = uint32_t(family);
+        gpu.limits = properties.limits;
+        descriptionOfGpu = {properties.deviceName, properties.vendorID, properties.driverVersion, 0,
+                            properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU};
+    }
+    if (best < 0) return false;
+
+    VkPhysicalDeviceVulkan13Properties newer{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_PROPERTIES};
+    VkPhysicalDeviceProperties2 properties{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PROPERTIES_2, &newer, {}};
+    vkGetPhysicalDeviceProperties2(gpu.physical, &properties);
+    gpu.maxBufferSize = newer.maxBufferSize;
+    vkGetPhysicalDeviceMemoryProperties(gpu.physical, &gpu.memoryTypes);
+    for (uint32_t i = 0; i < gpu.memoryTypes.memoryHeapCount; ++i)
+        if (const VkMemoryHeap& heap = gpu.memoryTypes.memoryHeaps[i]; heap.flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT)
+            descriptionOfGpu.dedicatedMemory += heap.size;
+    capabilitiesOfGpu.maxTextureSize = gpu.limits.maxImageDimension2D;
+    return !surface || choosePresentFormat();
+}
+
+// The first format that a window offers is often an sRGB one, which would brighten the picture.
+bool RenderDevice::choosePresentFormat()
+{
+    uint32_t count = 0;
+    vkGetPhysicalDeviceSurfaceFormatsKHR(gpu.physical, surface, &count, nullptr);
+    std::vector<VkSurfaceFormatKHR> formats(count);
+    vkGetPhysicalDeviceSurfaceFormatsKHR(gpu.physical, surface, &count, formats.data());
+    for (const Format wanted : {Format::B8G8R8A8_UNORM, Format::R8G8B8A8_UNORM}) {
+        capabilitiesOfGpu.presentFormat = wanted;
+        if (std::ranges::count(formats, VkFormat(wanted), &VkSurfaceFormatKHR::format)) return true;
+    }
+    return false;
+}
+
+bool RenderDevice::createDevice()
+{
+    uint32_t count = 0;
+    vkEnumerateDeviceExtensionProperties(gpu.physical, nullptr, &count, nullptr);
+    std::vector<VkExtensionProperties> extensions(count);
+    vkEnumerateDeviceExtensionProperties(gpu.physical, nullptr, &count, extensions.data());
+    std::vector<const char*> names;
+    if (surface) names.push_back(VK_KHR_SWAPCHAIN_EXTENSION_NAME);
+    capabilitiesOfGpu.samplePositions = has_extension(extensions, VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME);
+    if (capabilitiesOfGpu.samplePositions) names.push_back(VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME);
+
+    Features has, wanted;
+    if (surface && has_extension(extensions, VK_KHR_PRESENT_WAIT_EXTENSION_NAME)) has.v13.pNext = &has.presentId;
+    vkGetPhysicalDeviceFeatures2(gpu.physical, &has.v10);
+    capabilitiesOfGpu.presentWait = has.presentWait.presentWait && has.presentId.presentId;
+    if (capabilitiesOfGpu.presentWait) {
+        names.insert(names.end(), {VK_KHR_PRESENT_ID_EXTENSION_NAME, VK_KHR_PRESENT_WAIT_EXTENSION_NAME});
+        wanted.presentId.presentId = wanted.presentWait.presentWait = true;
+        wanted.v13.pNext = &wanted.presentId;
+    }
+    wanted.v13.dynamicRendering = wanted.v13.synchronization2 = true;
+    VkPhysicalDeviceFeatures& features = wanted.v10.features;
+    features.dualSrcBlend = features.depthClamp = features.shaderStorageImageWriteWithoutFormat = true;
+    features.samplerAnisotropy = has.v10.features.samplerAnisotropy;
+    features.textureCompressionBC = has.v10.features.textureCompressionBC;
+    if (!features.samplerAnisotropy) gpu.limits.maxSamplerAnisotropy = 0;
+
+    const float priority = 1;
+    VkDeviceQueueCreateInfo queue{VK_STRUCTURE_TYPE_DEVICE_QUEUE_CREATE_INFO};
+    queue.queueFamilyIndex = gpu.queueFamily;
+    queue.queueCount = 1;
+    queue.pQueuePriorities = &priority;
+    VkDeviceCreateInfo info{VK_STRUCTURE_TYPE_DEVICE_CREATE_INFO};
+    info.pNext = &wanted.v10;
+    info.queueCreateInfoCount = 1;
+    info.pQueueCreateInfos = &queue;
+    info.enabledExtensionCount = uint32_t(names.size());
+    info.ppEnabledExtensionNames = names.data();
+    if (gpu.failed(vkCreateDevice(gpu.physical, &info, nullptr, &gpu.device), "opening the GPU")) return false;
+    vkGetDeviceQueue(gpu.device, gpu.queueFamily, 0, &gpu.queue);
+    return true;
+}
+
+uint32_t RenderDevice::sampleCounts(Format format) const
+{
+    VkImageFormatProperties properties{};
+    const VkImageUsageFlags usage = format == Format::D32_FLOAT ? DepthTarget : RenderTarget;
+    vkGetPhysicalDeviceImageFormatProperties(gpu.physical, VkFormat(format), VK_IMAGE_TYPE_2D, VK_IMAGE_TILING_OPTIMAL,
+                                             usage | VK_IMAGE_USAGE_SAMPLED_BIT, 0, &properties);
+    return properties.sampleCounts;
+}
+
+std::unique_ptr<RenderSwapChain> RenderDevice::createSwapChain(uint32_t textures)
+{
+    return surface ? make<RenderSwapChain>(window, surface, capabilitiesOfGpu.presentFormat, textures,
+                                           capabilitiesOfGpu.presentWait)
+                   : nullptr;
+}
+
+}

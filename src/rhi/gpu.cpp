@@ -1,0 +1,121 @@
+#include "rhi/gpu.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace rhi {
+
+constexpr uint64_t block_size = 64 << 20;
+constexpr uint64_t largest_part = 16 << 20;  // what is larger gets a block of its own
+
+static uint64_t round_up(uint64_t value, uint64_t step) { return (value + step - 1) / step * step; }
+
+bool Gpu::failed(VkResult result, const char* what)
+{
+    if (result >= 0) return false;
+    if (result != VK_ERROR_DEVICE_LOST) std::fprintf(stderr, "Vulkan: %s failed (%d)\n", what, result);
+    else if (!lost.exchange(true)) std::fprintf(stderr, "Vulkan: the device was lost\n");
+    return true;
+}
+
+void Gpu::waitUntilIdle()
+{
+    const std::lock_guard lock(queueMutex);
+    if (!lost) failed(vkQueueWaitIdle(queue), "waiting for the GPU");
+}
+
+// Memory that the program reaches needs no flushing: every device has some that is coherent.
+static int find_memory_type(const VkPhysicalDeviceMemoryProperties& types, uint32_t allowed, Heap heap)
+{
+    constexpr VkMemoryPropertyFlags mapped = VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT | VK_MEMORY_PROPERTY_HOST_COHERENT_BIT;
+    const VkMemoryPropertyFlags needed = heap == Heap::Device ? 0u : mapped;
+    VkMemoryPropertyFlags wanted = needed;
+    if (heap == Heap::Device) wanted |= VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT;
+    if (heap == Heap::Readback) wanted |= VK_MEMORY_PROPERTY_HOST_CACHED_BIT;
+    for (const VkMemoryPropertyFlags flags : {wanted, needed})
+        for (uint32_t i = 0; i < types.memoryTypeCount; ++i)
+            if (allowed >> i & 1 && (types.memoryTypes[i].propertyFlags & flags) == flags) return int(i);
+    return -1;
+}
+
+Memory::Block* Memory::addBlock(uint32_t type, uint64_t size)
+{
+    VkMemoryAllocateInfo info{VK_STRUCTURE_TYPE_MEMORY_ALLOCATE_INFO};
+    info.allocationSize = size;
+    info.memoryTypeIndex = type;
+    Owned<VkDeviceMemory, vkFreeMemory> memory(gpu.device);
+    if (vkAllocateMemory(gpu.device, &info, nullptr, &memory) != VK_SUCCESS) return nullptr;
+    void* mapped = nullptr;
+    if (gpu.memoryTypes.memoryTypes[type].propertyFlags & VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT &&
+        vkMapMemory(gpu.device, memory, 0, VK_WHOLE_SIZE, 0, &mapped) != VK_SUCCESS)
+        return nullptr;
+    return &blocks.emplace_back(Block{std::move(memory), type, size, static_cast<std::byte*>(mapped)});
+}
+
+Memory::Part Memory::allocate(const VkMemoryRequirements& needed, Heap heap)
+{
+    const int type = find_memory_type(gpu.memoryTypes, needed.memoryTypeBits, heap);
+    if (type < 0) return {};
+    // Buffers and images may not share a page of this size.
+    const uint64_t page = gpu.limits.bufferImageGranularity;
+    const uint64_t alignment = std::max(needed.alignment, page);
+    const uint64_t size = round_up(needed.size, page);
+
+    const std::lock_guard lock(mutex);
+    const auto take = [&](Block& block) -> Part {
+        for (const auto& [begin, length] : block.free) {
+            const uint64_t start = begin, end = begin + length;
+            const uint64_t offset = round_up(start, alignment);
+            if (offset + size > end) continue;
+            block.free.erase(start);
+            if (offset > start) block.free[start] = offset - start;
+            if (offset + size < end) block.free[offset + size] = end - offset - size;
+            Part part;
+            part.owner = this;
+            part.block = &block;
+            part.offset = offset;
+            part.size = size;
+            return part;
+        }
+        return {};
+    };
+    for (Block& block : blocks)
+        if (block.type == uint32_t(type))
+            if (Part part = take(block)) return part;
+
+    Block* block = size > largest_part ? nullptr : addBlock(uint32_t(type), block_size);
+    if (!block) block = addBlock(uint32_t(type), size);
+    return block ? take(*block) : Part();
+}
+
+void Memory::release(Block& block, uint64_t offset, uint64_t size)
+{
+    const std::lock_guard lock(mutex);
+    auto place = block.free.emplace(offset, size).first;
+    if (const auto next = std::next(place); next != block.free.end() && offset + size == next->first) {
+        place->second += next->second;
+        block.free.erase(next);
+    }
+    if (place != block.free.begin())
+        if (const auto before = std::prev(place); before->first + before->second == offset) {
+            before->second += place->second;
+            block.free.erase(place);
+        }
+    if (block.free.begin()->second == block.size) blocks.remove_if([&](const Block& other) { return &other == &block; });
+}
+
+Memory::Part& Memory::Part::operator=(Part&& other) noexcept
+{
+    std::swap(owner, other.owner);
+    std::swap(block, other.block);
+    std::swap(offset, other.offset);
+    std::swap(size, other.size);
+    return *this;
+}
+
+Memory::Part::~Part()
+{
+    if (block) owner->release(*block, offset, size);
+}
+
+}

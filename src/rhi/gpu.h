@@ -1,0 +1,83 @@
+// What everything on one GPU shares.
+#pragma once
+
+#include "rhi/vulkan.h"
+
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <list>
+#include <map>
+#include <mutex>
+
+namespace rhi {
+
+enum class Heap {
+    Device,
+    Upload,    // written by the program
+    Readback,  // read by the program
+};
+
+struct Gpu;
+
+// The GPU's memory. It is handed out in parts of large blocks: drivers allow few allocations, and make them slowly.
+class Memory {
+    struct Block {
+        Owned<VkDeviceMemory, vkFreeMemory> memory;
+        uint32_t type;
+        uint64_t size;
+        std::byte* mapped = nullptr;
+        std::map<uint64_t, uint64_t> free{{0, size}};  // sizes by offset
+    };
+
+    Gpu& gpu;
+    std::mutex mutex;
+    std::list<Block> blocks;
+
+    Block* addBlock(uint32_t type, uint64_t size);
+    void release(Block& block, uint64_t offset, uint64_t size);
+
+public:
+    class Part {
+        friend Memory;
+        Memory* owner = nullptr;
+        Block* block = nullptr;
+        uint64_t size = 0;
+
+    public:
+        uint64_t offset = 0;
+
+        Part() = default;
+        Part(Part&& other) noexcept { *this = std::move(other); }
+        Part& operator=(Part&& other) noexcept;
+        ~Part();
+        explicit operator bool() const { return block; }
+        VkDeviceMemory memory() const { return block->memory; }
+        std::byte* mapped() const { return block->mapped ? block->mapped + offset : nullptr; }
+    };
+
+    explicit Memory(Gpu& gpu) : gpu(gpu) {}
+    Part allocate(const VkMemoryRequirements& needed, Heap heap);  // empty when there is none left
+};
+
+struct Gpu {
+    VkPhysicalDevice physical = nullptr;
+    VkDevice device = nullptr;
+    VkPhysicalDeviceLimits limits{};
+    uint64_t maxBufferSize = 0;
+    VkPhysicalDeviceMemoryProperties memoryTypes{};
+
+    // Many drivers have a single queue. All threads share it.
+    uint32_t queueFamily = 0;
+    std::mutex queueMutex;
+    VkQueue queue = nullptr;
+
+    std::atomic<bool> lost = false;
+    Memory memory{*this};
+
+    // Prints why something can't be made or done. A lost device is remembered.
+    bool failed(VkResult result, const char* what);
+    void waitUntilIdle();
+};
+
+}

@@ -1,0 +1,152 @@
+#include "rhi/resources.h"
+
+#include <cstdio>
+
+namespace rhi {
+
+static Memory::Part allocate(Gpu& gpu, const VkMemoryRequirements& needed, Heap heap)
+{
+    Memory::Part part = gpu.memory.allocate(needed, heap);
+    if (!part) std::fprintf(stderr, "Vulkan: no memory left for %llu bytes\n", static_cast<unsigned long long>(needed.size));
+    return part;
+}
+
+RenderBuffer::RenderBuffer(Gpu& gpu, const BufferDesc& desc) : gpu(gpu), handle(gpu.device), size(desc.size)
+{
+    if (size == 0 || size > (desc.usage & Storage ? gpu.limits.maxStorageBufferRange : gpu.maxBufferSize)) {
+        std::fprintf(stderr, "Vulkan: this GPU has no buffers of %llu bytes\n", static_cast<unsigned long long>(size));
+        return;
+    }
+    VkBufferCreateInfo info{VK_STRUCTURE_TYPE_BUFFER_CREATE_INFO};
+    info.size = size;
+    info.usage = desc.usage | VK_BUFFER_USAGE_TRANSFER_SRC_BIT | VK_BUFFER_USAGE_TRANSFER_DST_BIT;
+    if (gpu.failed(vkCreateBuffer(gpu.device, &info, nullptr, &handle), "making a buffer")) return;
+
+    VkMemoryRequirements needed;
+    vkGetBufferMemoryRequirements(gpu.device, handle, &needed);
+    Memory::Part part = allocate(gpu, needed, desc.heap);
+    if (!part || gpu.failed(vkBindBufferMemory(gpu.device, handle, part.memory(), part.offset), "placing a buffer")) return;
+    memory = std::move(part);
+}
+
+VkBufferView RenderBuffer::view(Format format)
+{
+    for (const auto& [known, view] : views)
+        if (known == format) return view;
+    VkBufferViewCreateInfo info{VK_STRUCTURE_TYPE_BUFFER_VIEW_CREATE_INFO};
+    info.buffer = handle;
+    info.format = VkFormat(format);
+    info.range = VK_WHOLE_SIZE;
+    Owned<VkBufferView, vkDestroyBufferView> view(gpu.device);
+    if (gpu.failed(vkCreateBufferView(gpu.device, &info, nullptr, &view), "viewing a buffer")) return nullptr;
+    return views.emplace_back(format, std::move(view)).second;
+}
+
+RenderTexture::RenderTexture(Gpu& gpu, const TextureDesc& desc)
+    : gpu(gpu), image(gpu.device), view(gpu.device), format(desc.format), width(desc.width), height(desc.height)
+{
+    if (create(desc)) createView(desc.dimension);
+}
+
+RenderTexture::RenderTexture(Gpu& gpu, VkImage swapChainImage, Format format, uint32_t width, uint32_t height)
+    : gpu(gpu), image(gpu.device), handle(swapChainImage), view(gpu.device), format(format), width(width), height(height)
+{
+    createView(2);
+}
+
+bool RenderTexture::create(const TextureDesc& desc)
+{
+    VkImageCreateInfo info{VK_STRUCTURE_TYPE_IMAGE_CREATE_INFO};
+    info.imageType = desc.dimension == 1 ? VK_IMAGE_TYPE_1D : VK_IMAGE_TYPE_2D;
+    info.format = VkFormat(format);
+    info.extent = {width, height, 1};
+    info.mipLevels = desc.mipLevels;
+    info.arrayLayers = 1;
+    info.samples = VkSampleCountFlagBits(desc.multisampling.sampleCount);
+    info.usage = desc.usage | VK_IMAGE_USAGE_SAMPLED_BIT | VK_IMAGE_USAGE_TRANSFER_SRC_BIT | VK_IMAGE_USAGE_TRANSFER_DST_BIT;
+    if (desc.multisampling.customPositions && aspect() == VK_IMAGE_ASPECT_DEPTH_BIT)
+        info.flags = VK_IMAGE_CREATE_SAMPLE_LOCATIONS_COMPATIBLE_DEPTH_BIT_EXT;
+
+    VkImageFormatProperties possible{};
+    vkGetPhysicalDeviceImageFormatProperties(gpu.physical, info.format, info.imageType, info.tiling, info.usage, info.flags,
+                                             &possible);
+    if (width == 0 || width > possible.maxExtent.width || height == 0 || height > possible.maxExtent.height ||
+        !(possible.sampleCounts & info.samples)) {
+        std::fprintf(stderr, "Vulkan: this GPU has no textures of %u x %u texels with format %d and %d samples\n", width,
+                     height, info.format, info.samples);
+        return false;
+    }
+    if (gpu.failed(vkCreateImage(gpu.device, &info, nullptr, &image), "making a texture")) return false;
+
+    VkMemoryRequirements needed;
+    vkGetImageMemoryRequirements(gpu.device, image, &needed);
+    memory = allocate(gpu, needed, Heap::Device);
+    if (!memory) return false;
+    handle = image;
+    return !gpu.failed(vkBindImageMemory(gpu.device, image, memory.memory(), memory.offset), "placing a texture");
+}
+
+bool RenderTexture::createView(int dimension)
+{
+    VkImageViewCreateInfo info{VK_STRUCTURE_TYPE_IMAGE_VIEW_CREATE_INFO};
+    info.image = handle;
+    info.viewType = dimension == 1 ? VK_IMAGE_VIEW_TYPE_1D : VK_IMAGE_VIEW_TYPE_2D;
+    info.format = VkFormat(format);
+    info.subresourceRange = {aspect(), 0, VK_REMAINING_MIP_LEVELS, 0, 1};
+    return !gpu.failed(vkCreateImageView(gpu.device, &info, nullptr, &view), "viewing a texture");
+}
+
+VkImageAspectFlags RenderTexture::aspect() const
+{
+    return format == Format::D32_FLOAT ? VK_IMAGE_ASPECT_DEPTH_BIT : VK_IMAGE_ASPECT_COLOR_BIT;
+}
+
+void RenderTexture::setName(const std::string& name)
+{
+    if (!vkSetDebugUtilsObjectNameEXT) return;
+    VkDebugUtilsObjectNameInfoEXT info{VK_STRUCTURE_TYPE_DEBUG_UTILS_OBJECT_NAME_INFO_EXT};
+    info.objectType = VK_OBJECT_TYPE_IMAGE;
+    info.objectHandle = reinterpret_cast<uint64_t>(handle);
+    info.pObjectName = name.c_str();
+    vkSetDebugUtilsObjectNameEXT(gpu.device, &info);
+}
+
+RenderSampler::RenderSampler(Gpu& gpu, const SamplerDesc& desc) : handle(gpu.device)
+{
+    VkSamplerCreateInfo info{VK_STRUCTURE_TYPE_SAMPLER_CREATE_INFO};
+    info.magFilter = info.minFilter = VkFilter(desc.filter);
+    info.mipmapMode = VK_SAMPLER_MIPMAP_MODE_LINEAR;
+    info.addressModeU = VkSamplerAddressMode(desc.u);
+    info.addressModeV = VkSamplerAddressMode(desc.v);
+    info.addressModeW = VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_EDGE;
+    info.mipLodBias = desc.lodBias;
+    info.maxAnisotropy = std::min(desc.anisotropy, gpu.limits.maxSamplerAnisotropy);
+    info.anisotropyEnable = info.maxAnisotropy > 0;
+    info.maxLod = VK_LOD_CLAMP_NONE;
+    info.borderColor = VK_BORDER_COLOR_FLOAT_OPAQUE_BLACK;
+    gpu.failed(vkCreateSampler(gpu.device, &info, nullptr, &handle), "making a sampler");
+}
+
+RenderQueryPool::RenderQueryPool(Gpu& gpu, uint32_t count) : gpu(gpu), handle(gpu.device), count(count)
+{
+    VkQueryPoolCreateInfo info{VK_STRUCTURE_TYPE_QUERY_POOL_CREATE_INFO};
+    info.queryType = VK_QUERY_TYPE_TIMESTAMP;
+    info.queryCount = count;
+    gpu.failed(vkCreateQueryPool(gpu.device, &info, nullptr, &handle), "making timestamps");
+}
+
+std::vector<uint64_t> RenderQueryPool::results() const
+{
+    struct Result {
+        uint64_t time, available;
+    };
+    std::vector<Result> results(count);
+    vkGetQueryPoolResults(gpu.device, handle, 0, count, count * sizeof(Result), results.data(), sizeof(Result),
+                          VK_QUERY_RESULT_64_BIT | VK_QUERY_RESULT_WITH_AVAILABILITY_BIT);
+    std::vector<uint64_t> times;
+    for (const Result& result : results)
+        times.push_back(result.available ? uint64_t(double(result.time) * double(gpu.limits.timestampPeriod)) : 0);
+    return times;
+}
+
+}

@@ -1,0 +1,171 @@
+#include "rhi/swap_chain.h"
+
+#include <algorithm>
+
+#include <SDL_vulkan.h>
+
+namespace rhi {
+
+constexpr uint64_t one_second = 1'000'000'000;
+constexpr uint64_t frames_ahead = 2;
+
+RenderSwapChain::RenderSwapChain(Gpu& gpu, SDL_Window* window, VkSurfaceKHR surface, Format format, uint32_t textures,
+                                 bool canWaitForPresents)
+    : gpu(gpu),
+      window(window),
+      surface(surface),
+      format(format),
+      wantedTextures(textures),
+      canWaitForPresents(canWaitForPresents),
+      handle(gpu.device)
+{
+    resize();
+}
+
+RenderSwapChain::~RenderSwapChain() { gpu.waitUntilIdle(); }
+
+void RenderSwapChain::setVsync(bool on) { outdated |= std::exchange(vsync, on) != on; }
+
+VkExtent2D RenderSwapChain::windowExtent(const VkSurfaceCapabilitiesKHR& capabilities) const
+{
+    if (capabilities.currentExtent.width != ~0u) return capabilities.currentExtent;
+    int width = 0, height = 0;  // some window systems leave the size to the program
+    SDL_Vulkan_GetDrawableSize(window, &width, &height);
+    const VkExtent2D &least = capabilities.minImageExtent, &most = capabilities.maxImageExtent;
+    return {std::clamp(uint32_t(width), least.width, most.width), std::clamp(uint32_t(height), least.height, most.height)};
+}
+
+bool RenderSwapChain::needsResize() const
+{
+    VkSurfaceCapabilitiesKHR capabilities{};
+    if (outdated || vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gpu.physical, surface, &capabilities) != VK_SUCCESS) return true;
+    const VkExtent2D now = windowExtent(capabilities);
+    return now.width != extent.width || now.height != extent.height;
+}
+
+VkPresentModeKHR RenderSwapChain::presentMode() const
+{
+    uint32_t count = 0;
+    vkGetPhysicalDeviceSurfacePresentModesKHR(gpu.physical, surface, &count, nullptr);
+    std::vector<VkPresentModeKHR> modes(count);
+    vkGetPhysicalDeviceSurfacePresentModesKHR(gpu.physical, surface, &count, modes.data());
+    for (const VkPresentModeKHR mode : {VK_PRESENT_MODE_MAILBOX_KHR, VK_PRESENT_MODE_IMMEDIATE_KHR})
+        if (!vsync && std::ranges::count(modes, mode)) return mode;
+    return VK_PRESENT_MODE_FIFO_KHR;
+}
+
+static Owned<VkSemaphore, vkDestroySemaphore> create_semaphore(Gpu& gpu)
+{
+    constexpr VkSemaphoreCreateInfo info{VK_STRUCTURE_TYPE_SEMAPHORE_CREATE_INFO};
+    Owned<VkSemaphore, vkDestroySemaphore> semaphore(gpu.device);
+    gpu.failed(vkCreateSemaphore(gpu.device, &info, nullptr, &semaphore), "making a semaphore");
+    return semaphore;
+}
+
+bool RenderSwapChain::resize()
+{
+    gpu.waitUntilIdle();
+    targets.clear();
+    current = nullptr;
+    VkSurfaceCapabilitiesKHR capabilities{};
+    if (gpu.failed(vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gpu.physical, surface, &capabilities),
+                   "asking for the window's size"))
+        return false;
+    extent = windowExtent(capabilities);
+    outdated = false;
+    if (empty()) return true;
+
+    VkSwapchainCreateInfoKHR info{VK_STRUCTURE_TYPE_SWAPCHAIN_CREATE_INFO_KHR};
+    info.surface = surface;
+    info.minImageCount = std::max(wantedTextures, capabilities.minImageCount);
+    if (capabilities.maxImageCount) info.minImageCount = std::min(info.minImageCount, capabilities.maxImageCount);
+    info.imageFormat = VkFormat(format);
+    info.imageColorSpace = VK_COLOR_SPACE_SRGB_NONLINEAR_KHR;
+    info.imageExtent = extent;
+    info.imageArrayLayers = 1;
+    info.imageUsage =
+        VK_IMAGE_USAGE_COLOR_ATTACHMENT_BIT | (capabilities.supportedUsageFlags & VK_IMAGE_USAGE_TRANSFER_SRC_BIT);
+    info.preTransform = capabilities.currentTransform;
+    info.compositeAlpha = capabilities.supportedCompositeAlpha & VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR
+                              ? VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR
+                              : VK_COMPOSITE_ALPHA_INHERIT_BIT_KHR;
+    info.presentMode = presentMode();
+    info.clipped = true;
+    info.oldSwapchain = handle;
+    Owned<VkSwapchainKHR, vkDestroySwapchainKHR> fresh(gpu.device);
+    outdated = gpu.failed(vkCreateSwapchainKHR(gpu.device, &info, nullptr, &fresh), "making a swap chain");
+    if (outdated) return false;
+    handle = std::move(fresh);
+    presents = 0;
+
+    uint32_t count = 0;
+    vkGetSwapchainImagesKHR(gpu.device, handle, &count, nullptr);
+    std::vector<VkImage> images(count);
+    vkGetSwapchainImagesKHR(gpu.device, handle, &count, images.data());
+    for (const VkImage image : images)
+        targets.push_back({std::make_unique<RenderTexture>(gpu, image, format, extent.width, extent.height),
+                           create_semaphore(gpu), create_semaphore(gpu)});
+    next = create_semaphore(gpu);
+    return true;
+}
+
+// A window that changed its size is no fault.
+bool RenderSwapChain::fails(VkResult result, const char* what)
+{
+    outdated |= result < 0;
+    return result == VK_ERROR_OUT_OF_DATE_KHR || gpu.failed(result, what);
+}
+
+RenderTexture* RenderSwapChain::acquire()
+{
+    if (gpu.lost || targets.empty() || outdated) return nullptr;
+    if (current) return current->texture.get();
+    uint32_t index = 0;
+    const VkResult result = vkAcquireNextImageKHR(gpu.device, handle, one_second, next, nullptr, &index);
+    if (fails(result, "acquiring a picture") || result == VK_TIMEOUT) return nullptr;
+    current = &targets[index];
+    // Who drew into this texture before has long finished, and so has the wait for its semaphore.
+    std::swap(next, current->acquired);
+    currentIsDrawn = false;
+    current->texture->layout = TextureLayout::Undefined;
+    current->texture->lastUse = {VK_PIPELINE_STAGE_2_ALL_COMMANDS_BIT, VK_ACCESS_2_NONE};
+    return current->texture.get();
+}
+
+bool RenderSwapChain::useAcquired(VkSemaphore& acquired, VkSemaphore& drawn)
+{
+    if (!current || currentIsDrawn) return false;
+    acquired = current->acquired;
+    drawn = current->drawn;
+    currentIsDrawn = true;
+    return true;
+}
+
+bool RenderSwapChain::present()
+{
+    if (!current || !currentIsDrawn || gpu.lost) return false;
+    const uint32_t index = uint32_t(current - targets.data());
+    const VkSemaphore drawn = current->drawn;
+    const VkSwapchainKHR chain = handle;
+    current = nullptr;
+    ++presents;
+    VkPresentIdKHR id{VK_STRUCTURE_TYPE_PRESENT_ID_KHR, nullptr, 1, &presents};
+    VkPresentInfoKHR info{VK_STRUCTURE_TYPE_PRESENT_INFO_KHR};
+    if (canWaitForPresents) info.pNext = &id;
+    info.waitSemaphoreCount = 1;
+    info.pWaitSemaphores = &drawn;
+    info.swapchainCount = 1;
+    info.pSwapchains = &chain;
+    info.pImageIndices = &index;
+    const std::lock_guard lock(gpu.queueMutex);
+    const VkResult result = vkQueuePresentKHR(gpu.queue, &info);
+    return !fails(result, "presenting");
+}
+
+void RenderSwapChain::waitForPresents()
+{
+    if (!canWaitForPresents || gpu.lost || presents < frames_ahead) return;
+    fails(vkWaitForPresentKHR(gpu.device, handle, presents + 1 - frames_ahead, one_second), "waiting for a present");
+}
+
+}

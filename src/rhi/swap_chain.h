@@ -1,0 +1,61 @@
+// The textures that a window shows.
+#pragma once
+
+#include "rhi/command_list.h"
+
+#include <memory>
+
+struct SDL_Window;
+
+namespace rhi {
+
+// Belongs to one thread. For each frame: acquire a texture, run a list that draws into it and leaves it in the layout Present,
+// then present it.
+class RenderSwapChain {
+    using Semaphore = Owned<VkSemaphore, vkDestroySemaphore>;
+
+    Gpu& gpu;
+    SDL_Window* const window;
+    const VkSurfaceKHR surface;
+    const Format format;
+    const uint32_t wantedTextures;
+    const bool canWaitForPresents;
+    Owned<VkSwapchainKHR, vkDestroySwapchainKHR> handle;
+    VkExtent2D extent{};
+    bool vsync = true, outdated = true;
+
+    struct Target {
+        std::unique_ptr<RenderTexture> texture;
+        Semaphore acquired, drawn;
+    };
+    std::vector<Target> targets;
+    Semaphore next;             // for the next texture that is acquired
+    Target* current = nullptr;  // acquired, and not presented yet
+    bool currentIsDrawn = false;
+    uint64_t presents = 0;
+
+    VkExtent2D windowExtent(const VkSurfaceCapabilitiesKHR& capabilities) const;
+    VkPresentModeKHR presentMode() const;
+    bool fails(VkResult result, const char* what);
+
+public:
+    RenderSwapChain(Gpu& gpu, SDL_Window* window, VkSurfaceKHR surface, Format format, uint32_t textures,
+                    bool canWaitForPresents);
+    ~RenderSwapChain();
+
+    bool isReady() const { return handle || empty(); }
+    bool empty() const { return !extent.width || !extent.height; }  // as while the window is minimised
+    uint32_t width() const { return extent.width; }
+    uint32_t height() const { return extent.height; }
+
+    void setVsync(bool on);  // with the next resize, which it makes necessary
+    bool needsResize() const;
+    bool resize();             // the textures are new afterwards
+    RenderTexture* acquire();  // null when there is none: the chain may need a resize
+    bool present();
+    void waitForPresents();  // until the window shows the present before the last one, where the device can tell
+
+    bool useAcquired(VkSemaphore& acquired, VkSemaphore& drawn);  // for the list that draws
+};
+
+}

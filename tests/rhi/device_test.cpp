@@ -1,0 +1,214 @@
+#include "tests/gpu.h"
+#include "tests/rhi/compiled.h"
+
+#include <random>
+#include <thread>
+
+using namespace rhi;
+
+namespace {
+
+class Device : public OnGpu {};
+
+using Pixel = std::array<uint8_t, 4>;
+constexpr Pixel black{0, 0, 0, 255}, red{255, 0, 0, 255}, green{0, 255, 0, 255};
+
+// Lets a function of the driver fail, for one test.
+template <class Function> class Instead {
+    Function& function;
+    const Function before;
+
+public:
+    Instead(Function& function, Function other) : function(function), before(std::exchange(function, other)) {}
+    ~Instead() { function = before; }
+    Instead(const Instead&) = delete;
+};
+
+}
+
+static std::vector<uint32_t> multiply(RenderDevice& device, RenderCommandList& list, uint32_t count, uint32_t factor)
+{
+    const DescriptorSetDesc resources{{RangeType::FormattedBuffer, 1}, {RangeType::StructuredBuffer, 2}};
+    const PushConstants push{8, ComputeStage};
+    const auto pipeline = device.createPipeline(ComputePipelineDesc{{{resources}, push}, shaders::multiply, {{3, factor}}});
+    const auto source = device.createBuffer({count * 4, Heap::Upload, Formatted});
+    for (uint32_t i = 0; i < count; ++i) static_cast<uint32_t*>(source->map())[i] = i;
+    const auto result = device.createBuffer({count * 4, Heap::Device, Storage});
+    const auto copy = device.createBuffer({count * 4, Heap::Readback});
+    const auto set = device.createDescriptorSet(resources);
+    set->setBuffer(1, *source, Format::R32_UINT);
+    set->setBuffer(2, *result);
+
+    list.begin();
+    list.barrier(*result, BufferAccess::Write, Compute);
+    list.setPipeline(*pipeline);
+    list.setDescriptorSet(0, *set);
+    list.setPushConstants(std::array<uint32_t, 2>{count, 5});
+    list.dispatch((count + 63) / 64);
+    list.barrier(*result, BufferAccess::Read, Copy);
+    list.copyBuffer(*copy, 0, *result, 0, copy->size);
+    list.end();
+    list.execute();
+    list.wait();
+    const uint32_t* const values = static_cast<const uint32_t*>(copy->map());
+    return {values, values + count};
+}
+
+// All threads share the GPU's only queue.
+TEST_F(Device, ComputesForSeveralThreads)
+{
+    std::vector<std::thread> threads;
+    for (uint32_t factor = 1; factor <= 4; ++factor)
+        threads.emplace_back([factor] {
+            const auto own = device->createCommandList();
+            for (const uint32_t count : {100u, 10000u}) {
+                const std::vector<uint32_t> result = multiply(*device, *own, count, factor);
+                for (uint32_t i = 0; i < count; ++i) ASSERT_EQ(result[i], i * factor + 5);
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
+}
+
+TEST_F(Device, DrawsWhereItMay)
+{
+    const auto target = device->createTexture({8, 4, Format::R8G8B8A8_UNORM, RenderTarget});
+    const auto depth = device->createTexture({8, 4, Format::D32_FLOAT, DepthTarget});
+    GraphicsPipelineDesc desc{{{}, {4, VertexStage}}, shaders::shape, shaders::shade};
+    desc.slots = {{0, 8}, {1, 16}};
+    desc.elements = {{0, 0, Format::R32G32_FLOAT, 0}, {1, 1, Format::R32G32B32A32_FLOAT, 0}};
+    desc.colorFormat = Format::R8G8B8A8_UNORM;
+    desc.depthFormat = Format::D32_FLOAT;
+    desc.depthTest = desc.depthWrite = true;
+    desc.depthCompare = Compare::Less;
+    const auto pipeline = device->createPipeline(desc);
+
+    // A triangle over everything, once red and once green.
+    const auto positions = upload<float>({-1, -1, 3, -1, -1, 3}, Vertex);
+    const auto colors = upload<float>({1, 0, 0, 1, 1, 0, 0, 1, 1, 0, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1}, Vertex);
+    const auto indices = upload<uint32_t>({9, 0, 1, 2}, Index);
+
+    list->barrier(*target, TextureLayout::ColorWrite, Graphics);
+    list->barrier(*depth, TextureLayout::DepthWrite, Graphics);
+    list->setFramebuffer({target.get(), depth.get()});
+    list->clearColor({0, 0, 0, 1});
+    list->clearDepth(1);
+    constexpr Rect nearer[] = {{0, 0, 1, 4}, {5, 5, 3, 3}};  // the second is empty
+    list->clearDepth(0.25f, nearer);
+    list->setPipeline(*pipeline);
+    list->setVertexBuffer(0, *positions);
+    list->setVertexBuffer(1, *colors);
+    list->setIndexBuffer(*indices, 4);
+    list->draw(3);  // without a viewport nothing is seen
+    list->setViewport({0, 0, 8, 4});
+    list->setScissor({-5, 1, 4, 100});
+    list->setPushConstants(0.5f);
+    list->drawIndexed(3);
+    list->barrier(*target, TextureLayout::ColorWrite, Graphics);
+    list->setScissor({3, 0, 8, 2});
+    list->setVertexBuffer(1, *colors, 48);
+    list->setPushConstants(0.6f);
+    list->draw(3);  // lies behind the first triangle
+    list->setScissor({4, 3, 2, 1});
+    list->draw(3);
+
+    const std::vector<Pixel> picture = download<Pixel>(*target);
+    for (int y = 0; y < 4; ++y)
+        for (int x = 0; x < 8; ++x) {
+            const Pixel expected = x > 0 && x < 4 && y > 0 ? red : x > 2 && y < 2 ? green : black;
+            EXPECT_EQ(picture[size_t(y * 8 + x)], expected) << x << ' ' << y;
+        }
+}
+
+TEST_F(Device, CopiesPicturesWithPaddedRows)
+{
+    std::vector<uint32_t> texels(20 * 6);
+    for (uint32_t i = 0; i < texels.size(); ++i) texels[i] = i;
+    const auto source = upload(texels, 0);
+    const auto texture = device->createTexture({.width = 16, .height = 4, .format = Format::R8G8B8A8_UNORM, .mipLevels = 2});
+    const auto result = device->createBuffer({40 * 4, Heap::Readback});
+    std::memset(result->map(), 0, result->size);
+    list->barrier(*texture, TextureLayout::CopyDestination, Copy);
+    list->copyToTexture(*texture, {*source, 20 * 4, 16, 4, 20});
+    list->copyToTexture(*texture, {*source, 0, 8, 2, 20}, 1);
+    list->barrier(*texture, TextureLayout::CopySource, Copy);
+    list->copyToBuffer({*result, 8, 3, 2, 20}, *texture, 10, 2);
+    run();
+    const uint32_t* const copied = static_cast<const uint32_t*>(result->map());
+    for (uint32_t i = 0; i < 40; ++i) {
+        const bool inside = (i >= 2 && i < 5) || (i >= 22 && i < 25);
+        EXPECT_EQ(copied[i], inside ? (i - 2) / 20 * 20 + i % 20 - 2 + 3 * 20 + 10 : 0) << i;
+    }
+}
+
+TEST_F(Device, MeasuresTime)
+{
+    const auto queries = device->createQueryPool(3);
+    list->resetQueryPool(*queries);
+    list->writeTimestamp(*queries, 0);
+    list->writeTimestamp(*queries, 1);
+    run();
+    const std::vector<uint64_t> times = queries->results();
+    EXPECT_GT(times[0], 0);
+    EXPECT_GE(times[1], times[0]);
+    EXPECT_LT(times[1] - times[0], 1'000'000'000);
+    EXPECT_EQ(times[2], 0) << "never written";
+}
+
+// Whatever lives at the same time has memory of its own.
+TEST_F(Device, SharesItsMemoryOut)
+{
+    std::mt19937 random(1);
+    std::vector<std::pair<std::unique_ptr<RenderBuffer>, uint8_t>> buffers(40);
+    const auto is_sound = [](const auto& buffer) {
+        const uint8_t* const bytes = static_cast<const uint8_t*>(buffer.first->map());
+        return std::all_of(bytes, bytes + buffer.first->size, [&](uint8_t byte) { return byte == buffer.second; });
+    };
+    for (int round = 0; round < 1000; ++round) {
+        auto& buffer = buffers[random() % buffers.size()];
+        EXPECT_TRUE(!buffer.first || is_sound(buffer));
+        const uint64_t size = round % 200 == 0 ? 20 << 20 : 1 + random() % 50000;
+        buffer = {device->createBuffer({size, Heap::Upload}), uint8_t(round)};
+        std::memset(buffer.first->map(), buffer.second, size);
+    }
+    for (const auto& buffer : buffers) EXPECT_TRUE(!buffer.first || is_sound(buffer));
+}
+
+TEST_F(Device, RefusesWhatItCannotMake)
+{
+    const uint32_t most = device->capabilities().maxTextureSize;
+    EXPECT_FALSE(device->createTexture({most + 1, 1, Format::R8G8B8A8_UNORM}));
+    EXPECT_FALSE(device->createTexture({0, 1, Format::R8G8B8A8_UNORM}));
+    EXPECT_FALSE(device->createTexture({8, 8, Format::R8G8B8A8_UNORM, RenderTarget, 1, {64}}));
+    EXPECT_FALSE(device->createBuffer({0}));
+    EXPECT_FALSE(device->createBuffer({~0ull / 2}));
+
+    const Instead full(vkAllocateMemory, PFN_vkAllocateMemory([](auto...) { return VK_ERROR_OUT_OF_DEVICE_MEMORY; }));
+    EXPECT_FALSE(device->createBuffer({100 << 20}));
+    EXPECT_FALSE(device->createTexture({4096, 4096, Format::R8G8B8A8_UNORM}));
+}
+
+TEST_F(Device, WaitsForNothingOnceItIsLost)
+{
+    list->end();
+    {
+        const Instead lost(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto...) { return VK_ERROR_DEVICE_LOST; }));
+        list->execute();
+    }
+    EXPECT_TRUE(device->lost());
+    list->wait();
+    list->execute();
+    list->wait();
+    list.reset();
+    device = RenderDevice::create();
+    EXPECT_FALSE(device->lost());
+}
+
+TEST(WithoutVulkan, ThereIsNoDevice)
+{
+    const char* const before = std::getenv("VK_ICD_FILENAMES");
+    const std::string kept = before ? before : "";
+    setenv("VK_ICD_FILENAMES", "/nowhere.json", true);
+    EXPECT_FALSE(RenderDevice::create());
+    if (before) setenv("VK_ICD_FILENAMES", kept.c_str(), true);
+    else unsetenv("VK_ICD_FILENAMES");
+}

@@ -1,0 +1,74 @@
+#include "tests/gpu.h"
+#include "tests/output_of.h"
+
+#include <SDL.h>
+
+using namespace rhi;
+
+namespace {
+
+class Window : public testing::Test {
+protected:
+    SDL_Window* window = nullptr;
+
+    void SetUp() override
+    {
+        if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
+        ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
+        window = SDL_CreateWindow("test", 0, 0, 320, 200, SDL_WINDOW_VULKAN | SDL_WINDOW_RESIZABLE | SDL_WINDOW_BORDERLESS);
+        ASSERT_TRUE(window) << SDL_GetError();
+    }
+    void TearDown() override
+    {
+        if (window) SDL_DestroyWindow(window);
+        SDL_Quit();
+    }
+
+    static std::string colorOnScreen(int x, int y)
+    {
+        std::string color;
+        output_of("import -silent -window root -depth 8 -format '%[hex:p{" + std::to_string(x) + "," + std::to_string(y) +
+                  "}]' info:-") >>
+            color;
+        return color.substr(0, 6);
+    }
+};
+
+}
+
+TEST_F(Window, ShowsWhatIsDrawnAtEachSize)
+{
+    const auto device = RenderDevice::create(window);
+    ASSERT_TRUE(device);
+    const auto list = device->createCommandList();
+    const auto chain = device->createSwapChain(2);
+    ASSERT_TRUE(chain);
+
+    const auto show = [&] {
+        RenderTexture* const target = chain->acquire();
+        ASSERT_TRUE(target);
+        list->begin();
+        list->barrier(*target, TextureLayout::ColorWrite, Graphics);
+        list->setFramebuffer({target});
+        list->clearColor({1, 0, 0, 1});
+        const Rect half{int32_t(chain->width() / 2), 0, int32_t(chain->width()), int32_t(chain->height())};
+        list->clearColor({0, 0, 1, 1}, {&half, 1});
+        list->barrier(*target, TextureLayout::Present, Graphics);
+        list->end();
+        list->execute(chain.get());
+        list->wait();
+        EXPECT_TRUE(chain->present());
+    };
+    for (int frame = 0; frame < 8; ++frame) show();
+    EXPECT_EQ(colorOnScreen(40, 100), "FF0000");
+    EXPECT_EQ(colorOnScreen(280, 100), "0000FF");
+
+    EXPECT_FALSE(chain->needsResize());
+    SDL_SetWindowSize(window, 500, 300);
+    for (int tries = 0; tries < 100 && !chain->needsResize(); ++tries) SDL_PumpEvents(), SDL_Delay(10);
+    chain->setVsync(false);
+    ASSERT_TRUE(chain->resize());
+    EXPECT_EQ(chain->width(), 500);
+    for (int frame = 0; frame < 8; ++frame) show();
+    EXPECT_EQ(colorOnScreen(450, 250), "0000FF");
+}
