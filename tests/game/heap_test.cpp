@@ -1,16 +1,25 @@
 #include "game/core/heap.h"
 #include "tests/game/game.h"
 
-#include <map>
 #include <random>
+#include <vector>
 
 using namespace game;
 
 namespace {
 
+// What the game keeps of a block, and what it has written there.
 struct Block {
     u32 size;
+    Ptr<void> data;
     Handle handle;
+    u32 mark;
+    bool referenced;
+
+    Ptr<void> place() const { return handle ? *handle : data; }
+    Ptr<void> name() const { return handle ? Ptr<void>(handle) : data; }
+    Ptr<u32> last_word() const { return place().as<u32>() + (size - 1) / 4; }
+    bool is_whole() const { return heap_block_size(name()) >= size && *place().as<u32>() == mark && *last_word() == mark; }
 };
 
 }
@@ -35,38 +44,92 @@ TEST_F(Game, HeapServesRandomRequests)
 {
     Global<u32>(0x80000318) = 0x800000;
     init_heap_mutex(50, 10);
-    const Heap& heap = *Ptr<Heap>(heap_list);
+    Heap& heap = *Ptr<Heap>(heap_list);
     EXPECT_TRUE(heap.first.address == 0x8017A680 && heap.end.address == 0x80800000 && check_blocks(heap) == 1);
 
     std::minstd_rand random_number;
-    std::map<u32, Block> blocks;  // by the address of their data
-    for (int step = 0; step < 20000; ++step) {
-        const auto above = blocks.lower_bound(0x8017A680 + u32(random_number()) % 0x100000);
-        if (random_number() % 2 && blocks.size() < 300) {
-            const u32 size = u32(random_number() % 8 * (random_number() % 600));
-            const Handle handle = random_number() % 4 ? Handle() : heap_alloc_tracked(nullptr, size);
-            const Ptr<void> data = handle ? *handle : heap_alloc(nullptr, size);
-            EXPECT_TRUE(heap_block_size(data) >= size && !blocks.contains(data.address));
-            blocks[data.address] = {size, handle};
-        } else if (above != blocks.end()) {
-            const auto [address, block] = *above;
-            EXPECT_TRUE(heap_block_size(Ptr<void>(address + block.size / 2)) >= block.size);
-            heap_free(block.handle ? Ptr<void>(block.handle) : Ptr<void>(address));
+    const auto below = [&](u32 limit) { return u32(random_number() % limit); };
+    const auto mark = [](Block& block, u32 value) { *block.place().as<u32>() = *block.last_word() = block.mark = value; };
+    std::vector<Block> blocks;
+    for (u32 step = 0; step < 100000; ++step) {
+        if (blocks.empty() || (below(2) && blocks.size() < 200)) {
+            const u32 size = 1 + below(8) * below(600);
+            Block block{size, nullptr, nullptr, 0, false};
+            if (below(2)) block.handle = heap_alloc_tracked(nullptr, size);
+            else block.data = below(2) ? heap_alloc(nullptr, size) : heap_alloc_top(nullptr, size);
+            if (!block.handle && below(4)) heap_block_ref(block.data, false), block.referenced = true;
+            mark(block, step);
+            blocks.push_back(block);
+            continue;
+        }
+        Block& block = blocks[below(u32(blocks.size()))];
+        ASSERT_TRUE(block.is_whole()) << step;
+        const u32 choice = below(8);
+        if (choice == 0) {
+            heap_block_move_down(block.name());
+        } else if (choice == 1) {
+            block.size = std::max(block.size / 2, 1u);
+            heap_block_resize(block.name(), block.size);
+            mark(block, step);
+        } else if (choice == 2 && below(100) == 0) {
+            compact_heap(nullptr);
+            std::erase_if(blocks, [](const Block& each) { return !each.handle && !each.referenced; });
+            check_blocks(heap);
+        } else {
+            heap_free(block.name());
             EXPECT_TRUE(!block.handle || !*block.handle);
-            blocks.erase(above);
+            block = blocks.back();
+            blocks.pop_back();
         }
     }
+    for (const Block& block : blocks) EXPECT_TRUE(block.is_whole());
     const u32 tables = check_blocks(heap) - u32(blocks.size());
-    for (const auto& [address, block] : blocks) heap_free(Ptr<void>(address));
-    EXPECT_TRUE(check_blocks(heap) == tables);
+    for (const Block& block : blocks) heap_free(block.name());
+    EXPECT_EQ(check_blocks(heap), tables);
+}
 
-    const auto inner = game_heap_create(nullptr, 1000, 0, 3);
-    EXPECT_TRUE(inner->end.address == inner.address + 1088 && inner->first.address == inner.address + 64);
-    const auto data = heap_alloc(inner, 100);
-    EXPECT_TRUE(heap_find_owner(data) == inner && *data.as<u32>() == 0x7FFF0BAD);
+class HeapInside : public Game {
+protected:
+    Ptr<Heap> heap;
+
+    void SetUp() override
+    {
+        Game::SetUp();
+        Global<u32>(0x80000318) = 0x800000;
+        init_heap_mutex(0, 10);
+        heap = game_heap_create(nullptr, 1000, 0, 3);
+    }
+};
+
+TEST_F(HeapInside, IsAHeapOfItsOwn)
+{
+    EXPECT_TRUE(heap->end.address == heap.address + 1088 && heap->first.address == heap.address + 64);
+    const auto data = heap_alloc(heap, 100);
+    EXPECT_TRUE(heap_find_owner(data) == heap);
     for (int i = 0; i < 300; ++i) heap_block_ref(data, false);
-    EXPECT_TRUE(inner->first->references == 255);
-    EXPECT_TRUE(!game_heap_create(inner, 1000, 0, 3));
-    game_heap_destroy(inner);
-    EXPECT_TRUE(!heap.next && check_blocks(heap) == tables);
+    EXPECT_EQ(heap->first->references, 255);
+    EXPECT_TRUE(!game_heap_create(heap, 1000, 0, 3));
+    EXPECT_EXIT(heap_alloc(heap, 1000), testing::ExitedWithCode(1), "No room for 1024 bytes");
+
+    Heap& outer = *Ptr<Heap>(heap_list);
+    game_heap_destroy(heap);
+    EXPECT_TRUE(!outer.next && check_blocks(outer) == 0);
+}
+
+TEST_F(HeapInside, GivesOverlaysTheirPlace)
+{
+    const u32 first = heap->first.address, size = 256;
+    for (const u32 gap : {0u, 32u, 64u, 96u}) {
+        const auto before = heap_alloc(heap, 64);
+        const Ptr<void> start{first + 32 + 64 + gap + 32};
+        EXPECT_TRUE(overlay_reserve_region(start, size - 5) == start);
+        EXPECT_EQ(heap_block_size(start), size);
+        EXPECT_EQ(heap_block_size(before), gap == 32 ? 96u : 64u);
+        EXPECT_EQ(check_blocks(*heap), 2u);
+        EXPECT_EXIT(overlay_reserve_region(start, size), testing::ExitedWithCode(1), "in use");
+        heap_free(start);
+        EXPECT_EQ(*start.as<u32>(), 0x7FFF0BADu);
+        heap_free(before);
+        EXPECT_EQ(check_blocks(*heap), 0u);
+    }
 }

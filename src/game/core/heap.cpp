@@ -59,12 +59,29 @@ static void split(Heap& heap, Ptr<HeapBlock> block, u32 size)
     block->size = size;
 }
 
+static void take(HeapBlock& block, Handle handle, BlockUse use)
+{
+    block.in_use = 1;
+    block.use = use;
+    block.handle = handle;
+}
+
 static void absorb_next(Heap& heap, Ptr<HeapBlock> block)
 {
     const auto next = block->next;
     block->size += header_size + next->size;
     link(heap, block, next->next);
     heap_fill_freed(next, header_size);
+}
+
+static void split_if_larger(Heap& heap, Ptr<HeapBlock> block, u32 size)
+{
+    if (block->size - size >= 2 * header_size) split(heap, block, size);
+}
+
+[[noreturn]] static void fail_to_find(u32 size, const Heap& heap)
+{
+    base::fail("No room for %u bytes in the heap at %08X\n", size, address_of(heap).address);
 }
 
 static void start_table(Heap& heap, HeapHandleTable& table, u32 count)
@@ -160,12 +177,10 @@ GAME_ROUTINE(0x80097384, Ptr<void>, heap_alloc_unlocked, a0, a2, t0, t1)(u32 siz
     size = rounded(std::max(size, 1u));  // the data of an empty block would lie in the next one
     auto block = heap.first;
     while (block && (block->in_use || block->size < size)) block = block->next;
-    if (!block) base::fail("No room for %u bytes in the heap at %08X", size, address_of(heap).address);
+    if (!block) fail_to_find(size, heap);
 
-    if (block->size - size >= 2 * header_size) split(heap, block, size);
-    block->in_use = 1;
-    block->use = use;
-    block->handle = handle;
+    split_if_larger(heap, block, size);
+    take(*block, handle, use);
     return data_of(block);
 }
 
@@ -182,6 +197,126 @@ GAME_ROUTINE(0x800974EC, Handle, heap_alloc_tracked)(Ptr<Heap> heap, u32 size)
     const Handle handle = free_handle(chosen);
     *handle = heap_alloc_unlocked(size, chosen, handle, BlockUse::Data);
     return handle;
+}
+
+GAME_ROUTINE(0x800CC3C0, Ptr<void>, heap_alloc_top)(Ptr<Heap> heap, u32 size)
+{
+    const Lock lock(heap_mutex);
+    Heap& chosen = heap_or_main(heap);
+    size = rounded(std::max(size, 1u));
+    auto block = chosen.last;
+    while (block && (block->in_use || block->size < size)) block = block->previous;
+    if (!block) fail_to_find(size, chosen);
+
+    if (block->size - size >= 2 * header_size) {
+        split(chosen, block, block->size - size - header_size);
+        block = block->next;
+    }
+    take(*block, nullptr, BlockUse::Data);
+    return data_of(block);
+}
+
+// Lets a free block begin at a place inside it.
+static Ptr<HeapBlock> begin_at(Heap& heap, Ptr<HeapBlock> block, Ptr<HeapBlock> place)
+{
+    const u32 gap = place.address - block.address;
+    if (gap == 0) return block;
+    if (gap >= 2 * header_size) {
+        split(heap, block, gap - header_size);
+        return block->next;
+    }
+    // Too little for a block: the one before takes it.
+    const auto before = block->previous, next = block->next;
+    const u32 size = block->size - gap;
+    before->size += gap;
+    place->marker = marker;
+    place->size = size;
+    link(heap, before, place);
+    link(heap, place, next);
+    return place;
+}
+
+GAME_ROUTINE(0x800A0FDC, Ptr<void>, overlay_reserve_region)(Ptr<void> start, u32 size)
+{
+    const Lock lock(heap_mutex);
+    size = rounded(size);
+    const Ptr<HeapBlock> place{start.address - header_size};
+    const auto heap = heap_find_owner(place);
+    auto block = heap ? heap_find_block(*heap, place, BlockUse::Data) : nullptr;
+    if (!block || block->in_use || start.address + size > data_of(block).address + block->size)
+        base::fail("The memory of the overlay at %08X is in use\n", start.address);
+
+    block = begin_at(*heap, block, place);
+    split_if_larger(*heap, block, size);
+    take(*block, nullptr, BlockUse::Data);
+    return start;
+}
+
+GAME_ROUTINE(0x800CBBD4, void, heap_block_resize)(Ptr<void> address, u32 size)
+{
+    const Lock lock(heap_mutex);
+    const auto block = find_block(address);
+    if (!block) return;
+
+    Heap& heap = *heap_find_owner(block);
+    size = rounded(std::max(size, 1u));
+    if (block->next && !block->next->in_use) absorb_next(heap, block);
+    if (block->size < size) fail_to_find(size, heap);
+    split_if_larger(heap, block, size);
+}
+
+// To the first free block that is large enough, or against the block before the free one that it follows.
+static bool move_down(Heap& heap, Ptr<HeapBlock> block)
+{
+    auto target = heap.first;
+    while (target != block && (target->in_use || (target->size < block->size && target->next != block))) target = target->next;
+    const Handle handle = block->handle;
+    if (target == block || !handle) return false;
+
+    const auto data = data_of(block);
+    const u32 size = block->size;
+    const bool follows = target->next == block;
+    take(*target, handle, BlockUse::Data);
+    target->references = block->references;
+    block->handle = nullptr;
+    *handle = data_of(target);
+    if (follows) {
+        target->size += header_size + size;
+        link(heap, target, block->next);
+    }
+    game_memmove(data_of(target), data, size);
+    split_if_larger(heap, target, size);
+    heap_free_unlocked(follows ? data_of(target->next) : data, BlockUse::Data);  // joins what is left with its neighbours
+    return true;
+}
+
+GAME_ROUTINE(0x800CB9D0, void, heap_block_move_down)(Ptr<void> address)
+{
+    const Lock lock(heap_mutex);
+    if (const auto block = find_block(address)) move_down(*heap_find_owner(block), block);
+}
+
+static bool is_forgotten(const HeapBlock& block)
+{
+    return block.in_use && block.use == BlockUse::Data && !block.handle && !block.references;
+}
+
+GAME_ROUTINE(0x800A51E0, void, compact_heap)(Ptr<Heap> heap)
+{
+    const Lock lock(heap_mutex);
+    Heap& chosen = heap_or_main(heap);
+    for (auto block = chosen.first; block;) {
+        const auto before = block->previous;
+        const bool forgotten = is_forgotten(*block);
+        if (forgotten) heap_free_unlocked(data_of(block), BlockUse::Data);
+        if (!forgotten) block = block->next;
+        else block = before ? before : chosen.first;
+    }
+    for (auto block = chosen.first; block;) {
+        const auto before = block->previous;
+        const bool moved = block->in_use && !block->references && move_down(chosen, block);
+        block = moved ? before->next : block->next;
+    }
 }
 
 GAME_ROUTINE(0x80095FD8, void, heap_free_unlocked, a1, a2)(Ptr<void> address, BlockUse use)

@@ -60,6 +60,11 @@ extern Routine<u32(Ptr<void> address)> heap_block_size;
 extern Routine<void(Ptr<void> address, bool drop)> heap_block_ref;  // leaves blocks with a handle alone
 extern Routine<Ptr<Heap>(Ptr<Heap> parent, u32 size, u16 handles, u16 more_handles)> game_heap_create;  // null without room
 extern Routine<void(Ptr<Heap> heap)> game_heap_destroy;
+extern Routine<Ptr<void>(Ptr<Heap> heap, u32 size)> heap_alloc_top;           // in the highest place, for a short time
+extern Routine<Ptr<void>(Ptr<void> start, u32 size)> overlay_reserve_region;  // at this very place, which must be free
+extern Routine<void(Ptr<void> address, u32 size)> heap_block_resize;          // into the free block behind it
+extern Routine<void(Ptr<void> address)> heap_block_move_down;                 // only blocks with a handle can move
+extern Routine<void(Ptr<Heap> heap)> compact_heap;  // frees what has neither handle nor references, and closes the gaps
 
 // For these the caller holds the lock.
 extern Routine<Ptr<void>(u32 size, Heap& heap, Handle handle, BlockUse use)> heap_alloc_unlocked;
