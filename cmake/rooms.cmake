@@ -7,7 +7,7 @@ function(add_room folder)
     set(folders ${PROJECT_SOURCE_DIR}/src/${folder} ${PROJECT_SOURCE_DIR}/${folder})
     list(TRANSFORM folders APPEND /*.cpp)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folders})
-    list(FILTER sources EXCLUDE REGEX /main.cpp$)
+    list(FILTER sources EXCLUDE REGEX /programs/)
     add_library(${name} OBJECT ${sources})
     target_link_libraries(${name} PUBLIC flags ${ROOM_LIBRARIES})
 
@@ -53,6 +53,7 @@ endfunction()
 # Prints how the program compares with a peer in the same run.
 function(add_benchmark name)
     add_executable(${name}_benchmark ${PROJECT_SOURCE_DIR}/bench/${name}.cpp)
+    target_include_directories(${name}_benchmark PRIVATE ${PROJECT_SOURCE_DIR})
     link_rooms(${name}_benchmark ${ARGN})
 endfunction()
 

@@ -1,8 +1,5 @@
 #include "base/files.h"
 
-#include <fstream>
-#include <iterator>
-
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -86,11 +83,20 @@ bool write_file_safely(const Path& path, std::string_view content)
 
 std::optional<std::string> read_file(const Path& path)
 {
-    std::ifstream file(path, std::ios::binary);
-    if (!file) return {};
-    std::string content{std::istreambuf_iterator<char>(file), {}};
-    if (file.bad()) return {};
-    return content;
+    const OpenFile file(path, O_RDONLY);
+    struct stat status {};
+    if (file.number < 0 || fstat(file.number, &status) != 0) return {};
+
+    // One byte more than it should have: the end is seen without another round.
+    std::string content(std::size_t(status.st_size) + 1, 0);
+    for (std::size_t size = 0;;) {
+        const ssize_t count = read(file.number, &content[size], content.size() - size);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return {};
+        size += std::size_t(count);
+        if (count == 0) return content.resize(size), content;
+        if (size == content.size()) content.resize(2 * size);
+    }
 }
 
 std::optional<std::string> read_document(const Path& path, const std::function<bool(const std::string&)>& is_sound)

@@ -1,7 +1,7 @@
 // Options that the player sets, in groups. Each group has a file of its own.
 #pragma once
 
-#include "base/files.h"
+#include "base/folders.h"
 
 #include <cstdint>
 #include <mutex>
@@ -156,7 +156,7 @@ private:
 };
 
 // Where the files lie, and the version that a mod's file names. The program sets both first.
-inline base::Path data_folder;
+using base::data_folder;
 inline std::string program_version;
 
 }

@@ -43,6 +43,7 @@ TEST_F(Files, KeepTheVersionBefore)
     std::filesystem::remove(file);
     EXPECT_EQ(read_document(file, is_sound), "one");
     EXPECT_FALSE(read_document(folder / "missing", is_sound));
+    EXPECT_FALSE(read_file(folder));
 }
 
 TEST_F(Files, ReplaceWhatALinkNamesAndKeepItsPermissions)

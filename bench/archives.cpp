@@ -1,0 +1,50 @@
+// What it takes to find a cartridge image of 16 MiB in a 7z archive and store it, beside unpacking it with 7z.
+
+#include "base/folders.h"
+#include "runtime/discovery.h"
+#include "runtime/image.h"
+#include "tests/folder.h"
+
+#include <chrono>
+#include <fstream>
+#include <random>
+
+constexpr int rounds = 5;
+
+template <class Work> static double milliseconds(const Work& work)
+{
+    const auto start = std::chrono::steady_clock::now();
+    if (!work()) std::puts("It failed.");
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+// Like a real cartridge, it can be packed to about half its size.
+static std::string make_image()
+{
+    std::string image = "\x80\x37\x12\x40" + std::string((16 << 20) - 4, 0);
+    std::minstd_rand random(1);
+    for (std::size_t i = 0x40; i < image.size(); ++i) image[i] = char(random() % 16 * (i / 4096 % 2 ? 1 : random() % 16));
+    return image;
+}
+
+int main()
+{
+    const TestFolder folder;
+    std::filesystem::current_path(folder.path);
+    setenv("HOME", folder.path.c_str(), 1);
+    base::data_folder = folder.path / "data";
+    const std::string image = make_image();
+    std::ofstream("image.z64", std::ios::binary) << image;
+    zarn::register_game({"benchmark", "Benchmark", "", "", zarn::hash(image), 0, nullptr});
+    const auto run = [](const char* command) { return std::system(command) == 0; };
+    run("7z a image.7z image.z64 > log && rm image.z64");
+
+    double ours = 0, others = 0;
+    for (int i = 0; i < rounds; ++i) {
+        others += milliseconds([&] { return run("7z x -aoa -ounpacked image.7z > log"); }) / rounds;
+        ours += milliseconds([] { return zarn::find_rom(zarn::games().at("benchmark")); }) / rounds;
+        std::filesystem::remove_all(base::data_folder);
+    }
+    std::printf("cartridge in a 7z: %.0f ms to find and store it, %.0f ms for 7z to unpack it, ratio %.2f (at most 2)\n", ours,
+                others, ours / others);
+}

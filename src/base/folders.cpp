@@ -1,0 +1,49 @@
+#include "base/folders.h"
+
+#include <cstdlib>
+#include <sstream>
+
+namespace base {
+
+static Path home_folder()
+{
+    const char* const home = std::getenv("HOME");
+    return home ? home : "";
+}
+
+// The desktop's folders count only as absolute paths.
+static Path folder_from(const char* variable, const char* in_home)
+{
+    const char* const folder = std::getenv(variable);
+    return folder && Path(folder).is_absolute() ? folder : home_folder() / in_home;
+}
+
+Path default_data_folder()
+{
+    if (std::filesystem::exists("portable.txt")) return std::filesystem::current_path();
+    return folder_from("XDG_DATA_HOME", ".local/share") / "DravikZarned";
+}
+
+Path asset_path(std::string_view name) { return Path("assets") / name; }
+
+Path program_folder()
+{
+    std::error_code error;
+    return std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+}
+
+std::optional<Path> user_folder(std::string_view kind)
+{
+    const std::string start = "XDG_" + std::string(kind) + "_DIR=\"";
+    std::istringstream lines(read_file(folder_from("XDG_CONFIG_HOME", ".config") / "user-dirs.dirs").value_or(""));
+    for (std::string line; std::getline(lines, line);) {
+        if (!line.starts_with(start)) continue;
+        const std::string folder = line.substr(start.size(), line.rfind('"') - start.size());
+        if (!folder.starts_with("$HOME")) return folder;
+        // A folder that the player does without is given as the home folder itself.
+        if (folder.size() > std::size("$HOME/") - 1) return home_folder() / folder.substr(std::size("$HOME/") - 1);
+    }
+    return {};
+}
+
+}

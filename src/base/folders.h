@@ -1,0 +1,22 @@
+// Where the program and its player keep their files.
+#pragma once
+
+#include "base/files.h"
+
+namespace base {
+
+inline constexpr char program_name[] = "Dravik: Zarned";
+
+// Cartridges, settings, saves and mods. Set once, when the program starts.
+inline Path data_folder;
+
+// The player's own folder for this program, or the working folder if a "portable.txt" lies there.
+Path default_data_folder();
+
+Path asset_path(std::string_view name);
+Path program_folder();
+
+// One of the desktop's folders, like "DOWNLOAD". Nothing when the player has none.
+std::optional<Path> user_folder(std::string_view kind);
+
+}
