@@ -1,0 +1,51 @@
+// How long a game thread waits when it writes to a large controller pak, beside the time that the disk takes.
+
+#include "os/paks.h"
+#include "base/save_writer.h"
+#include "guest/table.h"
+
+#include <cstdio>
+
+using namespace miravon;
+using Clock = std::chrono::steady_clock;
+
+static double milliseconds_since(Clock::time_point start)
+{
+    return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+}
+
+int main()
+{
+    constexpr u32 data = 0x80900000;
+    start_memory();
+    constexpr zarn::overlays::CodeSection sections[] = {{0, memory_start, 8 << 20, Section::Resident}};
+    zarn::overlays::register_sections(sections);
+    zarn_context registers{};
+    registers.r[reg::sp] = data;
+    cpu = &registers;
+
+    std::string name = std::filesystem::temp_directory_path() / "paks-XXXXXX";
+    pak_folder = mkdtemp(name.data());
+    pak_banks = [](s32) { return 62; };
+    OSPfs& pak = *Ptr<OSPfs>(data);
+    const Ptr<s32> file{data + 0x200};
+    osPfsInitPak(nullptr, pak, 0);
+    osPfsAllocateFile(pak, 1, 1, Ptr<u8>(data + 0x100), Ptr<u8>(data + 0x100), 0x10000, *file);
+
+    double longest = 0;
+    for (const auto start = Clock::now(); milliseconds_since(start) < 1000;) {
+        const auto call = Clock::now();
+        osPfsReadWriteFile(pak, *file, pak_write, 0, 0x10000, Ptr<u8>(data + 0x1000));
+        longest = std::max(longest, milliseconds_since(call));
+    }
+    base::finish_saving(std::chrono::seconds(10));
+
+    const base::Path path = pak_folder / "controllerpak_1.mpk";
+    const std::string bytes = base::read_file(path).value();
+    const auto start = Clock::now();
+    if (!base::write_file_safely(path, bytes)) return 1;
+    const double disk = milliseconds_since(start);
+    std::filesystem::remove_all(pak_folder);
+    std::printf("pak of 62 banks: a write keeps the game for %.2f ms at most (one frame is 16.7), the disk takes %.2f ms\n",
+                longest, disk);
+}

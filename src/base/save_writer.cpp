@@ -1,0 +1,91 @@
+#include "base/save_writer.h"
+
+#include "base/errors.h"
+#include "base/threads.h"
+
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <thread>
+
+namespace base {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class SaveWriter {
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::map<Path, std::function<std::string()>> waiting, failed;
+    bool is_writing = false;
+
+    [[noreturn]] void run()
+    {
+        name_thread("Save Writer");
+        for (std::unique_lock lock(mutex);;) {
+            changed.wait(lock, [this] { return !waiting.empty(); });
+            lock.unlock();
+            std::this_thread::sleep_for(10ms);  // the game saves in many small steps
+            lock.lock();
+            const auto save = waiting.extract(waiting.begin());
+            is_writing = true;
+            lock.unlock();
+            write(save.key(), save.mapped());
+            lock.lock();
+            is_writing = false;
+            changed.notify_all();
+        }
+    }
+
+    void write(const Path& path, const std::function<std::string()>& content)
+    {
+        std::error_code error;
+        std::filesystem::create_directories(path.parent_path(), error);
+        const bool is_written = write_file_safely(path, content());
+        std::unique_lock lock(mutex);
+        const bool is_known = failed.erase(path);
+        if (is_written) return;
+        failed[path] = content;
+        lock.unlock();
+        if (!is_known)
+            report_error("Failed to write to the save file. Check your file permissions and whether the save folder has been "
+                         "moved to Dropbox or similar, as this can cause issues.\n" +
+                         path.string());
+    }
+
+public:
+    SaveWriter()
+    {
+        std::thread([this] { run(); }).detach();
+    }
+
+    void add(const Path& path, std::function<std::string()> content)
+    {
+        const std::lock_guard lock(mutex);
+        waiting[path] = std::move(content);
+        changed.notify_all();
+    }
+
+    bool finish(std::chrono::milliseconds limit)
+    {
+        std::unique_lock lock(mutex);
+        waiting.insert(failed.begin(), failed.end());
+        changed.notify_all();
+        return changed.wait_for(lock, limit, [this] { return waiting.empty() && !is_writing; }) && failed.empty();
+    }
+};
+
+}
+
+// Never destroyed: its thread runs until the program is gone.
+static SaveWriter& writer()
+{
+    static SaveWriter& writer = *new SaveWriter;
+    return writer;
+}
+
+void save_later(const Path& path, std::function<std::string()> content) { writer().add(path, std::move(content)); }
+bool finish_saving(std::chrono::milliseconds limit) { return writer().finish(limit); }
+
+}

@@ -1,0 +1,239 @@
+#include "os/paks.h"
+
+#include "base/errors.h"
+#include "base/save_writer.h"
+#include "os/pak_image.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+
+namespace miravon {
+
+namespace {
+
+struct Pak {
+    const base::Path path;
+    PakImage image;
+    bool is_copied = false;  // as it was before the game first deleted something
+};
+
+}
+
+// Only game threads come here, one at a time. Paks stay when the folder changes: the disk may not have their last state yet.
+static auto& paks = *new std::map<base::Path, Pak>;
+
+// Held while an image changes, and while the thread that saves it takes a copy.
+static std::mutex& images_mutex = *new std::mutex;
+
+static bool has_slot(s32 port) { return pak_ports >> port & 1; }
+
+static s32 banks_of(s32 port)
+{
+    const s32 banks = pak_banks(port);
+    return banks < 0 ? 1 : std::min(banks, s32(PakImage::max_banks));
+}
+
+static void save(Pak& pak)
+{
+    base::save_later(pak.path, [&pak] {
+        const std::lock_guard lock(images_mutex);
+        return pak.image.bytes();
+    });
+}
+
+static std::optional<PakImage> read_image(const base::Path& path)
+{
+    const auto bytes = base::read_file(path);
+    return bytes ? PakImage::read(*bytes) : std::nullopt;
+}
+
+static base::Path put_aside(const base::Path& path)
+{
+    base::Path aside = base::with_suffix(path, ".damaged");
+    std::error_code error;
+    while (std::filesystem::exists(aside, error)) aside += "~";
+    std::filesystem::rename(path, aside, error);
+    return error ? path : aside;
+}
+
+static Pak& load_pak_image(s32 port)
+{
+    const base::Path path = pak_folder / ("controllerpak_" + std::to_string(port + 1) + ".mpk");
+    if (const auto loaded = paks.find(path); loaded != paks.end()) return loaded->second;
+
+    std::error_code error;
+    auto image = read_image(path);
+    bool is_damaged = !image && std::filesystem::exists(path, error);
+    if (!image) image = read_image(base::with_suffix(path, ".bak"));
+    const bool is_found = image.has_value();
+    if (image) is_damaged |= !image->repair();
+    else image.emplace(u32(port), u32(std::max(banks_of(port), 1)));
+
+    Pak& pak = paks.emplace(path, Pak{path, *std::move(image)}).first->second;
+    if (is_damaged) {
+        base::report_error(path.string() + " is damaged. " +
+                           (is_found ? "What can be read of its files is used." : "An empty controller pak takes its place.") +
+                           " The damaged file is kept as " + put_aside(path).string());
+        save(pak);
+    }
+    return pak;
+}
+
+// Gives a pak the size that the player wants, if its files fit.
+static void resize(Pak& pak, s32 port, s32 banks)
+{
+    const s32 old = s32(pak.image.banks());
+    if (old == banks) return;
+    PakImage resized{u32(port), u32(banks)};
+    if (!resized.take_files(pak.image)) {
+        std::fprintf(stderr, "[pak] port %d: its files don't fit in %d bank(s), keeping %d\n", port + 1, banks, old);
+        return;
+    }
+    std::fprintf(stderr, "[pak] port %d: %d bank(s) -> %d\n", port + 1, old, banks);
+    pak.image = std::move(resized);
+    save(pak);
+}
+
+namespace {
+
+// The pak that a call is about, for as long as the call lasts.
+class OpenPak {
+public:
+    Pak& pak;
+
+    explicit OpenPak(s32 channel) : pak(load_pak_image(channel & 3)), lock(images_mutex) {}
+    PakImage* operator->() const { return &pak.image; }
+
+private:
+    const std::lock_guard<std::mutex> lock;
+};
+
+}
+
+static PakImage::Name name_of(u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension)
+{
+    PakImage::Name name{game_code, company_code};
+    for (std::size_t i = 0; i < name.extension.size(); ++i) name.extension[i] = extension[s64(i)];
+    for (std::size_t i = 0; i < name.game_name.size(); ++i) name.game_name[i] = game_name[s64(i)];
+    return name;
+}
+
+s32 is_pak_present(const OSPfs& pak) { return has_slot(pak.channel & 3) ? PakOk : PakMissing; }
+
+GAME_ROUTINE(0x80009C10, s32, osPfsInitPak)(Ptr<MessageQueue> queue, OSPfs& pfs, s32 channel)
+{
+    if (channel < 0 || channel > 3 || !has_slot(channel)) return PakMissing;
+    pfs.status = 0;
+    pfs.queue = queue;
+    pfs.channel = channel;
+    const s32 wanted_banks = banks_of(channel);
+    if (wanted_banks == 0) return PakWrongDevice;
+
+    const OpenPak pak(channel);
+    resize(pak.pak, channel, wanted_banks);
+    const s32 banks = s32(pak->banks());
+    for (s32 i = 0; i < 32; ++i) {
+        pfs.label[i] = pak->label()[i];
+        pfs.identity[i] = pak->label()[32 + i];
+    }
+    pfs.status = 1;
+    pfs.version = pak->label()[59];
+    pfs.file_count = PakImage::max_files;
+    pfs.page_table = 8;
+    pfs.page_table_copy = 8 + 8 * banks;
+    pfs.file_list = 8 + 16 * banks;
+    pfs.first_data_page = s32(pak->first_data_page());
+    pfs.banks = banks;
+    pfs.active_bank = 0;
+    return PakOk;
+}
+
+GAME_ROUTINE(0x8000B240, s32, osPfsFreeBlocks)(OSPfs& pfs, s32& bytes)
+{
+    if (is_pak_present(pfs) != PakOk) return PakMissing;
+    const OpenPak pak(pfs.channel);
+    bytes = s32(pak->free_pages().size() * PakImage::page_size);
+    return PakOk;
+}
+
+static bool has_file(const OpenPak& pak, s32 file)
+{
+    return file >= 0 && file < s32(PakImage::max_files) && pak->name(u32(file));
+}
+
+GAME_ROUTINE(0x8000A520, s32, osPfsFileState)(OSPfs& pfs, s32 file, OSPfsState& state)
+{
+    if (is_pak_present(pfs) != PakOk) return PakMissing;
+    const OpenPak pak(pfs.channel);
+    if (!has_file(pak, file)) return PakInvalid;
+    const PakImage::Name name = pak->name(u32(file));
+    state.file_size = u32(pak->pages(u32(file)).size() * PakImage::page_size);
+    state.game_code = name.game_code;
+    state.company_code = name.company_code;
+    for (std::size_t i = 0; i < name.extension.size(); ++i) state.extension[i] = name.extension[i];
+    for (std::size_t i = 0; i < name.game_name.size(); ++i) state.game_name[i] = name.game_name[i];
+    return PakOk;
+}
+
+GAME_ROUTINE(0x8000A350, s32, osPfsFindFile)
+(OSPfs& pfs, u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension, s32& file)
+{
+    if (is_pak_present(pfs) != PakOk) return PakMissing;
+    const OpenPak pak(pfs.channel);
+    const auto found = pak->find(name_of(company_code, game_code, game_name, extension));
+    if (!found) return PakInvalid;
+    file = s32(*found);
+    return PakOk;
+}
+
+GAME_ROUTINE(0x8000A970, s32, osPfsAllocateFile)
+(OSPfs& pfs, u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension, s32 size, s32& file)
+{
+    if (is_pak_present(pfs) != PakOk) return PakMissing;
+    const OpenPak pak(pfs.channel);
+    const PakImage::Name name = name_of(company_code, game_code, game_name, extension);
+    if (!name || size < 1) return PakInvalid;
+    if (pak->find(name)) return PakFileExists;
+    const auto room = pak->find_room();
+    if (!room) return PakListFull;
+    if (!pak->create(*room, name, (u32(size) + PakImage::page_size - 1) / PakImage::page_size)) return PakFull;
+    save(pak.pak);
+    file = s32(*room);
+    return PakOk;
+}
+
+GAME_ROUTINE(0x8000A700, s32, osPfsDeleteFile)
+(OSPfs& pfs, u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension)
+{
+    if (is_pak_present(pfs) != PakOk) return PakMissing;
+    const OpenPak pak(pfs.channel);
+    const auto file = pak->find(name_of(company_code, game_code, game_name, extension));
+    if (!file) return PakInvalid;
+    // The game deletes files that it takes for damaged without asking.
+    if (!std::exchange(pak.pak.is_copied, true))
+        base::save_later(base::with_suffix(pak.pak.path, ".old"), [copy = pak->bytes()] { return copy; });
+    pak->remove(*file);
+    save(pak.pak);
+    return PakOk;
+}
+
+GAME_ROUTINE(0x8000AEC4, s32, osPfsReadWriteFile)(OSPfs& pfs, s32 file, u8 flag, s32 offset, s32 size, Ptr<u8> data)
+{
+    if (is_pak_present(pfs) != PakOk) return PakMissing;
+    const OpenPak pak(pfs.channel);
+    if (!has_file(pak, file) || offset < 0 || size < 0 || offset % 32 || size % 32) return PakInvalid;
+    const std::vector<u16> pages = pak->pages(u32(file));
+    if (s64(offset) + size > s64(pages.size() * PakImage::page_size)) return PakInvalid;
+
+    for (u32 i = 0; i < u32(size); ++i) {
+        const u32 place = u32(offset) + i;
+        u8& byte = pak->page(pages[place / PakImage::page_size])[place % PakImage::page_size];
+        if (flag == pak_write) byte = data[i];
+        else data[i] = byte;
+    }
+    if (flag == pak_write) save(pak.pak);
+    return PakOk;
+}
+
+}
