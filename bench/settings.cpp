@@ -1,6 +1,7 @@
 // What it costs to read all settings at the program's start, beside reading the same files and understanding their JSON.
 
 #include "settings/settings.h"
+#include "base/folders.h"
 
 #include <chrono>
 #include <cstdio>
@@ -18,13 +19,13 @@ static double milliseconds(const std::function<void()>& work)
 int main()
 {
     std::string name = std::filesystem::temp_directory_path() / "settings-XXXXXX";
-    zarn::config::data_folder = mkdtemp(name.data());
+    base::data_folder = mkdtemp(name.data());
     dravik::load_settings();  // writes them
     const double all = milliseconds(dravik::load_settings);
     const double bare = milliseconds([] {
         for (const char* file : {"general.json", "graphics.json", "sound.json"})
-            if (!nlohmann::json::parse(base::read_file(zarn::config::data_folder / file).value()).is_object()) std::abort();
+            if (!nlohmann::json::parse(base::read_file(base::data_folder / file).value()).is_object()) std::abort();
     });
-    std::filesystem::remove_all(zarn::config::data_folder);
+    std::filesystem::remove_all(base::data_folder);
     std::printf("settings: %.3f ms to read all (at most 5), %.3f ms for their JSON alone, ratio %.1f\n", all, bare, all / bare);
 }

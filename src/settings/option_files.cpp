@@ -3,6 +3,7 @@
 #include "settings/options.h"
 
 #include "base/errors.h"
+#include "base/folders.h"
 
 #include <algorithm>
 #include <cmath>
@@ -56,7 +57,7 @@ static ConfigValue from_json(const ConfigOption& option, const json& member)
 
 static base::Path file_of(const Config& config, bool is_mod_config)
 {
-    return (is_mod_config ? data_folder / "mod_config" : data_folder) / (config.id + ".json");
+    return (is_mod_config ? base::data_folder / "mod_config" : base::data_folder) / (config.id + ".json");
 }
 
 json Config::values_to_json() const

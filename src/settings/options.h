@@ -4,8 +4,11 @@
 #include "base/folders.h"
 
 #include <cstdint>
+#include <functional>
 #include <mutex>
 #include <set>
+#include <string>
+#include <string_view>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -155,8 +158,7 @@ private:
     void report_applied() const;
 };
 
-// Where the files lie, and the version that a mod's file names. The program sets both first.
-using base::data_folder;
+// A mod's file names it. The program sets it first.
 inline std::string program_version;
 
 }

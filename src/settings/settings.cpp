@@ -1,6 +1,7 @@
 #include "settings/table.h"
 
 #include "base/errors.h"
+#include "base/folders.h"
 
 namespace dravik {
 
@@ -24,8 +25,8 @@ Config& make_config(std::string name, std::string id, bool requires_confirmation
 void load_settings()
 {
     std::error_code error;
-    if (!data_folder.empty()) std::filesystem::create_directories(data_folder, error);
-    if (error) base::report_error("The folder " + data_folder.string() + " can't be created: " + error.message());
+    if (!base::data_folder.empty()) std::filesystem::create_directories(base::data_folder, error);
+    if (error) base::report_error("The folder " + base::data_folder.string() + " can't be created: " + error.message());
     for (Config* config : {&general_config(), &graphics_config(), &sound_config()}) config->load_config();
 }
 

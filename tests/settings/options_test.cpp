@@ -1,6 +1,7 @@
 #include "settings/options.h"
 
 #include "base/errors.h"
+#include "base/folders.h"
 #include "tests/folder.h"
 
 #include <gmock/gmock.h>
@@ -36,7 +37,7 @@ protected:
 
     void SetUp() override
     {
-        data_folder = folder.path;
+        base::data_folder = folder.path;
         program_version = "1.2.3-test";
         shown_errors.clear();
         base::show_error = [](const std::string& text) { shown_errors += text; };
@@ -66,8 +67,8 @@ protected:
         return all;
     }
 
-    static void write(const std::string& name, const std::string& text) { std::ofstream(data_folder / name) << text; }
-    static std::string read(const std::string& name) { return base::read_file(data_folder / name).value_or("-"); }
+    static void write(const std::string& name, const std::string& text) { std::ofstream(base::data_folder / name) << text; }
+    static std::string read(const std::string& name) { return base::read_file(base::data_folder / name).value_or("-"); }
 };
 
 }
@@ -110,7 +111,7 @@ TEST_F(Options, SurviveADamagedFile)
         {"[]", "", "The default settings are used.", 3},
     };
     for (const auto& test : cases) {
-        for (const char* name : {"test.json", "test.json.bak"}) std::filesystem::remove(data_folder / name);
+        for (const char* name : {"test.json", "test.json.bak"}) std::filesystem::remove(base::data_folder / name);
         if (test.file) write("test.json", test.file);
         if (test.backup) write("test.json.bak", test.backup);
         shown_errors.clear();
@@ -124,7 +125,7 @@ TEST_F(Options, SurviveADamagedFile)
     }
     EXPECT_EQ(read("test.json.bak"), "[]") << "the damaged file is kept";
 
-    data_folder /= "missing";
+    base::data_folder /= "missing";
     Config config("Test", "test", false);
     declare(config);
     shown_errors.clear();
@@ -202,7 +203,7 @@ TEST_F(Options, DependOnOthers)
 
 TEST_F(Options, OfAModKeepToTheirMod)
 {
-    std::filesystem::create_directory(data_folder / "mod_config");
+    std::filesystem::create_directory(base::data_folder / "mod_config");
     const auto load = [&](const char* text) {
         if (text) write("mod_config/racer.json", text);
         Config config("racer", "2.0");

@@ -1,5 +1,6 @@
 #include "settings/settings.h"
 
+#include "base/folders.h"
 #include "tests/folder.h"
 #include "tests/output_of.h"
 
@@ -14,7 +15,7 @@ class Settings : public testing::Test {
 protected:
     void SetUp() override
     {
-        data_folder = folder.path / "new";
+        base::data_folder = folder.path / "new";
         load_settings();
     }
 };
@@ -25,10 +26,10 @@ protected:
 TEST_F(Settings, AreWrittenAtTheFirstStart)
 {
     const auto option = [](const char* file, const char* id) {
-        return output_of("jq -c ." + std::string(id) + " " + (data_folder / file).string()).str();
+        return output_of("jq -c ." + std::string(id) + " " + (base::data_folder / file).string()).str();
     };
     for (const char* file : {"general.json", "graphics.json", "sound.json"}) {
-        const base::Path path = data_folder / file;
+        const base::Path path = base::data_folder / file;
         EXPECT_EQ(output_of("jq -S --indent 4 . " + path.string()).str(), base::read_file(path).value_or("") + "\n");
     }
     EXPECT_EQ(option("general.json", "accessory"), "\"Both\"\n");
