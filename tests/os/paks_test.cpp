@@ -6,6 +6,7 @@
 #include "tests/folder.h"
 #include "tests/output_of.h"
 
+#include <atomic>
 #include <csignal>
 #include <fstream>
 #include <set>
@@ -238,17 +239,19 @@ TEST_F(Paks, SurviveDamagedFiles)
 
 TEST_F(Paks, TellThePlayerOnceThatTheyCantBeSaved)
 {
+    static std::atomic<int> messages = 0;
+    base::show_error = [](const std::string& text) { messages += text.starts_with("Failed to write to the save file."); };
     std::ofstream(pak_folder / "file") << "x";
     insert(pak_folder / "file");
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(create(char('A' + i), 32), PakOk);
         EXPECT_FALSE(base::finish_saving(5s));
     }
-    EXPECT_EQ(shown_errors.find("Failed to write to the save file."), 0);
-    EXPECT_EQ(shown_errors.rfind("Failed to write to the save file."), 0);
     std::filesystem::remove(pak_folder);
     EXPECT_TRUE(base::finish_saving(5s)) << "the program's end tries again";
     EXPECT_TRUE(std::filesystem::exists(pak_folder / "controllerpak_1.mpk"));
+    for (int i = 0; i < 500 && messages == 0; ++i) std::this_thread::sleep_for(10ms);
+    EXPECT_EQ(messages, 1);
 }
 
 // However it ends, each file is one that the game had written.
