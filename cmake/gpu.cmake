@@ -13,8 +13,9 @@ function(add_shaders target folder)
         get_filename_component(name ${source} NAME_WE)
         # For Vulkan 1.1 the compiler keeps to instructions that specialised shaders can be made from.
         add_custom_command(OUTPUT ${compiled}/${name}.inc
-                           COMMAND ${GLSLC} --target-env=vulkan1.1 -O -mfmt=c -MD -MF ${name}.d -o ${name}.inc ${source}
-                           DEPENDS ${source} DEPFILE ${compiled}/${name}.d WORKING_DIRECTORY ${compiled} VERBATIM)
+                           COMMAND ${GLSLC} --target-env=vulkan1.1 -O -mfmt=c -MD -MF ${compiled}/${name}.d
+                                   -o ${compiled}/${name}.inc ${source}
+                           DEPENDS ${source} DEPFILE ${compiled}/${name}.d VERBATIM)
         target_sources(${target} PRIVATE ${compiled}/${name}.inc)
         string(APPEND header "inline constexpr std::uint32_t ${name}[] =\n#include \"${name}.inc\"\n;\n")
     endforeach()

@@ -307,6 +307,12 @@ void RenderCommandList::dispatch(uint32_t x, uint32_t y, uint32_t z)
     vkCmdDispatch(commands, x, y, z);
 }
 
+void RenderCommandList::fillBuffer(RenderBuffer& buffer, uint32_t word)
+{
+    flushBarriers();
+    vkCmdFillBuffer(commands, buffer.handle, 0, VK_WHOLE_SIZE, word);
+}
+
 void RenderCommandList::copyBuffer(RenderBuffer& to, uint64_t toOffset, const RenderBuffer& from, uint64_t fromOffset,
                                    uint64_t size)
 {

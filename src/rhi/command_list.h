@@ -92,6 +92,7 @@ public:
                      uint32_t firstInstance = 0);
     void dispatch(uint32_t x, uint32_t y = 1, uint32_t z = 1);
 
+    void fillBuffer(RenderBuffer& buffer, uint32_t word);
     void copyBuffer(RenderBuffer& to, uint64_t toOffset, const RenderBuffer& from, uint64_t fromOffset, uint64_t size);
     void copyToTexture(RenderTexture& to, const Footprint& from, uint32_t mipLevel = 0);
     void copyToBuffer(const Footprint& to, const RenderTexture& from, int32_t x = 0, int32_t y = 0);

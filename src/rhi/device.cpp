@@ -178,6 +178,9 @@ bool RenderDevice::createDevice()
     wanted.v13.dynamicRendering = wanted.v13.synchronization2 = true;
     VkPhysicalDeviceFeatures& features = wanted.v10.features;
     features.dualSrcBlend = features.depthClamp = features.shaderStorageImageWriteWithoutFormat = true;
+    // What the game asks for may lie outside of everything: shaders then read zeros.
+    features.robustBufferAccess = true;
+    wanted.v13.robustImageAccess = has.v13.robustImageAccess;
     features.samplerAnisotropy = has.v10.features.samplerAnisotropy;
     features.textureCompressionBC = has.v10.features.textureCompressionBC;
     if (!features.samplerAnisotropy) gpu.limits.maxSamplerAnisotropy = 0;

@@ -148,7 +148,7 @@ RenderPipeline::RenderPipeline(Gpu& gpu, const GraphicsPipelineDesc& desc)
     depth.depthCompareOp = VkCompareOp(desc.depthCompare);
     const VkPipelineColorBlendAttachmentState attachment = blending(desc.blend);
     VkPipelineColorBlendStateCreateInfo blend{VK_STRUCTURE_TYPE_PIPELINE_COLOR_BLEND_STATE_CREATE_INFO};
-    blend.attachmentCount = 1;
+    blend.attachmentCount = desc.colorFormat != Format::Unknown;
     blend.pAttachments = &attachment;
 
     constexpr VkDynamicState changing[] = {VK_DYNAMIC_STATE_VIEWPORT, VK_DYNAMIC_STATE_SCISSOR};
@@ -158,7 +158,7 @@ RenderPipeline::RenderPipeline(Gpu& gpu, const GraphicsPipelineDesc& desc)
 
     const VkFormat colorFormat = VkFormat(desc.colorFormat);
     VkPipelineRenderingCreateInfo targets{VK_STRUCTURE_TYPE_PIPELINE_RENDERING_CREATE_INFO};
-    targets.colorAttachmentCount = 1;
+    targets.colorAttachmentCount = blend.attachmentCount;
     targets.pColorAttachmentFormats = &colorFormat;
     targets.depthAttachmentFormat = VkFormat(desc.depthFormat);
 

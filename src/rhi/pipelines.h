@@ -95,9 +95,9 @@ struct GraphicsPipelineDesc {
     std::vector<SpecConstant> constants = {};  // of both shaders
     std::vector<VertexSlot> slots = {};
     std::vector<VertexElement> elements = {};
-    Format colorFormat = Format::R8G8B8A8_UNORM;
+    Format colorFormat = Format::Unknown;  // unknown: no such target
     BlendDesc blend = {};
-    Format depthFormat = Format::Unknown;  // unknown: no depth target
+    Format depthFormat = Format::Unknown;
     bool depthTest = false, depthWrite = false;
     Compare depthCompare = Compare::Always;
     bool depthClip = true;  // off: depths beyond the near and far planes are clamped, and nothing is cut there

@@ -1,0 +1,55 @@
+#include "renderer/draw/buffer_uploader.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+
+namespace Vantor {
+
+static std::atomic<uint64_t> last_generation = 0;
+
+// With room to grow, so that most frames need no new buffers.
+static uint64_t capacity_for(uint64_t size) { return std::max<uint64_t>((size * 3 / 2 + 255) / 256 * 256, 256); }
+
+static bool make_room(rhi::RenderDevice& device, BufferUploader::Upload& upload)
+{
+    BufferPair& pair = *upload.target;
+    const uint64_t size = upload.end * upload.stride;
+    if (pair.deviceBuffer && size <= pair.deviceBuffer->size) return true;
+    upload.begin = 0;
+    pair.generation = ++last_generation;
+    pair.uploadBuffer = device.createBuffer({capacity_for(size), rhi::Heap::Upload});
+    pair.deviceBuffer = device.createBuffer({capacity_for(size), rhi::Heap::Device, upload.usage});
+    return pair.uploadBuffer && pair.deviceBuffer;
+}
+
+bool BufferUploader::submit(rhi::RenderDevice& device, std::vector<Upload> uploads)
+{
+    batch = std::move(uploads);
+    for (Upload& upload : batch) {
+        if (!make_room(device, upload)) {
+            batch.clear();
+            return false;
+        }
+        const uint64_t start = upload.begin * upload.stride, end = upload.end * upload.stride;
+        if (start < end)
+            std::memcpy(static_cast<std::byte*>(upload.target->uploadBuffer->map()) + start,
+                        static_cast<const std::byte*>(upload.data) + start, end - start);
+    }
+    std::erase_if(batch, [](const Upload& upload) { return upload.begin >= upload.end; });
+    return true;
+}
+
+void BufferUploader::record(rhi::RenderCommandList& list) const
+{
+    for (const Upload& upload : batch) list.barrier(*upload.target->deviceBuffer, rhi::BufferAccess::Write, rhi::Copy);
+    for (const Upload& upload : batch) {
+        const uint64_t start = upload.begin * upload.stride;
+        list.copyBuffer(*upload.target->deviceBuffer, start, *upload.target->uploadBuffer, start,
+                        upload.end * upload.stride - start);
+        upload.target->generation = ++last_generation;
+    }
+    for (const Upload& upload : batch) list.barrier(*upload.target->deviceBuffer, rhi::BufferAccess::Read, rhi::AllStages);
+}
+
+}

@@ -1,0 +1,34 @@
+// Brings the arrays of a frame to the GPU.
+#pragma once
+
+#include "renderer/draw/worker.h"
+
+namespace Vantor {
+
+// An array on the GPU, and the memory through which it gets there.
+struct BufferPair {
+    std::unique_ptr<rhi::RenderBuffer> uploadBuffer, deviceBuffer;
+    uint64_t generation = 0;  // another one after each change
+};
+
+class BufferUploader {
+public:
+    struct Upload {
+        const void* data;
+        uint64_t begin, end;  // the elements that are new
+        uint64_t stride;      // bytes from one element to the next
+        uint32_t usage;       // of the GPU's buffer
+        BufferPair* target;
+    };
+
+    // Copies the new elements, and makes room for them. False when the GPU has none: then nothing may be drawn with them.
+    [[nodiscard]] bool submit(rhi::RenderDevice& device, std::vector<Upload> uploads);
+
+    // What follows on the list finds the new elements in the device's buffers.
+    void record(rhi::RenderCommandList& list) const;
+
+private:
+    std::vector<Upload> batch;
+};
+
+}

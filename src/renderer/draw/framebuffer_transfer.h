@@ -1,0 +1,49 @@
+// Moves pixels between the console's memory and the GPU, for one of the console's images.
+#pragma once
+
+#include "renderer/draw/render_target.h"
+#include "renderer/draw/resource_pool.h"
+
+#include <deque>
+
+namespace Vantor {
+
+// Whole rows of pixels, as the console lays them out: the highest byte first.
+struct PixelRows {
+    uint32_t fmt, siz;  // the console's numbers; format 5 is depth
+    uint32_t width;
+    uint32_t first, end;
+
+    uint32_t rowBytes() const { return width << siz >> 1; }
+    uint64_t bytes() const { return uint64_t(end - first) * rowBytes(); }
+    uint64_t offset() const { return uint64_t(first) * rowBytes(); }
+};
+
+struct Dither {
+    uint32_t pattern = 3;  // none
+    uint32_t seed = 0;
+};
+
+class FramebufferTransfer {
+public:
+    // Decodes pixels into textures, which copyFromRam draws over the render target. Gives how many differ from those that were
+    // last uploaded or read back, if that is wanted and known; otherwise all count. To count them is to wait for the GPU.
+    uint32_t upload(RenderWorker& worker, const ShaderLibrary& library, PooledTextures& changes, const PixelRows& rows,
+                    std::span<const uint8_t> pixels, bool countsChanges);
+
+    // Once the worker has run its list, copyReadback gives these rows.
+    void recordReadback(RenderWorker& worker, const ShaderLibrary& library, RenderTarget& target, const PixelRows& rows,
+                        const Dither& dither);
+
+    // The oldest rows that were read back and not taken yet; nothing when there are none.
+    bool copyReadback(std::span<uint8_t> pixels);
+
+private:
+    bool makeRoom(RenderWorker& worker, uint64_t size);
+    uint32_t countChanges(RenderWorker& worker, const std::shared_ptr<rhi::RenderBuffer>& count);
+
+    std::shared_ptr<rhi::RenderBuffer> known;  // the image's pixels, as far as they were uploaded or read back
+    std::deque<std::unique_ptr<rhi::RenderBuffer>> readbacks;
+};
+
+}

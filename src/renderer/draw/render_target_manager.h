@@ -1,0 +1,46 @@
+// Finds the render target of each of the console's images.
+#pragma once
+
+#include "renderer/draw/render_target.h"
+
+#include <compare>
+#include <map>
+
+namespace Vantor {
+
+struct RenderTargetKey {
+    uint32_t address = 0, width = 0, siz = 0;
+    RenderTarget::Kind usage{};
+
+    bool isEmpty() const { return width == 0 || usage == 0; }
+    auto operator<=>(const RenderTargetKey&) const = default;
+};
+
+// Whoever shares a manager between threads locks it.
+class RenderTargetManager {
+    struct Retired {
+        std::unique_ptr<RenderTarget> target;
+        uint64_t workload;
+    };
+    std::map<RenderTargetKey, std::unique_ptr<RenderTarget>> targets;
+    std::map<RenderTargetKey, RenderTarget*> overrides;
+    std::map<RenderTargetKey, Retired> retired;
+
+public:
+    // For targets that are made from now on.
+    rhi::Multisampling multisampling;
+    bool usesHDR = false;
+
+    RenderTarget& get(const RenderTargetKey& key, bool ignoreOverride = false);
+
+    // Another target takes the place of the manager's own.
+    void setOverride(const RenderTargetKey& key, RenderTarget& target) { overrides[key] = &target; }
+    void removeOverride(const RenderTargetKey& key) { overrides.erase(key); }
+
+    // The targets of images that are gone wait for a while, since the game may draw there again.
+    void destroyUnused(std::span<const uint32_t> addresses, uint64_t workload);
+    void destroyOlderThan(uint64_t workload, uint64_t maxAge);
+    void destroyAll();
+};
+
+}

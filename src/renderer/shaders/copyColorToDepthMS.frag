@@ -1,0 +1,5 @@
+#version 460
+#extension GL_GOOGLE_include_directive : require
+#define TO_DEPTH
+#define MULTISAMPLED
+#include "targetCopy.glsl"

@@ -1,0 +1,41 @@
+// Decodes pixels that the game's own code wrote into a framebuffer, and marks them.
+#include "pixels.glsl"
+#include "records.glsl"
+
+layout(local_size_x = 8, local_size_y = 8) in;
+layout(push_constant) uniform Push { FbCommonCB push; };
+layout(set = 0, binding = 1) uniform utextureBuffer newPixels;
+#ifdef COMPARE
+layout(set = 0, binding = 2) uniform utextureBuffer oldPixels;
+layout(set = 0, binding = 3, std430) buffer Count { uint changedCount; };
+#endif
+layout(set = 1, binding = 0) writeonly uniform image2D colors;
+layout(set = 1, binding = 1) writeonly uniform image2D depths;
+layout(set = 1, binding = 2) writeonly uniform uimage2D changes;
+
+vec4 decode(uint pixel)
+{
+    if (push.siz == Bits8) return fromBytes(uvec4(pixel));
+    if (push.fmt != RGBA) return vec4(0);
+    return push.siz == Bits32 ? decodeRGBA32(pixel) : push.siz == Bits16 ? decodeRGBA16(pixel) : vec4(0);
+}
+
+void main()
+{
+    const uvec2 position = gl_GlobalInvocationID.xy;
+    if (any(greaterThanEqual(position, push.resolution))) return;
+    const int index = int(position.y * push.resolution.x + position.x);
+    const ivec2 target = ivec2(position);
+    uint pixel = texelFetch(newPixels, index).r;
+#ifdef COMPARE
+    if (pixel == texelFetch(oldPixels, index + int(push.offset.y * push.resolution.x)).r) {
+        imageStore(changes, target, uvec4(0));
+        return;
+    }
+    atomicAdd(changedCount, 1);
+#endif
+    pixel = swapBytes(pixel, push.siz);
+    if (push.fmt == Depth) imageStore(depths, target, vec4(decodeDepth(pixel)));
+    else imageStore(colors, target, decode(pixel));
+    imageStore(changes, target, uvec4(1));
+}
