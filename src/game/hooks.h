@@ -7,8 +7,6 @@ namespace dravik {
 
 using namespace guest;
 
-using miravon::yield_hook;
-
 // Pictures a second. From 60 on there is one for each retrace, below for every second. Asked at each retrace.
 inline u32 (*frame_rate_hook)() = [] { return 30u; };
 

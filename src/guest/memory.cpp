@@ -1,5 +1,7 @@
 #include "guest/memory.h"
 
+#include <cstring>
+
 #include <sys/mman.h>
 
 namespace guest {
@@ -18,6 +20,19 @@ bool start_memory()
 {
     if (!memory) memory = map_memory();
     return memory && madvise(memory, memory_size, MADV_DONTNEED) == 0;
+}
+
+void write_bytes(Ptr<void> destination, std::span<const u8> bytes)
+{
+    const Ptr<u8> place = destination.as<u8>();
+    std::size_t i = 0;
+    for (; i < bytes.size() && (place.address + i) % 4; ++i) place[s64(i)] = bytes[i];
+    for (; i + 4 <= bytes.size(); i += 4) {
+        u32 word;
+        std::memcpy(&word, &bytes[i], 4);
+        *(place + s64(i)).as<u32>() = __builtin_bswap32(word);
+    }
+    for (; i < bytes.size(); ++i) place[s64(i)] = bytes[i];
 }
 
 }

@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <limits>
+#include <span>
 #include <type_traits>
 #include <utility>
 
@@ -205,6 +206,9 @@ public:
     auto* end() const { return begin() + size(); }
     friend Ptr<Element> address_of(const Global& variable) { return variable.first; }
 };
+
+// Puts bytes from outside where the game reads them.
+void write_bytes(Ptr<void> destination, std::span<const u8> bytes);
 
 // Beyond 32 bits lie the variables of C++.
 inline u64 offset_in_memory(const void* place) { return u64(static_cast<const u8*>(place) - memory); }

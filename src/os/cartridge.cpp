@@ -2,24 +2,16 @@
 
 #include "base/errors.h"
 
-#include <cstring>
+#include <algorithm>
 
 namespace miravon {
 
 void copy_from_cartridge(u32 offset, Ptr<void> destination, u32 size)
 {
-    Ptr<u8> place = destination.as<u8>();
-    for (u64 from = offset, end = from + size; from < end;) {
-        if (place.address % 4 == 0 && from + 4 <= std::min<u64>(end, cartridge.size())) {
-            u32 word;
-            std::memcpy(&word, &cartridge[from], 4);
-            *place.as<u32>() = __builtin_bswap32(word);
-            place = place + 4, from += 4;
-        } else {
-            *place = from < cartridge.size() ? cartridge[from] : 0;
-            ++place, ++from;
-        }
-    }
+    const auto bytes = cartridge.subspan(std::min<std::size_t>(offset, cartridge.size()));
+    const u32 present = u32(std::min<std::size_t>(size, bytes.size()));
+    write_bytes(destination, bytes.first(present));
+    for (u32 i = present; i < size; ++i) destination.as<u8>()[i] = 0;
 }
 
 GAME_ROUTINE(0x80008630, s32, osPiStartDma)

@@ -56,6 +56,14 @@ inline void create_lock(MessageQueue& lock, Ptr<Message> message)
     send(lock, nullptr);
 }
 
+// For a lock that whoever needs it first creates.
+inline void create_lock_once(const Global<u8>& exists, MessageQueue& lock, Ptr<Message> message)
+{
+    if (exists) return;
+    exists = 1;
+    create_lock(lock, message);
+}
+
 class Lock {
     MessageQueue& queue;
 

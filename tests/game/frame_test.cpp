@@ -1,3 +1,4 @@
+#include "game/boot/scheduler.h"
 #include "game/core/controllers.h"
 #include "game/core/frame.h"
 #include "tests/game/game.h"
@@ -5,7 +6,7 @@
 using namespace game;
 
 // Variables that their files keep to themselves.
-const Global<MessageQueue> main_queue{0x8002ECF8}, wake_queue{0x8002ECC0}, controller_lock{0x801497A8};
+const Global<MessageQueue> controller_lock{0x801497A8};
 const Global<u8> logic_runs{0x80035471}, frame_pending{0x80035472}, blank_frames{0x80111960};
 const Global<f32> repeat_seconds{0x80123F94};
 const Global<u32[4]> collected_buttons{0x80149B10}, buttons{0x80149B30};

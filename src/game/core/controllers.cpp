@@ -1,7 +1,10 @@
 #include "game/core/controllers.h"
 
-#include "game/core/frame.h"
-#include "os/messages.h"
+#include "game/boot/clock.h"
+#include "game/boot/scheduler.h"
+#include "game/core/rumble.h"
+#include "game/hooks.h"
+#include "os/devices.h"
 
 #include <algorithm>
 
@@ -15,10 +18,25 @@ struct Deflection {
 
 }
 
-constexpr s32 port_count = 4;
+extern Routine<void()> process_controller_ports;
+
+constexpr Global<u8> line_lock_exists{0x8011194C};
+constexpr Global<MessageQueue> line_lock{0x801497D0};
+constexpr Global<Message> line_lock_message{0x801527E4};
+constexpr Global<Message[8]> answer_slots{0x80150F18};
+constexpr Global<GameMessage> answer{0x80150F58};
+
+constexpr Global<OSContStatus[port_count]> port_status{0x80149440};
+constexpr Global<u8> present_ports{0x80111950};
+constexpr u8 not_initialised = 0x80;  // before the first look at the ports
+constexpr u8 no_answer = 0x08;        // in an error byte
+constexpr Global<u8> reads_since_query{0x80111964};
+constexpr Global<u32[19]> pad_buttons{0x8011FAD4};  // the console's, for each of the game's own
 
 // The simulation thread reads the controllers more often than there are frames. It collects here, under the lock.
+constexpr Global<u8> controller_lock_exists{0x80111968};
 constexpr Global<MessageQueue> controller_lock{0x801497A8};
+constexpr Global<Message> controller_lock_message{0x80152730};
 constexpr Global<u32[port_count]> collected_buttons{0x80149B10};  // pressed since the last frame
 constexpr Global<u32[port_count]> buttons{0x80149B30};
 constexpr Global<Deflection[port_count]> sticks{0x80149B50};
@@ -30,11 +48,148 @@ constexpr Global<u32[port_count]> frame_held{0x80156978};
 constexpr Global<u32[port_count]> frame_repeated{0x80143A00};
 constexpr Global<Vec2[port_count]> frame_sticks{0x80156958};
 
+constexpr Global<u8> flags_are_set{0x80111954};
 constexpr Global<u8[port_count]> uses_menus{0x80149B64};
+constexpr Global<u8[port_count]> stick_acts_as_buttons{0x80149B74};
 constexpr Global<u32[port_count][32]> repeat_ticks{0x80149B90};  // when each held button was last repeated
 constexpr Global<f32> repeat_seconds{0x80123F94};
 constexpr Global<u8> restart_idle_time{0x8011195C};
 constexpr Global<u8> blank_frames{0x80111960};  // so many more without input
+
+// Directions and others among the game's buttons.
+constexpr u32 button_up = 0x400, button_down = 0x800, button_left = 0x1000, button_right = 0x2000;
+constexpr u32 button_measures_stick = 0x40000;
+
+constexpr s32 first_stick_range = 70, last_stick_range = 127;
+constexpr s32 stick_button_range = 56;
+
+static void set_flag(const Global<u8[port_count]>& flags, s32 port, u8 on)
+{
+    for (s32 i = 0; i < port_count; ++i)
+        if (port == i || port == all_ports) flags[i] = on;
+}
+
+GAME_ROUTINE(0x800C9158, void, set_player_flag_a)(s32 port, u8 on) { set_flag(uses_menus, port, on); }
+GAME_ROUTINE(0x800C84C0, void, set_player_flag_b)(s32 port, u8 on) { set_flag(stick_acts_as_buttons, port, on); }
+
+MessageQueue& controller_line()
+{
+    create_lock_once(line_lock_exists, line_lock, address_of(line_lock_message));
+    return line_lock;
+}
+
+GAME_ROUTINE(0x800E7710, void, init_controllers)()
+{
+    const auto answers = address_of(controller_answers);
+    create_queue(controller_answers, answer_slots, 8);
+    answer->type = MessageType::Controllers;
+    osSetEventMesg(OSEvent::Controllers, answers, address_of(answer));
+
+    const Lock lock(controller_line());
+    osContInit(answers, address_of(present_ports), address_of(port_status));
+    for (ControllerState& controller : controllers) controller.connected = 0;
+}
+
+// Whether something was plugged in or out.
+static void query_ports()
+{
+    osContStartQuery(address_of(controller_answers));
+    while (receive(controller_answers).as<GameMessage>()->type != MessageType::Controllers) {}
+    osContGetQuery(address_of(port_status));
+    detect_pak_changes();
+}
+
+static u32 game_buttons(u32 pad)
+{
+    u32 result = 0;
+    for (u32 i = 0; i < pad_buttons.size(); ++i)
+        if (pad & pad_buttons[i]) result |= 1u << i;
+    return result;
+}
+
+static u32 stick_buttons(const Deflection& stick)
+{
+    u32 result = 0;
+    if (stick.x < -stick_button_range) result |= button_left;
+    if (stick.x > stick_button_range) result |= button_right;
+    if (stick.y < -stick_button_range) result |= button_down;
+    if (stick.y > stick_button_range) result |= button_up;
+    return result;
+}
+
+static Vec2 normalised_stick(s32 port)
+{
+    return {scale_and_clamp(sticks[port].x, 1, stick_ranges[port].x), scale_and_clamp(sticks[port].y, 1, stick_ranges[port].y)};
+}
+
+static void widen_range(Small<s8>& range, s32 deflection)
+{
+    if (std::abs(deflection) > range && range != last_stick_range) range += 1;
+}
+
+GAME_ROUTINE(0x800E73D8, bool, read_controllers)()
+{
+    const Local<OSContPad> pads(port_count);
+    {
+        const Lock lock(controller_line());
+        try_receive(controller_answers);  // a late one
+        reads_since_query += 1;
+        if (reads_since_query == 30) {
+            reads_since_query = 0;
+            query_ports();
+        }
+        if (osContStartReadData(address_of(controller_answers)) != 0) return false;
+        receive(controller_answers);
+        osContGetReadData(pads);
+    }
+    for (s32 port = 0; port < port_count; ++port) {
+        const OSContPad& pad = pads[port];
+        ControllerState& controller = controllers[port];
+        const bool connected = !((port_status[port].error | pad.error) & no_answer);
+        controller.connected = connected;
+        controller.buttons = connected ? game_buttons(pad.buttons) : 0;
+        controller.stick_x = connected ? s32(pad.stick_x) : 0;
+        controller.stick_y = connected ? s32(pad.stick_y) : 0;
+    }
+    process_controller_ports();
+    return true;
+}
+
+GAME_ROUTINE(0x800E7134, void, process_controller_ports)()
+{
+    if (!flags_are_set) sync_controller_records();
+    const Lock lock(controller_lock);
+    for (s32 port = 0; port < port_count; ++port) {
+        const ControllerState& controller = controllers[port];
+        Deflection &stick = sticks[port], &range = stick_ranges[port];
+        stick.x = controller.stick_x;
+        stick.y = controller.stick_y;
+        u32 held = controller.buttons;
+        if (stick_acts_as_buttons[port]) held |= stick_buttons(stick);
+
+        if (!controller.connected || held & button_measures_stick) range.x = range.y = first_stick_range;
+        widen_range(range.x, stick.x);
+        widen_range(range.y, stick.y);
+
+        tick_pressed[port] = held & ~buttons[port];
+        collected_buttons[port] |= tick_pressed[port];
+        tick_held[port] = buttons[port] = held;
+        tick_sticks[port] = normalised_stick(port);
+    }
+}
+
+GAME_ROUTINE(0x800E7038, void, sync_controller_records)()
+{
+    if (!flags_are_set) {
+        set_player_flag_a(all_ports, 1);
+        set_player_flag_b(all_ports, 1);
+    }
+    flags_are_set = 1;
+    for (Deflection& range : stick_ranges) range.x = range.y = first_stick_range;
+    create_lock_once(controller_lock_exists, controller_lock, address_of(controller_lock_message));
+    while (present_ports == not_initialised) yield_hook();
+    update_controller_records();
+}
 
 static u32 repeat_buttons(u32 held, u32 (&last_ticks)[32])
 {
@@ -52,14 +207,13 @@ static u32 repeat_buttons(u32 held, u32 (&last_ticks)[32])
     return repeated;
 }
 
-static Input read_controller(s32 port)
+static Input frame_input(s32 port)
 {
     return {
         .pressed = collected_buttons[port],
         .held = buttons[port],
         .repeated = repeat_buttons(buttons[port], repeat_ticks[port]),
-        .stick = {scale_and_clamp(sticks[port].x, 1, stick_ranges[port].x),
-                  scale_and_clamp(sticks[port].y, 1, stick_ranges[port].y)},
+        .stick = normalised_stick(port),
     };
 }
 
@@ -73,7 +227,7 @@ GAME_ROUTINE(0x800C95DC, void, update_controller_records)()
     const bool blank = blank_frames > 0;
     if (blank) --blank_frames;
     for (s32 port = 0; port < port_count; ++port) {
-        const Input input = blank ? Input{} : read_controller(port);
+        const Input input = blank ? Input{} : frame_input(port);
         collected_buttons[port] = 0;
         frame_pressed[port] = input.pressed;
         frame_held[port] = input.held;

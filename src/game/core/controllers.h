@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/core/vector.h"
+#include "os/messages.h"
 
 namespace game {
 
@@ -13,13 +14,22 @@ struct Input {
     Vec2 stick;    // -1 to 1
 };
 
+// Which part of the controller a pedal follows. Any other value is a mask of buttons.
+enum class PedalSource : u32 { StickY = 19, AnalogLeft = 21, AnalogRight = 22, StickYToo = 25 };
+enum class Steering : u32 { DeadZone = 25 };  // any other: little in the middle, more at the sides
+
 struct PlayerInputRecord {
     Small<u8> car;
     Small<u8> port;  // no_port without a controller
     Small<u8> profile;
     GAP(0x03, 0x04)
     Input input;
-    GAP(0x18, 0x48)
+    PedalSource throttle, brake;
+    Steering steering;
+    u32 gear_up, gear_down, reverse, reset;  // buttons
+    GAP(0x34, 0x3C)
+    u32 air_steering;
+    GAP(0x40, 0x48)
     Ptr<void> save_profile;
 };
 static_assert(sizeof(PlayerInputRecord) == 76);
@@ -36,6 +46,33 @@ inline constexpr Global<u32> menu_input_repeat{0x80149784};
 inline constexpr Global<u32> last_input_tick{0x80111958};
 
 extern Routine<void()> update_player_inputs, update_controller_records;
+
+constexpr s32 port_count = 4;
+constexpr s32 all_ports = -1;
+extern Routine<void(s32 port, u8 on)> set_player_flag_a;  // whether a controller may use the menus
+extern Routine<void(s32 port, u8 on)> set_player_flag_b;  // whether its stick acts as buttons too
+
+// What the ports say. The simulation thread reads them with each tick.
+struct ControllerState {
+    Small<u8> connected;
+    GAP(0x01, 0x04)
+    u32 buttons;
+    Small<s8> stick_x, stick_y;
+    GAP(0x0A, 0x10)
+};
+inline constexpr Global<ControllerState[port_count]> controllers{0x80156CF0};
+extern Routine<void()> init_controllers;
+extern Routine<bool()> read_controllers;         // false when they don't answer
+extern Routine<void()> sync_controller_records;  // waits until they are initialised
+
+// The input of the current tick.
+inline constexpr Global<u32[port_count]> tick_held{0x8013FED0};
+inline constexpr Global<u32[port_count]> tick_pressed{0x801403C0};
+inline constexpr Global<Vec2[port_count]> tick_sticks{0x80140620};
+
+// Controllers and their paks share one line. Who uses it holds its lock, and gets its answers in this queue.
+MessageQueue& controller_line();
+inline constexpr Global<MessageQueue> controller_answers{0x80035458};
 
 // value * limit / divisor, at most the limit in either direction.
 extern Routine<f32(s32 value, f32 limit, f32 divisor)> scale_and_clamp;

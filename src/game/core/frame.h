@@ -1,19 +1,23 @@
 // The beat of the game: its logic runs once for each picture, while the main thread has the last one drawn.
 #pragma once
 
-#include "guest/routine.h"
+#include "game/boot/clock.h"
+#include "os/messages.h"
 
 namespace game {
-
-// The game's clock counts the screen's retraces.
-inline constexpr Global<u32> retrace_count{0x8002EB64};
-inline constexpr Global<f32> ticks_per_second{0x8002AFB4};
-extern Routine<void()> game_clock_update;
 
 // Hands the finished frame to the main thread, sleeps until the next one may begin, and starts it.
 extern Routine<void()> wait_next_frame;
 
+// For a frame after a change of state: what the last one drew is dropped, and the clock stands still.
+void start_frame_at_once();
+
 inline constexpr Global<Ptr<void()>[10]> frame_callbacks { 0x801551E8 };
 extern Routine<void()> init_frame_callbacks, run_frame_callbacks;
+
+// What the main thread does once all other threads run.
+[[noreturn]] void serve_frames();
+inline constexpr Global<MessageQueue> wake_queue{0x8002ECC0};  // lets the next frame begin
+inline constexpr Global<u32> frames_in_flight{0x80114730};     // handed on and not yet drawn
 
 }

@@ -19,7 +19,6 @@ constexpr Global<u8> expansion_memory_flag{0x80156994};
 
 extern Routine<void(Heap& heap, u16 more_handles, u16 handles)> game_heap_init;  // its end is already set
 extern Routine<void(Ptr<void> start, u32 size)> heap_fill_freed;
-extern Routine<u32(Ptr<Heap> heap)> game_heap_largest_free;
 extern Routine<void(Ptr<void> address)> heap_block_addref, heap_block_unref;
 
 static u32 rounded(u32 size) { return (size + 31) & ~31u; }

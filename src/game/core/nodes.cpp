@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "game/core/resources.h"
 #include "game/library/memory.h"
+#include "game/scene/viewports.h"
 
 #include <algorithm>
 
@@ -32,6 +33,10 @@ constexpr Global<Mat3> initial_rotation{0x8011418C};
 constexpr Global<BoxVertex[1024]> box_vertices{0x80157248};
 constexpr Global<s32> box_vertex_count{0x80156CE0};
 constexpr Global<s32> most_box_vertices{0x80156D30};
+
+// The rest of the scene: what lies flat on the screen, and flat pictures in the world.
+constexpr Global<s32> flat_element_count{0x801613AC};
+constexpr Global<s32> sprite_quad_count{0x801613B4};
 
 // Reached only by their addresses.
 extern Routine<Node(Node node)> node_get_first_child, node_get_next_sibling;
@@ -240,6 +245,13 @@ GAME_ROUTINE(0x800A7830, void, node_set_word34)(Node node, u32 word) { node->wor
 GAME_ROUTINE(0x800A785C, void, node_set_word38)(Node node, u32 word) { node->word38 = word; }
 GAME_ROUTINE(0x800A7884, Ptr<u32>, node_word3c_address)(Node node) { return address_of(node->word3c); }
 GAME_ROUTINE(0x800A78B0, void, object_set_node_index)(GameObject& object, Node node) { object.node = node; }
+GAME_STAND_IN(0x800A5B3C, void, scene_reset)()
+{
+    node_count = box_vertex_count = transform_count = flat_element_count = sprite_quad_count = 0;
+    first_root = Node();
+    reset_projection();
+}
+
 GAME_ROUTINE(0x800A7DF0, void, call_scene_reset)() { scene_reset(); }
 
 }

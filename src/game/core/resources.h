@@ -1,7 +1,7 @@
 // What is loaded from the cartridge. A resource holds a bank of images or models, which handles refer to.
 #pragma once
 
-#include "guest/routine.h"
+#include "os/messages.h"
 
 namespace game {
 
@@ -38,5 +38,8 @@ template <class T> struct Bank {
 inline constexpr Global<ResourceEntry[64]> resource_table{0x80156D38};
 inline constexpr Global<Bank<TextureHeader>[64]> model_texture_headers { 0x80151AE8 };
 inline constexpr Global<Bank<ObjectHeader>[64]> model_object_headers { 0x801161F4 };
+
+extern Routine<void(u32)> resource_loader_thread;
+inline constexpr Global<MessageQueue> resource_loader_idle{0x80035440};  // holds a message while nothing is loaded
 
 }

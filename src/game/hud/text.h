@@ -62,6 +62,7 @@ enum class AlignH : s32 { Left, Centre, Right };
 enum class AlignV : s32 { Middle = 1, Top = 3, Bottom = 4 };
 
 inline constexpr Global<MessageQueue> text_lock{0x801461D0};  // of the font
+constexpr s8 no_font = -1;
 inline constexpr Global<s8> current_font{0x80149DA0};
 inline constexpr Global<Ptr<Font>> font{0x801497F0};
 inline constexpr Global<s8> line_spacing{0x80149B60};
@@ -75,6 +76,7 @@ inline constexpr Global<Ptr<Text>> text_bank_strings{0x8017A4E4};  // in the pla
 
 // font.cpp
 extern Routine<s32(s32 font)> select_font_locked;     // returns the one before
+extern Routine<s32(s32 font)> select_font;            // for who holds the lock
 extern Routine<s32(s32 fixed)> set_font_fixed_width;  // returns what it was
 extern Routine<void(bool afresh)> build_glyph_table;
 extern Routine<s16()> get_line_height;
@@ -85,6 +87,10 @@ extern Routine<s32(Text text, s16 limit)> measure_text_width;
 extern Routine<void(f32 depth)> set_text_depth;
 extern Routine<void(s32 colour)> set_text_color;
 extern Routine<void(s32 red, s32 green, s32 blue, s32 alpha)> set_text_rgba;
+extern Routine<void(f32 alpha)> set_2d_alpha;                            // to 255; outside that all is opaque
+extern Routine<void(s16 spacing)> set_line_spacing, set_letter_spacing;  // below 0 for the font's own
+extern Routine<void(bool drawn)> draw_text_layer;                        // at the end of a frame
+extern Routine<void()> reset_text_layer;                                 // at its start
 extern Routine<void(u32& colour, f32& alpha, s16& x, s16& y, s8& font, s8& line_spacing, s8& letter_spacing)> reset_text_state;
 extern Routine<s32(Text text, s16 limit)> text_byte_size;
 extern Routine<void(Text text, s16 limit)> queue_text;

@@ -1,5 +1,7 @@
 // The text layer: what is written during a frame waits here, and is drawn over everything else at its end.
 
+#include "game/boot/screen.h"
+#include "game/hud/hud.h"
 #include "game/hud/text.h"
 
 #include <algorithm>
@@ -14,8 +16,11 @@ enum class Command : u32 { SetFont, SetLineSpacing, SetLetterSpacing, SetPlace, 
 
 constexpr Global<f32> text_alpha{0x80114748};
 constexpr Global<u32> text_colour{0x80149B48};
+constexpr Global<u32> drawing_flags{0x80149B88};
+constexpr u32 draws_with_alpha = 0x20, tall_picture = 0x8000;
 
 constexpr Global<u8> layer_started{0x8011474C};
+constexpr Global<u8> layer_is_drawn{0x8011473C};
 constexpr Global<s32> layer_size{0x80149DD0};
 constexpr Global<u8[800]> layer{0x80149DD8};
 
@@ -88,6 +93,106 @@ GAME_ROUTINE(0x800B6BEC, void, queue_text)(Text text, s16 limit)
     last_y = text_y;
     last_alpha = text_alpha;
     last_colour = text_colour;
+}
+
+static void start_texts()
+{
+    reset_text_state(text_colour, text_alpha, text_x, text_y, current_font, line_spacing, letter_spacing);
+    select_font(current_font);
+}
+
+namespace {
+
+// Reads the layer as it was written.
+class LayerReader {
+    s32 position = 0;
+
+public:
+    bool has_more() const { return position < layer_size; }
+
+    u32 read(s32 bytes)
+    {
+        u32 value = 0;
+        while (bytes-- > 0) value = value << 8 | layer[position++];
+        return value;
+    }
+
+    Text read_text(s32 bytes)
+    {
+        position += bytes;
+        return address_of(layer) + (position - bytes);
+    }
+};
+
+}
+
+static void set_text_place(u32 place)
+{
+    const s16 x = s16(place >> 16), y = s16(place);
+    if (x != same_place) text_x = x;
+    if (y != same_place) text_y = y;
+}
+
+static void run_command(LayerReader& reader)
+{
+    switch (Command(reader.read(1))) {
+    case Command::SetFont: select_font(s8(reader.read(1))); break;
+    case Command::SetLineSpacing: set_line_spacing(u8(reader.read(1))); break;
+    case Command::SetLetterSpacing: set_letter_spacing(u8(reader.read(1))); break;
+    case Command::SetPlace: set_text_place(reader.read(4)); break;
+    case Command::SetAlpha: set_2d_alpha(std::bit_cast<f32>(reader.read(4))); break;
+    case Command::SetColour: {
+        const u32 colour = reader.read(4);
+        set_text_rgba(colour >> 24, colour >> 16 & 0xFF, colour >> 8 & 0xFF, colour & 0xFF);
+        break;
+    }
+    case Command::Draw: {
+        const s32 bytes = s32(reader.read(1));
+        render_text_glyphs(reader.read_text(bytes), bytes);
+        break;
+    }
+    }
+}
+
+GAME_ROUTINE(0x800ED804, void, draw_text_layer)(bool drawn)
+{
+    if (!layer_started) return;
+    const Lock lock(text_lock);
+    layer_is_drawn = drawn;
+    start_texts();
+    drawing_flags &= tall_picture;
+    for (LayerReader reader; reader.has_more();) run_command(reader);
+}
+
+GAME_ROUTINE(0x800EDCE8, void, reset_text_layer)()
+{
+    const Lock lock(text_lock);
+    start_texts();
+    drawing_flags = picture_height > 220 ? tall_picture : 0;
+    layer_started = layer_is_drawn = 0;
+}
+
+GAME_ROUTINE(0x800ED66C, void, set_2d_alpha)(f32 alpha)
+{
+    text_alpha = alpha;
+    if (alpha >= 0 && alpha < 255) {
+        drawing_flags |= draws_with_alpha;
+        draw2d_apply_alpha(truncate(alpha));
+    } else {
+        drawing_flags &= ~draws_with_alpha;
+    }
+}
+
+GAME_ROUTINE(0x800ED7B4, void, set_line_spacing)(s16 spacing)
+{
+    build_glyph_table(false);
+    line_spacing = spacing < 0 ? s32(font->line_spacing) : spacing;
+}
+
+GAME_ROUTINE(0x800ED764, void, set_letter_spacing)(s16 spacing)
+{
+    build_glyph_table(false);
+    letter_spacing = spacing < 0 ? s32(font->letter_spacing) : spacing;
 }
 
 }

@@ -5,14 +5,16 @@
 
 namespace game {
 
-enum class RaceState : s8 { OutOfRace = 2 };
+enum class RaceState : s8 { Respawns = -1, Races, Retires, OutOfRace };
 
 // What the screen and the rules need of a car. It has the car's index.
 struct PlayerRecord {
     GAP(0x000, 0x0EE)
     Small<u8> race_position;  // 0 leads
     Small<s8> finished;
-    GAP(0x0F0, 0x359)
+    GAP(0x0F0, 0x0F8)
+    Small<s16> speed;  // as the speedometer counts, in quarters
+    GAP(0x0FA, 0x359)
     Small<RaceState> race_state;
     Small<u8> sheltered;  // from the wind
     GAP(0x35B, 0x380)
@@ -25,13 +27,18 @@ inline constexpr Global<PlayerRecord[6]> players{0x80152818};
 inline constexpr Global<s16> car_count{0x801543CA};
 inline constexpr Global<s16> view_count{0x80151AD0};
 
+constexpr s32 ghost_race = 2, battle_race = 6;
 inline constexpr Global<s32> race_mode{0x8014A110};
 inline constexpr Global<s16> race_laps{0x80152734};
 inline constexpr Global<f32> race_clock{0x801543CC};
 
 constexpr u32 state_demo_race = 0x8;
+constexpr u32 state_countdown = 0x200000;
 constexpr u32 state_race_runs = 0x400000;
 inline constexpr Global<u32> state_flags{0x801174B4};
+inline constexpr Global<u32> requested_state_flags{0x801174B8};  // other ones take effect with the next frame
+
+inline constexpr Global<s32> open_menu_number{0x801170FC};  // over the race, which stands still; 0 for none
 
 extern Routine<s32(s32 car)> car_is_in_play;
 

@@ -106,11 +106,19 @@ struct CarRecord {
     Ptr<TrackPolygon> push_zone;
     GAP(0x64C, 0x650)
     f32 collision_strength;
-    GAP(0x654, 0x720)
-    f32 steering;
-    GAP(0x724, 0x731)
+    GAP(0x654, 0x710)
+    s32 last_tick;     // of the race, when the car last moved
+    f32 time;          // of the race, in seconds
+    f32 tick_seconds;  // since it moved before
+    GAP(0x71C, 0x720)
+    f32 steering;  // what its driver does: -1 to 1, the others 0 to 1
+    GAP(0x724, 0x728)
+    f32 brake_pedal;
+    f32 throttle_pedal;
+    Small<s8> wanted_gear;  // -1 for reverse
     Small<s8> air_steering_button;
-    GAP(0x732, 0x7C6)
+    Small<s8> reset_button;
+    GAP(0x733, 0x7C6)
     Small<s16> index;
     GAP(0x7C8, 0x7CA)
     Small<s16> drone;

@@ -1,0 +1,17 @@
+// Data that the cartridge holds packed, by their place there. Damaged ones end the program.
+#pragma once
+
+#include "guest/routine.h"
+
+namespace game {
+
+// These wait until no other thread unpacks. They return the number of bytes.
+extern Routine<u32(u32 cartridge_address, Ptr<void> destination)> rom_load_lzss, rom_load_inflate;
+
+// The same without waiting, for the game's start.
+extern Routine<u32(u32 cartridge_address, Ptr<void> destination)> load_compressed_rom_block;
+
+// Packed data in memory, which may come from another player. Returns 0 when they are damaged or don't fit where they go.
+extern Routine<u32(Ptr<u8> packed, u32 size, Ptr<void> destination)> inflate_memory;
+
+}

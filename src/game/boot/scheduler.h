@@ -1,0 +1,57 @@
+// Hands the game's tasks to the signal processor and the display processor, shows the pictures they make, and tells the
+// game's threads of each retrace.
+#pragma once
+
+#include "os/devices.h"
+
+namespace game {
+
+// What a message of the game's threads is about. The message is the address of a record that begins with it.
+enum class MessageType : s16 { Retrace = 1, TaskDone = 2, Reset = 4, Controllers, FrameReady = 2750, Wake = 2751 };
+
+struct GameMessage {
+    Small<MessageType> type;
+    GAP(0x02, 0x04)
+};
+
+// What a task needs, and still needs while it runs.
+constexpr u32 display_processor = 1, signal_processor = 2;
+constexpr u32 shows_picture = 0x60;  // once it is done
+
+struct SchedulerTask {
+    Ptr<SchedulerTask> next;
+    u32 needs;
+    u32 flags;
+    Ptr<void> picture;
+    OSTask task;
+    Ptr<MessageQueue> done_queue;
+    Message done_message;
+};
+static_assert(sizeof(SchedulerTask) == 0x58);
+
+// A thread that is told of retraces. The record must last as long as the scheduler.
+struct SchedulerClient {
+    Ptr<SchedulerClient> next;
+    Ptr<MessageQueue> queue;
+};
+
+inline constexpr Global<MessageQueue> main_queue{0x8002ECF8};
+inline constexpr Global<s16> gfx_tasks_in_flight{0x8002EB70};
+
+// The game's threads hear of 60 retraces a second, which its clock counts. A faster screen has more, and the main thread
+// hears of all. These count them, in room that the game left free behind the type of its retrace message.
+inline constexpr Global<u32> screen_retraces{0x8002E8EC};
+inline constexpr Global<u32> retraces_at_frame_start{0x8002E8F0};
+inline constexpr Global<u32> retraces_at_submission{0x8002E8F4};
+u32 retraces_per_second();
+
+extern Routine<void(u8 video_mode)> scheduler_create;
+extern Routine<void(SchedulerClient& client, MessageQueue& queue)> scheduler_add_client;
+
+// Tasks start with the next retrace, or at once.
+void submit_task(SchedulerTask& task, bool at_once);
+
+// Whether the last sound task that was started still runs.
+bool sound_task_runs();
+
+}

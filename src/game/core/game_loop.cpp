@@ -1,0 +1,111 @@
+#include "game/core/game_loop.h"
+
+#include "game/boot/clock.h"
+#include "game/core/controllers.h"
+#include "game/core/frame.h"
+#include "game/hooks.h"
+#include "game/library/format.h"
+#include "game/library/memory.h"
+#include "game/race/race.h"
+
+namespace game {
+
+constexpr u32 screen_states = 0x7C03FFFE;
+constexpr u32 race_states = 0x03FC0000;
+constexpr Global<u32> frame_counter{0x80142AFC};
+
+// Shown when nobody has touched a controller for long.
+constexpr f32 idle_time = 300;
+constexpr u32 states_without_idling = 0x4000000F;
+constexpr Global<ElementGroup> idle_overlay{0x801146E8};
+constexpr Ptr<void> idle_overlay_descriptor{0x801146C4};
+
+// A line that runs across the screen while a player's controller is missing.
+constexpr s32 warning_start = 320;
+constexpr s32 warning_font = 11, warning_colour = 22;
+constexpr u32 states_without_warning = 0x3, states_with_warning_on_top = 0x4000000C;
+constexpr Global<s32> warning_x{0x801146F8};
+constexpr Global<s32> warned_player{0x801613B0};
+constexpr Text warning_number_format{0x80120308}, warning_format{0x8012030C};
+constexpr s32 first_warning_text = 124;
+
+extern Routine<void()> draw_controller_warning;
+extern Routine<f32()> seconds_since_input;
+
+GAME_ROUTINE(0x800FD41C, f32, seconds_since_input)() { return f32(retrace_count - last_input_tick) * seconds_per_tick; }
+
+static void update_idle_overlay()
+{
+    const bool idle = seconds_since_input() > idle_time && !(state_flags & states_without_idling);
+    if (idle == bool(idle_overlay)) return;
+    if (!idle) unlink_hud_elements(idle_overlay);
+    idle_overlay = idle ? start_hud_element_group(0, 0, idle_overlay_descriptor, 1) : nullptr;
+}
+
+static void draw()
+{
+    run_hud_element_callbacks();
+    game_objects_update();
+    views_update();
+    draw_frame(0);
+}
+
+GAME_ROUTINE(0x800FD464, bool, game_frame)()
+{
+    if (requested_state_flags == state_flags) wait_next_frame();
+    else start_frame_at_once();
+    dravik::reset_rewind_hook();
+    update_idle_overlay();
+
+    update_game_mode();
+    if (state_flags & screen_states) dispatch_screen();
+    if (state_flags & (state_countdown | state_race_runs)) {
+        update_race_flow();
+        if (open_menu_number != 0) {
+            draw();
+            return true;
+        }
+    }
+    if (state_flags & race_states) race_frame();
+
+    const bool stays = requested_state_flags == state_flags;
+    if (stays) {
+        dravik::rewind_frame_hook();
+        draw_controller_warning();
+        draw();
+    }
+    frame_counter += 1;
+    return stays;
+}
+
+static s32 find_missing_controller(s32 players)
+{
+    s32 player = 0;
+    while (player < players && controllers[player].connected) ++player;
+    return player;
+}
+
+GAME_ROUTINE(0x800FBC30, void, draw_controller_warning)()
+{
+    const s32 players = race_mode == ghost_race ? 1 : std::max<s32>(player_count, 0);
+    warned_player = find_missing_controller(players);
+    if (warned_player == players) {
+        warning_x = warning_start;
+        return;
+    }
+
+    const Local<u8> number(8), line(256);
+    const Ptr<Text> texts = Ptr<Text>(text_bank_strings) + first_warning_text;
+    game_sprintf(number, warning_number_format, warned_player + 1);
+    const Text shown_number = number;
+    game_sprintf(line, warning_format, texts[0], shown_number, texts[1], shown_number, texts[2], players, texts[3]);
+    game_strcat(line, texts[4]);
+
+    select_font_locked(warning_font);
+    set_text_color(warning_colour);
+    if (!(state_flags & states_without_warning)) draw_text(warning_x, state_flags & states_with_warning_on_top ? 8 : 205, line);
+    warning_x -= 1;
+    if (warning_x < -measure_text_width(line, whole_text)) warning_x = warning_start;
+}
+
+}

@@ -1,0 +1,51 @@
+#include "game/boot/clock.h"
+#include "game/boot/screen.h"
+#include "game/core/controllers.h"
+#include "game/core/game_loop.h"
+#include "game/core/heap.h"
+#include "game/core/nodes.h"
+#include "game/core/picture.h"
+#include "game/library/memory.h"
+
+namespace game {
+
+constexpr Global<f32> projection_angle{0x80154188};
+
+constexpr Global<u8> text_lock_exists{0x801147C0};
+constexpr Global<Message> text_lock_message{0x801461FC};
+
+constexpr u32 player_settings_size = 10;
+constexpr Global<u8[player_settings_size]> default_settings{0x8013C228};
+constexpr Global<u8[port_count * player_settings_size]> player_settings{0x8013C068};
+
+extern Routine<void()> init_player_settings;
+
+GAME_ROUTINE(0x800EEA7C, void, game_init)()
+{
+    init_heap_mutex(50, 10);
+    init_race_globals();
+    projection_angle = 90;
+    set_video_mode(tv_type != Television::Pal, vi_mode_index_for_tv_type(), picture_width, picture_height);
+    create_picture_buffers();
+
+    scene_reset();
+    init_hud_element_pool();
+    views_reset_all();
+    start_sound_system(32, 16, 16, 5, 64, 1.0f, 200.0f, 0);
+    init_player_settings();
+    set_player_flag_a(all_ports, 0);
+    init_audio_settings();
+    game_clock_init();
+    create_lock_once(text_lock_exists, text_lock, address_of(text_lock_message));
+    current_font = no_font;
+}
+
+GAME_ROUTINE(0x800EE820, void, init_player_settings)()
+{
+    sync_controller_records();
+    init_default_setting_bytes(default_settings);
+    for (s32 port = 0; port < port_count; ++port)
+        game_memcpy(address_of(player_settings) + port * player_settings_size, default_settings, player_settings_size);
+}
+
+}

@@ -1,0 +1,113 @@
+// What the players do with their controllers becomes what the drivers do with their cars.
+
+#include "game/core/controllers.h"
+#include "game/race/race.h"
+#include "game/vehicle/car.h"
+#include "game/vehicle/simulation.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace game {
+
+constexpr Global<u8> race_ended{0x8013FECB};
+constexpr Global<u8> brakes_fail{0x8013F2FC};
+constexpr Global<f32> least_brake{0x801244AC};
+
+// Steering with a dead zone: what is added left of it, and where it ends on either side.
+constexpr Global<f32> dead_zone_left{0x80124498};
+constexpr Global<f32> dead_zone_left_shift{0x8012449C};
+constexpr Global<f32> dead_zone_right{0x801244A0};
+// Smaller changes than these are left out.
+constexpr Global<f32> least_change_right{0x801244A4};
+constexpr Global<f32> least_change_left{0x801244A8};
+
+constexpr Global<u8> steering_mirrored{0x80151AD8};
+constexpr Global<u8> steering_mirrored_again{0x8013F1D9};
+
+constexpr s32 highest_gear = 4;
+
+extern Routine<void(CarRecord&car, const PlayerInputRecord&player)> map_pedal_inputs, map_steering_input;
+
+// Controls come in steps, so that a recorded race needs few bits for them.
+static f32 in_steps(f32 value, f32 steps) { return f32(truncate(value * steps + (value < 0 ? -0.5f : 0.5f))) / steps; }
+
+static f32 pedal(const PlayerInputRecord& player, PedalSource source, f32 stick)
+{
+    switch (source) {
+    case PedalSource::StickY:
+    case PedalSource::StickYToo: return stick;
+    case PedalSource::AnalogLeft:
+    case PedalSource::AnalogRight: return 0;  // no controller has them
+    default: return tick_held[player.port] & u32(source) ? 1.0f : 0.0f;
+    }
+}
+
+GAME_ROUTINE(0x800E6460, void, map_pedal_inputs)(CarRecord& car, const PlayerInputRecord& player)
+{
+    car.throttle_pedal = car.brake_pedal = 0;
+    if (race_ended) return;
+
+    const f32 stick = tick_sticks[player.port].y;
+    const bool reverses = tick_held[player.port] & player.reverse;
+    const f32 throttle = reverses ? 1.0f : pedal(player, player.throttle, std::max(stick, 0.0f));
+    const f32 brake = brakes_fail ? 0.0f : pedal(player, player.brake, -stick < least_brake ? 0.0f : -stick);
+    car.throttle_pedal = in_steps(throttle, 15);
+    car.brake_pedal = in_steps(brake, 15);
+}
+
+static f32 bend(f32 stick, Steering steering)
+{
+    if (steering != Steering::DeadZone) return std::abs(stick) * std::abs(stick) * stick;
+    if (stick < dead_zone_left) return stick + dead_zone_left_shift;
+    return stick <= dead_zone_right ? 0.0f : stick - dead_zone_right;
+}
+
+GAME_ROUTINE(0x800E627C, void, map_steering_input)(CarRecord& car, const PlayerInputRecord& player)
+{
+    if (race_ended) {
+        car.steering = 0;
+        return;
+    }
+    const f32 wanted = in_steps(bend(tick_sticks[player.port].x, player.steering), 127);
+    // As the game does: in a mirrored race the change is measured against the other side.
+    const f32 change = wanted - car.steering;
+    const f32 steering = change > least_change_right || change < least_change_left ? wanted : car.steering;
+    const bool mirrored = steering_mirrored ? !track_mirror_flag || steering_mirrored_again : bool(track_mirror_flag);
+    car.steering = mirrored ? -steering : steering;
+}
+
+static s8 gear_for_speed(const CarRecord& car)
+{
+    const s32 speed = players[car.index].speed >> 2;
+    return speed >= 111 ? 4 : speed >= 81 ? 3 : speed >= 51 ? 2 : 1;
+}
+
+static s32 choose_gear(const CarRecord& car, const PlayerInputRecord& player)
+{
+    const u32 held = tick_held[player.port], pressed = tick_pressed[player.port];
+    const s32 gear = car.wanted_gear;
+    if (held & player.reverse) return -1;
+    if (pressed & player.gear_down) return std::max(gear - 1, 1);
+    if (pressed & player.gear_up) return gear == -1 ? gear_for_speed(car) : std::min(gear + 1, highest_gear);
+    return gear < 0 ? gear_for_speed(car) : gear;
+}
+
+static void apply_input(const PlayerInputRecord& player)
+{
+    CarRecord& car = cars[player.car];
+    map_pedal_inputs(car, player);
+    map_steering_input(car, player);
+    if (!car.wrecked && players[car.index].race_state <= RaceState::Races && !race_ended)
+        car.wanted_gear = choose_gear(car, player);
+    car.air_steering_button = race_mode != ghost_race && !race_ended && tick_held[player.port] & player.air_steering;
+    car.reset_button = race_mode != battle_race && !race_ended && tick_pressed[player.port] & player.reset;
+}
+
+GAME_ROUTINE(0x800E681C, void, apply_player_inputs)()
+{
+    if (open_menu_number != 0 || state_flags & state_demo_race) return;
+    for (s32 i = 0; i < player_count; ++i) apply_input(player_inputs[i]);
+}
+
+}
