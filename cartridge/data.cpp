@@ -105,6 +105,8 @@ File& File::align(u32 size)
 
 void put_on_cartridge(u32 offset, const File& file)
 {
+    if (offset + file.size() > image_size)
+        base::fail("Cartridge: %s puts a file at 0x%X, past the end\n", work.subject->name, offset);
     for (const Block& block : blocks)
         if (offset < block.offset + block.room && block.offset < offset + file.size())
             base::fail("Cartridge: %s puts a file at 0x%X into the %s block\n", work.subject->name, offset, block.name);

@@ -82,9 +82,10 @@ static std::optional<std::string> read_stored_rom(const GameEntry& game)
     const Path path = stored_rom(game);
     std::optional<std::string> image = base::read_file(path);
     if (!image || hash(*image) == game.rom_hash) return image;
+    // It may be the only copy of another version that the program was built for before.
     std::error_code error;
-    std::filesystem::remove(path, error);
-    if (error) base::report_error("Failed to remove " + path.string() + ": " + error.message());
+    std::filesystem::rename(path, base::with_suffix(path, ".bak"), error);
+    if (error) base::report_error("Failed to set " + path.string() + " aside: " + error.message());
     return {};
 }
 

@@ -33,7 +33,7 @@ const char* describe(RomValidationError error);
 // Checks a file that the player offers, which may be an archive, and stores the game's image from it.
 RomValidationError select_rom(const base::Path& path, const std::string& game_id);
 
-// Reads the stored images again; one with a wrong content is deleted.
+// Reads the stored images again; one with a wrong content is set aside.
 void check_all_stored_roms();
 bool is_rom_valid(const std::string& game_id);  // as far as it has been checked
 

@@ -119,6 +119,7 @@ TEST_F(Games, KeepTheirStoredImageUntilItIsWrong)
     write("data/test.z64", version);
     EXPECT_FALSE(load_stored_rom(id));
     EXPECT_FALSE(std::filesystem::exists("data/test.z64"));
+    EXPECT_TRUE(base::read_file("data/test.z64.bak") == version);
     EXPECT_EQ(miravon::cartridge.size(), right.size());
 
     run("rm -rf data; touch data");
