@@ -1,0 +1,47 @@
+#include "renderer/record/combiner.h"
+
+#include <algorithm>
+
+namespace Vantor {
+
+namespace {
+
+// What goes into the sums (a - b) * c + d of one cycle. Codes 1 and 2 are the textures.
+struct Inputs {
+    std::array<u32, 4> color, alpha;
+
+    bool has(u32 code) const
+    {
+        const u32 alphaOfIt = code + 7;
+        return std::count(color.begin(), color.end(), code) || std::count(alpha.begin(), alpha.end(), code) ||
+               color[2] == alphaOfIt;
+    }
+};
+
+}
+
+static Inputs firstCycle(const Combiner& c)
+{
+    return {{c.low >> 20 & 15, c.high >> 28, c.low >> 15 & 31, c.high >> 15 & 7},
+            {c.low >> 12 & 7, c.high >> 12 & 7, c.low >> 9 & 7, c.high >> 9 & 7}};
+}
+
+static Inputs secondCycle(const Combiner& c)
+{
+    return {{c.low >> 5 & 15, c.high >> 24 & 15, c.low & 31, c.high >> 6 & 7},
+            {c.high >> 21 & 7, c.high >> 3 & 7, c.high >> 18 & 7, c.high & 7}};
+}
+
+bool combinerUsesTexel(const Combiner& combine, const OtherMode& mode, u32 texel, bool forceCycleTwo)
+{
+    const Inputs second = secondCycle(combine);
+    switch (mode.cycle()) {
+    case Cycle::Copy: return texel == 0;
+    case Cycle::Fill: return false;
+    case Cycle::One: return forceCycleTwo ? second.has(texel + 1) : texel == 0 && (second.has(1) || second.has(2));
+    case Cycle::Two: return firstCycle(combine).has(texel + 1) || second.has(2 - texel);  // there they have changed places
+    }
+    return false;
+}
+
+}

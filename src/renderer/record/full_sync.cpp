@@ -1,0 +1,266 @@
+// How a workload is finished when the console's rasteriser has done all that a list told it.
+
+#include "renderer/record/combiner.h"
+#include "renderer/record/hash.h"
+#include "renderer/record/see_through.h"
+#include "renderer/record/state.h"
+
+#include <bit>
+
+namespace Vantor {
+
+constexpr u32 cost_of_sync = 1024;
+
+void State::fullSync()
+{
+    flush();
+    endFramebufferPair(FramebufferPair::FlushReason::ListsEnded);
+    if (!pendingOperations.empty() || !ramUploads.empty()) {
+        if (workload.framebufferPairs.empty()) workload.addFramebufferPair(rdp.colorImage, rdp.depthImage);
+        handOverOperations(workload.pair());
+    }
+
+    for (u32 i = 0; i < workload.drawCallTiles.size(); ++i) checkTile(i);
+    finishDrawCalls();
+    if (const u32 depth = seeThroughSortDepth) sortSeeThrough(workload, depth);
+
+    const SyncInfo info{requests.renderToRam.value_or(settings.renderToRam), requests.refreshRate};
+    finishTextures(info.inPlace);
+    sink.finish(workload, info);
+    if (info.inPlace) {
+        framebuffers.hashTracking(rdram);
+        checkRamOnNextList = true;
+    }
+    startWorkload();
+    cursor.spend(cost_of_sync);
+}
+
+// A texture that fits is decoded once. Only what the draw can reach counts, which is known now.
+void State::checkTile(u32 number)
+{
+    DrawCallTile& tile = workload.drawCallTiles[number];
+    if (!tile.used) return;
+    const TileDescriptor& descriptor = tile.descriptor;
+    const auto name = [&] { return "Texture tile #" + std::to_string(number) + ": The tile "; };
+    if (settings.developerMode && descriptor.s().clamps() && descriptor.uls > descriptor.lrs)
+        warn(Warning::Tile, {number},
+             name() + "uses horizontal clamp, but the left coordinate is a higher value than the right coordinate. "
+                      "Only one column of pixels can be used.");
+    if (settings.developerMode && descriptor.t().clamps() && descriptor.ult > descriptor.lrt)
+        warn(Warning::Tile, {number},
+             name() + "uses vertical clamp, but the top coordinate is a higher value than the bottom coordinate. "
+                      "Only one row of pixels can be used.");
+
+    if (!tile.usesTileCopy && !tile.rawTmem) return;
+    const s32 width = descriptor.s().reachableSize(tile.minS, tile.maxS);
+    const s32 height = descriptor.t().reachableSize(tile.minT, tile.maxT);
+    if (tile.usesTileCopy && width <= s32(tile.copy.width) && height <= s32(tile.copy.height)) {
+        tile.rawTmem = false;
+        return;
+    }
+    if (std::exchange(tile.usesTileCopy, false)) tile.hash = 0;
+
+    constexpr u32 trusted_size = 4096;
+    if (tile.rawTmem && (tile.sampleWidth > trusted_size || tile.sampleHeight > trusted_size)) {
+        tile.sampleWidth = u16(std::clamp(width, 1, 0xFFFF));
+        tile.sampleHeight = u16(std::clamp(height, 1, 0xFFFF));
+        tile.rawTmem = descriptor.tmemBytes(tile.sampleWidth, tile.sampleHeight) > descriptor.tmemSize(tile.tlut);
+    }
+    if (settings.developerMode && tile.rawTmem)
+        warn(Warning::Tile, {number},
+             name() + "can sample more bytes than what TMEM can hold due to using a big mask or big clamp coordinates. "
+                      "Unable to provide a fast path for texture sampling.");
+}
+
+// The blender mixes with what was drawn before, which the GPU can do in one step only in the usual ways.
+static u32 blenderFlags(const OtherMode& mode, bool& isUsual)
+{
+    enum : u32 { Memory = 1, OneMinusA = 0, Zero = 3 };  // as a colour; as its second weight; as either weight
+    struct {
+        u32 color, weight, otherColor, otherWeight;
+        bool readsMemory() const { return color == Memory || otherColor == Memory; }
+        bool isPlain() const { return color == 0 && weight == 0 && otherColor == Memory && otherWeight == OneMinusA; }
+    } const first{mode.low >> 30, mode.low >> 26 & 3, mode.low >> 22 & 3, mode.low >> 18 & 3},
+        second{mode.low >> 28 & 3, mode.low >> 24 & 3, mode.low >> 20 & 3, mode.low >> 16 & 3};
+
+    isUsual = true;
+    const auto mixes = [](const auto& cycle) {
+        return cycle.readsMemory() && cycle.otherWeight != OneMinusA && cycle.otherWeight != Zero && cycle.weight != Zero;
+    };
+    const int cycles = mode.drawsWholePixels() ? 0 : (mode.cycle() == Cycle::Two) + mode.forcesBlend();
+    if (cycles == 1) isUsual = !mixes(first);
+    if (cycles != 2) return 0;
+
+    const bool firstMixes = first.readsMemory() && first.otherWeight != Zero && first.weight != Zero &&
+                            !(first.otherWeight == OneMinusA && first.color == first.otherColor);
+    if (!mixes(second) && !firstMixes) return 0;
+    if (first.isPlain() && second.isPlain()) return renderBlendTwoCycleAlpha;
+    if (first.otherColor == Memory && second.otherColor == Memory && first.otherWeight == OneMinusA &&
+        second.otherWeight == OneMinusA && second.color == 0 && first.color != Memory)
+        return renderBlendTwoCycleMemory;
+    isUsual = false;
+    return 0;
+}
+
+// Which textures' numbers the shader is given as constants.
+static u32 tileFlags(const Workload& workload, const DrawCall& call)
+{
+    if (call.tileCount == 0) return 0;
+    const std::span tiles(&workload.rdpTiles[call.firstTile], call.tileCount);
+    const bool lod = call.otherMode.hasTextureLod() && tiles.size() > 1;
+    const auto differs = [&](const RDPTile& tile) {
+        return tile.cms != tiles[0].cms || tile.cmt != tiles[0].cmt || tile.fmt != tiles[0].fmt || tile.siz != tiles[0].siz;
+    };
+    if (lod && std::any_of(tiles.begin(), tiles.end(), differs)) return renderDynamicTiles;
+    const RDPTile& first = tiles[0];
+    const RDPTile& second = lod || tiles.size() == 1 ? first : tiles[1];
+    return u32(first.cms) << renderTile0AddressS | u32(first.cmt) << renderTile0AddressT |
+           u32(second.cms) << renderTile1AddressS | u32(second.cmt) << renderTile1AddressT |
+           first.nativeSampler << renderTile0NativeSampler | second.nativeSampler << renderTile1NativeSampler;
+}
+
+static u32 renderFlags(const Workload& workload, const Projection& projection, const DrawCall& call,
+                       const RecordSettings& settings)
+{
+    const bool indexed = projection.usesIndexedVertices(), rectangle = projection.type == Projection::Rectangle;
+    const u32 filtering = call.drawFlags >> 1 & 3;
+    const bool forcesLinear = filtering == 2 || (filtering == 1 && call.otherMode.isBilinear());
+    const bool upscales = settings.upscale2D == RecordSettings::Upscale2D::All || call.drawFlags & 1 ||
+                          (settings.upscale2D == RecordSettings::Upscale2D::ScaledOnly && !call.isUnitScaleRect());
+    const bool oneCycle = call.otherMode.cycle() == Cycle::One;
+
+    u32 flags = tileFlags(workload, call) | settings.sampleCountShift << renderSampleCountShift;
+    const auto set = [&](u32 flag, bool on) { flags |= on ? flag : 0; };
+    set(renderRect, rectangle);
+    set(renderNoNearClipping, !indexed || call.noNearClipping);
+    set(renderCulling, indexed && call.geometryMode & call.cullBothMask);
+    set(renderSmoothShading, !indexed || call.geometryMode & call.shadingSmoothMask);
+    set(renderLinearFiltering, forcesLinear || !settings.threePointFiltering);
+    set(renderUsesTexel0, combinerUsesTexel(call.combine, call.otherMode, 0, oneCycle));
+    set(renderUsesTexel1, combinerUsesTexel(call.combine, call.otherMode, 1, oneCycle));
+    set(renderUpscale, !rectangle || upscales);
+    set(renderScaleLod, call.otherMode.hasTextureLod() && (settings.scaleLod || call.drawFlags & 8));
+    set(renderHighPrecisionColor, settings.highPrecisionColor);
+    return flags;
+}
+
+void State::finishDrawCalls()
+{
+    constexpr u32 alpha_compare = 0x3003, compares_coverage = 0x2001;
+    u32 nextFace = 0, nextVertex = 0;
+    for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
+        FramebufferPair& pair = workload.framebufferPairs[i];
+        for (u32 j = 0; j < pair.projections.size(); ++j) {
+            Projection& projection = pair.projections[j];
+            for (u32 k = 0; k < projection.drawCalls.size(); ++k) {
+                DrawCall& call = projection.drawCalls[k];
+                u32& next = projection.usesIndexedVertices() ? nextFace : nextVertex;
+                (projection.usesIndexedVertices() ? call.firstFaceIndex : call.firstRdpTriVertex) = next;
+                next += 3 * call.triangleCount;
+
+                bool blendIsUsual;
+                u32 flags = renderFlags(workload, projection, call, settings) | blenderFlags(call.otherMode, blendIsUsual);
+                if (!blendIsUsual)
+                    warn(Warning::Blender, {i, j, k},
+                         "Unable to provide a fast rendering path for blender with non-standard behavior. "
+                         "The render mode might not be intentional.");
+                for (u32 t = call.firstTile; t < call.firstTile + call.tileCount; ++t) {
+                    const DrawCallTile& tile = workload.drawCallTiles[t];
+                    if (tile.rawTmem) flags |= renderRawTmem;
+                    pair.needsSync |= tile.readsFramebuffer && !tile.usesTileCopy;
+                }
+
+                workload.renderParams.push_back(
+                    {call.combine.low, call.combine.high, call.otherMode.low, call.otherMode.high, flags});
+                workload.rdpParams.push_back(call.colors);
+                if ((call.otherMode.low & alpha_compare) == compares_coverage) workload.rdpParams.back().blendColor[3] = 0;
+            }
+        }
+    }
+}
+
+// When the game may read what it draws, each pair is in memory before textures are loaded from there.
+void State::finishTextures(bool inPlace)
+{
+    loadIds.clear();
+    tmem.forgetLoads();
+    textures.forgetLoads();
+    u32 nextLoad = 0, nextTile = 0;
+    for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
+        FramebufferPair& pair = workload.framebufferPairs[i];
+        if (inPlace) {
+            if (!settings.copyWithGpu) pair.needsSync = i > 0;
+            if (pair.needsSync) {
+                sink.drawInPlace(workload, i);
+                loadIds.clear();
+                tmem.forgetLoads();
+                textures.forgetLoads();
+            }
+        }
+        processTextureLoads(pair, nextLoad, nextTile);
+    }
+    if (inPlace) sink.drawInPlace(workload, u32(workload.framebufferPairs.size()));
+}
+
+void State::processTextureLoads(FramebufferPair& pair, u32& nextLoad, u32& nextTile)
+{
+    std::vector<const DrawCall*> calls;
+    for (const Projection& projection : pair.projections) {
+        calls.clear();
+        for (const DrawCall& call : projection.drawCalls) calls.push_back(&call);
+        // See-through draws may have changed places since.
+        std::sort(calls.begin(), calls.end(), [](auto* a, auto* b) { return a->callIndex < b->callIndex; });
+        for (const DrawCall* const call : calls) {
+            for (; call->loadCount && nextLoad < call->firstLoad + call->loadCount; ++nextLoad) {
+                const LoadOperation& load = workload.loadOperations[nextLoad];
+                const u32 id = loadIds.try_emplace(load.key(), u32(loadIds.size()) + 1).first->second;
+                tmem.load(rdram, load, id);
+            }
+            for (; call->tileCount && nextTile < call->firstTile + call->tileCount; ++nextTile)
+                if (workload.drawCallTiles[nextTile].used) resolveTile(pair, *call, workload.drawCallTiles[nextTile]);
+        }
+    }
+}
+
+void State::resolveTile(FramebufferPair& pair, const DrawCall& call, DrawCallTile& tile)
+{
+    if (tile.usesTileCopy) {
+        if (tile.reinterpret) reinterpret(pair, call, tile);
+    } else if (tile.hash) {
+        textures.useHashedTexture(tile.hash, tile.sampleWidth, tile.sampleHeight);
+    } else if (tile.rawTmem) {
+        tile.hash = textures.useTMEMRange(tmem, 0, Tmem::size, tile.sampleWidth, tile.sampleHeight);
+    } else {
+        tile.hash = textures.useTileTexture(tmem, tile.descriptor, tile.sampleWidth, tile.sampleHeight, tile.tlut);
+    }
+}
+
+// The game reads a framebuffer's bytes as another format.
+void State::reinterpret(FramebufferPair& pair, const DrawCall& call, DrawCallTile& tile)
+{
+    const TileDescriptor& descriptor = tile.descriptor;
+    Reinterpretation operation{tile.hash, tile.copy.siz, tile.copy.fmt, 0, descriptor.siz, descriptor.fmt,
+                               true,      {0, 0},        {~0u, ~0u},    0, tile.tlut};
+
+    // A rectangle may skip the bytes between those it wants. Then the copy has only these.
+    const u32 step = u32(std::abs(call.dsdx)) / 1024, left = descriptor.uls / 4;
+    if (tile.copy.siz > descriptor.siz && call.dsdx > 0 && call.dsdx % 1024 == 0 && step > 1 && std::has_single_bit(step) &&
+        descriptor.uls % 4 == 0) {
+        operation.texelMask[0] = 0 - step;
+        operation.texelShift[0] = left % step;
+        if (settings.reinterpretationFixULS && 1u << (tile.copy.siz - descriptor.siz) >= left) operation.scalesLeft = false;
+    }
+    if (tile.tlut) {
+        const PaletteArea palette(descriptor);
+        operation.paletteHash = textures.useTMEMRange(tmem, palette.start, palette.size, 0, 0);
+    }
+
+    u64& id = framebuffers.reinterpretation(operation.key());
+    if (!id) {
+        id = operation.id = framebuffers.acquireTileCopyId(tile.copy.width, tile.copy.height);
+        if (id) pair.startOperations.push_back(operation);
+    }
+    tile.hash = id;
+}
+
+}

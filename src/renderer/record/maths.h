@@ -1,0 +1,22 @@
+// Colours and depths as the console packs them, and small calculations for whoever shows them.
+#pragma once
+
+#include "renderer/shaders/records.h"
+
+namespace Vantor {
+
+inline Float4 colorFromRGBA8(u32 color)
+{
+    return {f32(color >> 24) / 255, f32(color >> 16 & 255) / 255, f32(color >> 8 & 255) / 255, f32(color & 255) / 255};
+}
+Float4 colorFromRGBA5551(u16 color);
+u32 colorToRGBA8(const Float4& color);
+f32 decodeDepth16(u16 depth);  // 0 near to 1 far
+
+// The weights of b and c for a point of the triangle; a has the rest.
+Float2 barycentric(const Float2& point, const Float2& a, const Float2& b, const Float2& c);
+
+// From 0 to below 1.
+f32 randomFloat(u32& state);
+
+}

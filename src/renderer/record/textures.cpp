@@ -1,0 +1,126 @@
+#include "renderer/record/textures.h"
+
+#include "renderer/record/hash.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+namespace Vantor {
+
+// Where a tile's texels lie in texture memory. Those of 32 bits have their other half in its upper part.
+namespace {
+
+struct Texels {
+    u32 start, limit, rowBytes, pitch, rows;
+
+    Texels(const TileDescriptor& tile, u32 width, u32 height, u32 tlut)
+        : start(tile.tmem * 8),
+          limit(tile.tmemSize(tlut)),
+          rowBytes(((width << std::min<u32>(tile.siz, Bits16)) + 1) >> 1),
+          pitch(tile.line * 8),
+          rows(height)
+    {}
+};
+
+}
+
+u64 hashTmemTexture(const Tmem& tmem, const TileDescriptor& tile, u32 width, u32 height, u32 tlut)
+{
+    const Texels texels(tile, width, height, tlut);
+    const u32 parts = tile.isRGBA32() ? 2 : 1;
+    // Rows may overlap, and then there are more of them than memory.
+    if (u64(texels.rowBytes) * texels.rows * parts > Tmem::size) return hash(tmem.bytes());
+
+    struct {
+        u16 width, height, tlut;
+        u8 fmt, siz;
+    } const kind{u16(width), u16(height), u16(tlut), tile.fmt, tile.siz};
+    std::array<u8, sizeof(kind) + Tmem::size + 256 * 2 + 4> content;
+    u8* end = content.data();
+    const auto append = [&](const void* bytes, u32 count) {
+        std::memcpy(end, bytes, 4);
+        end += count;
+    };
+    append(&kind.width, 4);
+    append(&kind.tlut, 4);
+
+    const auto& bytes = tmem.bytes();
+    for (u32 part = 0; part < parts; ++part)
+        for (u32 row = 0; row < texels.rows; ++row) {
+            const u32 place = texels.start + row * texels.pitch, swap = row % 2 * 4;
+            for (u32 i = 0; i < texels.rowBytes; i += 4)
+                append(&bytes[part * Tmem::half + ((place + i) ^ swap) % texels.limit], std::min(4u, texels.rowBytes - i));
+        }
+
+    const PaletteArea palette(tile);
+    for (u32 i = 0; tlut && i < palette.size; i += 8) append(&bytes[palette.start + i], 2);
+    return hash({content.data(), end});
+}
+
+u64 uniformLoadKey(const Tmem& tmem, const TileDescriptor& tile, u32 width, u32 height, u32 tlut)
+{
+    const Texels texels(tile, width, height, tlut);
+    const u32 start = texels.start % texels.limit;
+    const u64 length = height ? u64(height - 1) * texels.pitch + (texels.rowBytes + 7) / 8 * 8 : 0;
+    if (length == 0 || start + length > texels.limit) return 0;
+
+    struct {
+        u32 load, otherHalf, palette, tlut;
+        u16 width, height, line, tmem;
+        u8 siz, fmt, paletteNumber, unused;
+    } key{tmem.loadOf(start, u32(length)),
+          0,
+          0,
+          tlut,
+          u16(width),
+          u16(height),
+          tile.line,
+          tile.tmem,
+          tile.siz,
+          tile.fmt,
+          tile.palette,
+          0};
+    if (!key.load) return 0;
+    if (tile.isRGBA32() && !(key.otherHalf = tmem.loadOf(start + Tmem::half, u32(length)))) return 0;
+    const PaletteArea palette(tile);
+    if (tlut && !(key.palette = tmem.loadOf(palette.start, palette.size))) return 0;
+    return std::max<u64>(hash(key), 1);
+}
+
+void TextureManager::useHashedTexture(u64 hash, u16 width, u16 height)
+{
+    if (queuedHashes.insert(hash).second) uploads.push_back({hash, width, height, NoPalette, {}, false, {}});
+}
+
+u64 TextureManager::useTMEMRange(const Tmem& tmem, u32 start, u32 size, u16 width, u16 height)
+{
+    const auto& bytes = tmem.bytes();
+    const u64 ends[] = {hash(std::span(bytes).subspan(start, size)), u64(start) << 32 | size};
+    const u64 key = hash({reinterpret_cast<const u8*>(ends), sizeof(ends)});
+    if (queuedHashes.insert(key).second)
+        uploads.push_back({key, width, height, NoPalette, {}, false, {bytes.begin(), bytes.end()}});
+    return key;
+}
+
+u64 TextureManager::useTileTexture(const Tmem& tmem, const TileDescriptor& tile, u16 width, u16 height, u32 tlut)
+{
+    const u64 key = uniformLoadKey(tmem, tile, width, height, tlut);
+    const auto known = key ? uniformKeyHashes.find(key) : uniformKeyHashes.end();
+    if (known != uniformKeyHashes.end()) return known->second;
+
+    const u64 hash = hashTmemTexture(tmem, tile, width, height, tlut);
+    if (key) uniformKeyHashes.emplace(key, hash);
+    if (queuedHashes.insert(hash).second) {
+        const auto& bytes = tmem.bytes();
+        uploads.push_back({hash, width, height, tlut, tile, true, {bytes.begin(), bytes.end()}});
+    }
+    return hash;
+}
+
+void TextureManager::removeHashes(std::span<const u64> hashes)
+{
+    for (const u64 hash : hashes) queuedHashes.erase(hash);
+}
+
+}

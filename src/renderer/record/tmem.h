@@ -1,0 +1,31 @@
+// The console's texture memory, as the loads of a workload fill it.
+#pragma once
+
+#include "renderer/record/images.h"
+
+#include <array>
+
+namespace Vantor {
+
+class Tmem {
+    std::array<u8, 4096> content{};   // in the console's byte order
+    std::array<u32, 1024> loadIds{};  // which load wrote each four bytes; 0 for none
+    u32 loadId = 0;
+
+    void put(u32 place, u32 value);
+    void putWord(u32 place, u32 high, u32 low, bool split);
+
+public:
+    static constexpr u32 size = 4096;
+    static constexpr u32 half = size / 2;  // where palettes and the second halves of 32-bit texels begin
+
+    void load(const Rdram& rdram, const LoadOperation& operation, u32 id);
+    void forgetLoads() { loadIds.fill(0); }
+
+    const std::array<u8, size>& bytes() const { return content; }
+
+    // The load that wrote all of a part; 0 if there was more than one.
+    u32 loadOf(u32 start, u32 length) const;
+};
+
+}
