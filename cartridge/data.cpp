@@ -131,7 +131,7 @@ void put_resource(u32 number, File file, Bank bank)
     file.align(32);
     put<u32>(0x8011B5BC + 4 * number, place_file(file));
     put<u32>(0x8002E580 + 4 * number, file.size());
-    put<u8>(0x80123564 + number, 0);  // not packed
+    put<u32>(0x80123564 + 4 * number, 0);  // not packed
     put<u8>(0x801234AC + number, bank);
 }
 

@@ -3,11 +3,11 @@
 #include "game/core/frame.h"
 #include "game/core/game_loop.h"
 #include "game/core/nodes.h"
-#include "game/core/resources.h"
 #include "game/core/rumble.h"
 #include "game/hud/hud.h"
 #include "game/hud/text.h"
 #include "game/race/race.h"
+#include "game/sound/groups.h"
 #include "game/sound/services.h"
 #include "game/vehicle/car.h"
 #include "game/vehicle/simulation.h"
@@ -20,12 +20,10 @@ CARTRIDGE_ROUTINE(0x8008FFD0, node_find_prev_sibling);
 CARTRIDGE_ROUTINE(0x800B73E4, init_frame_callbacks);
 
 CARTRIDGE_ROUTINE(0x800CDEEC, init_race_globals);
-CARTRIDGE_ROUTINE(0x800A5488, init_hud_element_pool);
 CARTRIDGE_ROUTINE(0x800DE45C, init_audio_settings);
 CARTRIDGE_ROUTINE(0x800C77C4, init_default_setting_bytes);
 CARTRIDGE_ROUTINE(0x800C8B8C, start_sound_system);
 CARTRIDGE_ROUTINE(0x800205E4, set_sound_hw_flag);
-CARTRIDGE_ROUTINE(0x800AC75C, resource_loader_thread);
 CARTRIDGE_ROUTINE(0x800A43FC, detect_pak_changes);
 
 CARTRIDGE_ROUTINE(0x800CA3B4, update_game_mode);
@@ -60,5 +58,10 @@ CARTRIDGE_ROUTINE(0x800B7360, set_text_rgba);
 CARTRIDGE_ROUTINE(0x800BE9E8, draw_text_formatted);
 CARTRIDGE_ROUTINE(0x800B6788, render_text_glyphs, s2, s0);
 CARTRIDGE_ROUTINE(0x800B6748, reset_text_state, a0, a1, a2, a3, t0, t1, t2);
+
+CARTRIDGE_ROUTINE(0x8001536C, push_sound_group);
+CARTRIDGE_ROUTINE(0x800154A4, pop_sound_group);
+CARTRIDGE_ROUTINE(0x800156E8, start_group_song);
+CARTRIDGE_ROUTINE(0x80018E2C, song_stop);
 
 }

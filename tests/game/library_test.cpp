@@ -8,6 +8,16 @@
 #include <cstring>
 #include <random>
 
+// Reached only by their addresses.
+namespace game {
+
+extern Routine<s32(Ptr<s32> pak, Ptr<u16> pages, u8 first, u8 bank, u16& end)> pak_release_pages;
+extern Routine<s32(Ptr<s32> pak, Ptr<u16> pages, s32 wanted, s32& first, u8 bank, s32& claimed, s32& unfinished)>
+    pak_claim_pages;
+extern Routine<s32(Ptr<u16> id, u16& sum, u16& complement)> pak_id_checksum;
+
+}
+
 using namespace game;
 
 static std::string bytes_at(Ptr<u8> start, std::size_t size)
@@ -164,4 +174,30 @@ TEST_F(Game, FormatsByItsOwnRules)
     const Local<s32> size;
     EXPECT_EQ(written("%5d%n%d", 1, Ptr<s32>(size), 2), "    12");
     EXPECT_EQ(*size, 5);
+}
+
+TEST_F(Game, PakPagesAreChained)
+{
+    const Ptr<s32> pak{free_memory};
+    pak[0x60 / 4] = 5;
+    const Ptr<u16> pages{free_memory + 0x100};
+    for (s32 i = 0; i < 128; ++i) pages[i] = i >= 5 && i % 2 ? 3 : 1;
+
+    const struct {
+        s32 wanted, claimed, unfinished;
+    } claims[] = {{1, 1, 0}, {3, 3, 0}, {100, 62, 127}};
+    for (const auto& [wanted, all, open_end] : claims) {
+        s32 first = 0, claimed = 0, unfinished = 0;
+        pak_claim_pages(pak, pages, wanted, first, 0, claimed, unfinished);
+        EXPECT_TRUE(first == 5 && claimed == all && unfinished == open_end) << wanted;
+        if (open_end) pages[open_end] = 0x0105;  // goes on in the next bank
+        const Local<u16> end;
+        pak_release_pages(pak, pages, u8(first), 0, *end);
+        EXPECT_EQ(*end, open_end ? 0x0105 : 1);
+        EXPECT_EQ(std::count_if(&pages[0], &pages[128], [](u16 page) { return page == 3; }), 62);
+    }
+
+    const Local<u16> sums(2), id(14);
+    pak_id_checksum(id, sums[0], sums[1]);
+    EXPECT_TRUE(sums[0] == 0 && sums[1] == 0xFFF2);
 }

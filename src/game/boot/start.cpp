@@ -39,7 +39,6 @@ constexpr ThreadPlace loader_place{Global<OSThread>(0x80034690), 0x80030150};
 constexpr ThreadPlace simulation_place{Global<OSThread>(0x80034840), 0x800326D0};
 constexpr ThreadPlace frame_place{Global<OSThread>(0x800344E0), 0x80031D70};
 
-constexpr Global<MessageQueue> resource_reads{0x80035410};
 constexpr Global<MessageQueue> cartridge_reads{0x80035428};
 
 extern Routine<void(u32)> boot_main, idle_thread, main_thread, game_thread_entry;

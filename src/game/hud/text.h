@@ -72,7 +72,17 @@ inline constexpr Global<AlignV> text_align_v{0x80118E24};
 inline constexpr Global<s16> text_x{0x80149D92};
 inline constexpr Global<s16> text_y{0x80149D9E};
 inline constexpr Global<f32> text_depth{0x80114744};  // below 0 texts go to the layer, else into the picture at once
-inline constexpr Global<Ptr<Text>> text_bank_strings{0x8017A4E4};  // in the player's language
+
+// text_bank.cpp: all in the player's language.
+inline constexpr Global<Ptr<Text>> text_bank_strings{0x8017A4E4};
+inline constexpr Global<Ptr<u16>> text_group_first{0x8017A4EC};  // of each group, its place in the grouped texts
+inline constexpr Global<Ptr<Text>> grouped_texts{0x8017A4F0};
+inline constexpr Global<Ptr<u16>> option_group_first{0x8017A4FC};  // of each group, its place in the options
+inline constexpr Global<Ptr<u16>> option_first_text{0x8017A500};   // of each option: its name, which its values follow
+inline constexpr Global<Ptr<Text>> option_texts{0x8017A504};
+
+inline constexpr Global<s16> text_bank_request{0x8013FEC8};  // the language that the player wants
+extern Routine<void()> init_text_bank, update_text_bank;
 
 // font.cpp
 extern Routine<s32(s32 font)> select_font_locked;     // returns the one before

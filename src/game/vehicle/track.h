@@ -19,6 +19,7 @@ constexpr u32 push_strength_shift = 11;  // above it stands how strongly, or wit
 
 inline constexpr Global<Ptr<TrackPolygon>> track_polygons{0x801497F8};
 inline constexpr Global<s8> track_mirror_flag{0x80140A04};
+inline constexpr Global<s8> track_variant{0x80152570};
 
 extern Routine<void(s32 object, Vec3& velocity)> moving_object_velocity;
 

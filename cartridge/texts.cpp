@@ -1,0 +1,71 @@
+// The game's texts. Those that nobody has worded yet show their own number: "130", or "20.3" for the fourth of group 20.
+
+#include "cartridge/data.h"
+
+#include <map>
+#include <string>
+
+namespace cartridge {
+
+constexpr u32 text_count = 256;
+constexpr u32 group_count = 64, texts_in_group = 24;
+constexpr u32 option_count = 21, values_of_option = 10;
+
+static const std::map<u32, const char*> texts = {
+    {28, "%s"},  {37, "%s"},  {143, "%s"}, {145, "%s"},    {146, "%s"}, {198, "%d %s"},
+    {199, "%s"}, {201, "%d"}, {205, "%d"}, {206, "%d/%d"}, {222, "%s"}, {223, "%s"},
+};
+
+// Texts with their places, which become known after the tables.
+class TextFile {
+    File file;
+    std::vector<std::pair<u32, std::string>> texts;
+
+public:
+    void add_texts(const std::vector<std::string>& added)
+    {
+        file.add<u32>(u32(added.size()));
+        for (const std::string& text : added) {
+            texts.emplace_back(file.size(), text);
+            file.add<u32>(0);
+        }
+    }
+
+    // The first of each so many.
+    void add_steps(u32 count, u32 step)
+    {
+        file.add<u32>(count);
+        for (u32 i = 0; i < count; ++i) file.add<u16>(i * step);
+        file.align(4);
+    }
+
+    File complete()
+    {
+        for (const auto& [place, text] : texts) {
+            file.set(place, file.size());
+            file.add_text(text, u32(text.size()) + 1);
+        }
+        return file;
+    }
+};
+
+static const Subject subject("texts", [] {
+    TextFile file;
+    std::vector<std::string> single, grouped, options;
+    for (u32 i = 0; i < text_count; ++i) single.push_back(texts.contains(i) ? texts.at(i) : std::to_string(i));
+    for (u32 i = 0; i < group_count * texts_in_group; ++i)
+        grouped.push_back(std::to_string(i / texts_in_group) + '.' + std::to_string(i % texts_in_group));
+    for (u32 i = 0; i < option_count; ++i) {
+        options.push_back("option " + std::to_string(i));
+        for (u32 value = 0; value < values_of_option; ++value) options.push_back(std::to_string(value));
+    }
+    file.add_texts(single);
+    file.add_steps(group_count, texts_in_group);
+    file.add_texts(grouped);
+    file.add_steps(1, 0);
+    file.add_steps(option_count, values_of_option + 1);
+    file.add_texts(options);
+    put_resource(0, file.complete());
+});
+
+}

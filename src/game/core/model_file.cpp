@@ -1,0 +1,337 @@
+// Model files come in chunks: models with their display lists, images, palettes, the track's paths. What refers to another
+// place in the file does so by its distance from the start, until the file is loaded.
+
+#include "base/errors.h"
+#include "game/core/controllers.h"
+#include "game/core/display_list.h"
+#include "game/core/heap.h"
+#include "game/core/resources.h"
+#include "game/vehicle/track.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace game {
+
+namespace {
+
+struct Chunk {
+    u32 tag;
+    Ptr<u8> data;
+    u32 length;  // in records, of display lists in bytes
+};
+
+struct ModelFile {
+    Ptr<Chunk> chunks;
+    s32 chunk_count;
+};
+
+struct Vertex {
+    GAP(0x00, 0x06)
+    Small<u16> flags;
+    Small<s16> s;
+    GAP(0x0A, 0x10)
+};
+
+enum Opcode : u8 {
+    LoadVertices = 0x01,
+    BranchZ = 0x04,
+    Triangle = 0x05,
+    TwoTriangles = 0x06,
+    Quad = 0x07,
+    LoadMatrix = 0xDA,
+    MoveMemory = 0xDC,
+    LoadMicrocode = 0xDD,
+    CallList = 0xDE,
+    EndList = 0xDF,
+    JumpUnless = 0xE0,  // the files' own: unless a condition holds
+    BranchTarget = 0xE1,
+    SetImage = 0xFD,
+    SetDepthImage = 0xFE,
+    SetColourImage = 0xFF,
+};
+
+}
+
+constexpr u32 tag(const char (&letters)[5]) { return u32(letters[0] << 24 | letters[1] << 16 | letters[2] << 8 | letters[3]); }
+
+constexpr u8 first_track_file = 101, last_track_file = 119;
+
+// Of vertices.
+constexpr u32 another_follows = 0x8000, is_prepared = 0x4000, texture_width = 0x1FF;
+
+constexpr u32 jump_to_list = 0xDE010000;
+
+using Command = Ptr<GraphicsCommand>;
+using VisitCommand = s32(GraphicsCommand& command);  // returns how many words to go on
+
+// What a walk does at the places where a list leads to another.
+enum Walk : u32 { EnterBranches = 1, JumpAtBranches = 2, SkipCalls = 4, ReplaceCalls = 8 };
+
+extern Routine<void(Command list, Command called, Command instead, u32 walk, Ptr<VisitCommand> visit)> relocate_display_list;
+extern Routine<VisitCommand> reverse_triangle_winding;
+
+static Opcode opcode(Command command) { return Opcode(command->high >> 24); }
+
+// Lists name places by their low 24 bits; above them stands a segment.
+static Ptr<void> place_of(u32 word) { return Ptr<void>(memory_start | (word & 0xFFFFFF)); }
+static void move_place(u32& word, u32 distance) { word = ((word + distance) & 0xFFFFFF) | (word & 0x0F000000); }
+
+template <class T> static void move(Ptr<T>& pointer, u32 distance) { pointer = Ptr<T>(pointer.address + distance); }
+
+namespace {
+
+// The block in which a file lies. A damaged list must not lead out of it, nor in a circle.
+class FileMemory {
+    u32 start = memory_start, size = 8 << 20;  // for lists that the game has from the beginning
+    std::vector<bool> walked;                  // by commands
+
+public:
+    explicit FileMemory(Ptr<void> place)
+    {
+        const Lock lock(heap_mutex);
+        const auto heap = heap_find_owner(place);
+        if (const auto block = heap ? heap_find_block(*heap, place, BlockUse::Data) : nullptr)
+            start = (block + 1).address, size = block->size;
+        walked.resize(size / 8);
+    }
+
+    bool holds(Ptr<void> place, u64 length) const { return place.address >= start && place.address - start + length <= size; }
+
+    // False at the end of a list, and for a command that does not lie here or was met before.
+    bool enter(Command command)
+    {
+        if (!holds(command, sizeof(GraphicsCommand)) || opcode(command) == EndList) return false;
+        const auto place = walked.begin() + (command.address - start) / 8;
+        if (*place) return false;
+        return *place = true;
+    }
+};
+
+// A list, with those that it leads to.
+struct ListWalk {
+    FileMemory& room;
+    const u32 walk;
+    const Command called, instead;
+    const Ptr<VisitCommand> visit;
+    std::vector<Command> returns{};
+
+    Command go_on(Command target, Command next, bool enter, bool jump)
+    {
+        if (enter && !jump) returns.push_back(next);
+        return enter || jump ? target : next;
+    }
+
+    // Returns the command that comes next.
+    Command pass(Command command)
+    {
+        const Command target = place_of(command->low).as<GraphicsCommand>();
+        if (opcode(command) == CallList) {
+            if (walk & ReplaceCalls && target == called) command->low = instead.address;
+            return go_on(target, command + 1, !(walk & SkipCalls), command->high & 0xFF0000);
+        }
+        if (opcode(command) == BranchTarget) {
+            const bool branch = opcode(command + 1) == BranchZ;
+            return go_on(target, command + 2, branch && walk & EnterBranches, branch && walk & JumpAtBranches);
+        }
+        return visit ? Command(command.address + 4 * u32(visit(*command))) : command + 1;
+    }
+
+    void run(Command command)
+    {
+        for (returns = {command}; !returns.empty();) {
+            command = returns.back();
+            returns.pop_back();
+            while (room.enter(command)) command = pass(command);
+        }
+    }
+};
+
+}
+
+GAME_ROUTINE(0x800963E8, void, relocate_display_list)
+(Command list, Command called, Command instead, u32 walk, Ptr<VisitCommand> visit)
+{
+    FileMemory room(list);
+    ListWalk{room, walk, called, instead, visit}.run(list);
+}
+
+static void swap_last_vertices(u32& word) { word = (word & 0xFFFF0000) | (word >> 8 & 0xFF) | (word & 0xFF) << 8; }
+
+GAME_ROUTINE(0x8008AD6C, s32, reverse_triangle_winding)(GraphicsCommand& command)
+{
+    const Opcode drawn = opcode(address_of(command));
+    if (drawn == Triangle || drawn == TwoTriangles || drawn == Quad) swap_last_vertices(command.high);
+    if (drawn == TwoTriangles || drawn == Quad) swap_last_vertices(command.low);
+    return 2;
+}
+
+GAME_ROUTINE(0x800965BC, void, relocate_display_list_reversed)(Resource resource)
+{
+    const u8 mirrored = track_mirror_flag != 0;
+    if (!resource->bank_type || !resource->ready || resource->mirrored == mirrored) return;
+    resource->mirrored = mirrored;
+
+    FileMemory room(resource->address());
+    for (const ObjectHeader& object : model_object_headers[resource.number])
+        for (const ObjectSlot& slot : object.slots)
+            if (slot.commands) ListWalk{room, JumpAtBranches, nullptr, nullptr, reverse_triangle_winding}.run(slot.commands);
+}
+
+static void prepare_vertices(const FileMemory& room, Ptr<Vertex> vertex)
+{
+    for (bool more = true; more && room.holds(vertex, sizeof(Vertex)); ++vertex) {
+        const u32 flags = vertex->flags, width = flags & texture_width;
+        more = flags & another_follows;
+        if (flags & is_prepared) continue;
+        vertex->flags = flags | is_prepared;
+        if (track_mirror_flag && width) vertex->s = width * 32 - vertex->s;
+    }
+}
+
+static bool names_place(Command command)
+{
+    switch (opcode(command)) {
+    case LoadVertices:
+    case LoadMatrix:
+    case MoveMemory:
+    case LoadMicrocode:
+    case CallList:
+    case SetImage:
+    case SetDepthImage:
+    case SetColourImage: return true;
+    case BranchTarget: return opcode(command + 1) == BranchZ || opcode(command + 1) == LoadMicrocode;
+    default: return false;
+    }
+}
+
+// Leaves the lists that are called to whoever holds them.
+static void move_list(FileMemory& room, Command command, u32 distance, u32 conditions)
+{
+    Command branch_target;
+    for (bool first_vertices = true; room.enter(command);) {
+        const bool decides = opcode(command) == JumpUnless && (command->high >> 16 & 0xFF) == 1;
+        if (decides && !(conditions >> (command->high & 31) & 1)) command->high = jump_to_list;
+        if (names_place(command)) move_place(command->low, distance);
+
+        const Opcode current = opcode(command);
+        const auto place = place_of(command->low);
+        if (current == BranchTarget) branch_target = place.as<GraphicsCommand>();
+        if (current == LoadVertices && std::exchange(first_vertices, false)) prepare_vertices(room, place.as<Vertex>());
+        command = current == BranchZ ? branch_target : command + 1;
+    }
+}
+
+static u32 conditions_that_hold()
+{
+    const u32 players = player_count == 1 ? 2 : player_count == 2 ? 4 : 0;
+    return players | (track_variant ? 16 : 8);
+}
+
+namespace {
+
+// A file that was just read, or that has moved since it was prepared.
+class Preparation {
+    const Resource resource;
+    const bool fresh;
+    const Ptr<ModelFile> file;
+    const u32 distance;  // by which its places must move
+    FileMemory room;
+
+    void check(bool sound) const
+    {
+        if (!sound) base::fail("Resource %u is damaged\n", u32(resource->id));
+    }
+
+    Chunk find(u32 tag) const
+    {
+        for (s32 i = 0; i < file->chunk_count; ++i)
+            if (file->chunks[i].tag == tag) return file->chunks[i];
+        return {};
+    }
+
+    template <class T> Bank<T> bank(u32 tag) const
+    {
+        const Chunk chunk = find(tag);
+        check(chunk.length == 0 || room.holds(chunk.data, chunk.length * u64(sizeof(T))));
+        return {chunk.data.as<T>(), chunk.length};
+    }
+
+    void move_chunks() const
+    {
+        move(file->chunks, distance);
+        check(file->chunk_count <= 0 || room.holds(file->chunks, u64(file->chunk_count) * sizeof(Chunk)));
+        for (s32 i = 0; i < file->chunk_count; ++i) move(file->chunks[i].data, distance);
+    }
+
+    // Images are named by their distance from the first one.
+    void move_images() const
+    {
+        const u32 from_first = fresh ? find(tag("IMAG")).data.address : distance;
+        for (TextureHeader& texture : model_texture_headers[resource.number]) move(texture.image, from_first);
+        for (PaletteHeader& palette : model_palette_headers[resource.number]) move(palette.colours, from_first);
+
+        const auto [commands, bytes] = bank<u8>(tag("TXLD"));
+        const auto first = commands.as<GraphicsCommand>();
+        for (Command command = first; command < first + bytes / sizeof(GraphicsCommand); ++command)
+            if (opcode(command) == SetImage || (opcode(command) == BranchTarget && opcode(command + 1) == BranchZ))
+                move_place(command->low, from_first);
+    }
+
+    void move_objects()
+    {
+        for (ObjectHeader& object : model_object_headers[resource.number]) {
+            for (s32 i = 0; i < std::min<s32>(object.slot_count, object_slots); ++i) {
+                ObjectSlot& slot = object.slots[i];
+                if (!slot.commands) continue;
+                move(slot.commands, distance);
+                move(slot._0c, distance);
+                move_list(room, slot.commands, distance, fresh ? conditions_that_hold() : ~0u);
+            }
+        }
+    }
+
+    void move_paths() const
+    {
+        *address_of(path_headers) = bank<PathHeader>(tag("PTHD"));
+        for (PathHeader& path : *address_of(path_headers)) {
+            move(path._18, distance);
+            move(path._1c, distance);
+        }
+    }
+
+public:
+    Preparation(Resource resource, bool fresh)
+        : resource(resource),
+          fresh(fresh),
+          file(resource->address().as<ModelFile>()),
+          distance(file.address - (fresh ? 0 : resource->prepared_at.address)),
+          room(file)
+    {}
+
+    void run()
+    {
+        resource->prepared_at = file;
+        move_chunks();
+        model_object_headers[resource.number] = bank<ObjectHeader>(tag("OBHD"));
+        model_texture_headers[resource.number] = bank<TextureHeader>(tag("TXHD"));
+        model_palette_headers[resource.number] = bank<PaletteHeader>(tag("PLHD"));
+        move_images();
+        move_objects();
+        if (resource->id >= first_track_file && resource->id <= last_track_file) move_paths();
+    }
+};
+
+}
+
+GAME_ROUTINE(0x80096CA8, void, resource_postprocess, fp, t0)(Resource resource, bool fresh)
+{
+    if (resource->bank_type) {
+        if (!fresh && resource->storage == Storage::Fixed) return;  // it never moves
+        Preparation(resource, fresh).run();
+    }
+    resource->ready = 1;
+    relocate_display_list_reversed(resource);
+}
+
+}

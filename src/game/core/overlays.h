@@ -1,0 +1,12 @@
+// The code of the front end, and that of the two battle modes. They take turns at one place in memory.
+#pragma once
+
+#include "guest/routine.h"
+
+namespace game {
+
+// Each does nothing when it is already so. Whoever loads one has unloaded the other.
+extern Routine<void()> frontend_overlay_load, frontend_overlay_unload;
+extern Routine<void()> mode_overlay_load, mode_overlay_unload;
+
+}

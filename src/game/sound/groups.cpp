@@ -1,0 +1,55 @@
+#include "game/sound/groups.h"
+
+#include "game/core/resources.h"
+
+namespace game {
+
+namespace {
+
+struct Group {
+    GAP(0x00, 0x02)
+    Small<u16> id;  // in the sound library
+};
+
+}
+
+constexpr Global<Group[12]> groups{0x8011F070};
+constexpr u8 first_song_file = 10;
+constexpr s32 no_song = -1;
+
+constexpr Global<u8> sound_groups_disabled{0x80151960};
+constexpr Global<s32> current_sound_group{0x8015186C};
+constexpr Global<s32> loaded_sound_group{0x80151A6C};  // the same
+constexpr Global<s32> song_resource{0x801518D4};
+constexpr Global<Ptr<void>> song_data{0x801518DC};
+
+constexpr Global<Ptr<void>> sound_project{0x80152464};
+constexpr Global<Ptr<void>> sound_samples{0x801525FC};
+constexpr Global<Ptr<void>> sound_directory{0x80152690};
+constexpr Global<Ptr<void>> sound_pool{0x801526D8};
+
+GAME_ROUTINE(0x800979A0, void, sound_group_load)(s32 group)
+{
+    if (sound_groups_disabled || (sound_group_song != no_song && current_sound_group == group)) return;
+    const Resource song = resource_load(u8(first_song_file + group), false, false, Storage::Fixed, nullptr);
+    resource_retain(song);
+    song_resource = song.number;
+    song_data = song->data;
+
+    const u16 id = groups[group].id;
+    push_sound_group(sound_project, id, sound_samples, sound_directory, sound_pool);
+    sound_group_song = start_group_song(id, u16(group), song_data, nullptr);
+    current_sound_group = group;
+    loaded_sound_group = group;
+}
+
+GAME_ROUTINE(0x80096238, void, sound_group_unload)()
+{
+    if (sound_group_song == no_song) return;
+    song_stop(sound_group_song);
+    pop_sound_group();
+    resource_unload(Resource{s16(song_resource)});
+    sound_group_song = no_song;
+}
+
+}
