@@ -1,6 +1,7 @@
 // The mod manager, as the rest of the program reaches it.
 #pragma once
 
+#include "base/files.h"
 #include "base/version.h"
 #include "settings/options.h"
 

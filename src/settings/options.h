@@ -1,8 +1,6 @@
 // Options that the player sets, in groups. Each group has a file of its own.
 #pragma once
 
-#include "base/folders.h"
-
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -17,7 +15,7 @@
 
 namespace zarn::config {
 
-// An option's value and its kind stand at the same place in their lists.
+// A kind's number is the place of its value and of its data in their variants.
 enum class ConfigOptionType : std::uint32_t { None, Enum, Number, String, Bool };
 using ConfigValue = std::variant<std::monostate, std::uint32_t, double, std::string, bool>;
 
@@ -51,7 +49,7 @@ struct BoolOptionData {
 struct ConfigOption {
     std::string id, name, description;
     std::variant<std::monostate, EnumOptionData, NumberOptionData, StringOptionData, BoolOptionData> data;
-    bool hidden = false;  // from the start: for ever
+    bool hidden = false;  // one that is declared so is never shown
 
     // How the menu shows it now.
     bool disabled = false;
@@ -63,8 +61,8 @@ struct ConfigOption {
 };
 
 enum class OptionChangeContext : std::uint32_t {
-    Load,       // it has the value that its file or its declaration gives
-    Temporary,  // a pending value changed
+    Load,       // from the file or the declaration
+    Temporary,  // still pending
     Permanent,
 };
 using OptionChangeCallback = std::function<void(const ConfigValue& value, const ConfigValue& old, OptionChangeContext context)>;
@@ -91,7 +89,7 @@ public:
     void add_option_disable_dependency(std::string_view id, std::string_view source, std::vector<ConfigValue> values);
     void add_option_hide_dependency(std::string_view id, std::string_view source, std::vector<ConfigValue> values);
 
-    // What they know of an option they throw as std::out_of_range when there is none.
+    // Asking for an option that is not there throws std::out_of_range.
     std::vector<ConfigOption> get_options() const;
     ConfigOption get_option(std::string_view id) const;
     ConfigOption get_option_by_index(std::size_t index) const;
@@ -158,7 +156,7 @@ private:
     void report_applied() const;
 };
 
-// A mod's file names it. The program sets it first.
+// Stands in the files of mods. The program sets it first.
 inline std::string program_version;
 
 }

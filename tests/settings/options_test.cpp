@@ -197,6 +197,8 @@ TEST_F(Options, DependOnOthers)
     EXPECT_EQ(state(), "ratio1 -secret") << "one source still disables it";
     config.revert_temp_config();
     EXPECT_FALSE(config.get_option("size").disabled);
+    EXPECT_TRUE(config.has_option("size"));
+    EXPECT_FALSE(config.has_option("sizes"));
     EXPECT_THROW(config.get_option("sizes"), std::out_of_range);
     EXPECT_THROW(config.get_option_by_index(8), std::out_of_range);
 }
