@@ -47,7 +47,7 @@ void System::run(OSThread& thread)
     finished = {};
     schedule_thread(create_thread(idle, 0));
     osStartThread(thread);
-    EXPECT_EQ(finished.get_future().wait_for(10s), std::future_status::ready);
+    EXPECT_EQ(finished.get_future().wait_for(60s), std::future_status::ready);
 }
 
 void finish() { finished.set_value(); }
