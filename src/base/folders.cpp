@@ -18,10 +18,12 @@ static Path folder_from(const char* variable, const char* in_home)
     return folder && Path(folder).is_absolute() ? folder : home_folder() / in_home;
 }
 
+Path shared_data_folder() { return folder_from("XDG_DATA_HOME", ".local/share"); }
+
 Path default_data_folder()
 {
     if (std::filesystem::exists("portable.txt")) return std::filesystem::current_path();
-    return folder_from("XDG_DATA_HOME", ".local/share") / "DravikZarned";
+    return shared_data_folder() / "DravikZarned";
 }
 
 Path asset_path(std::string_view name) { return Path("assets") / name; }

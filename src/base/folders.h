@@ -13,6 +13,9 @@ inline Path data_folder;
 // The player's own folder for this program, or the working folder if a "portable.txt" lies there.
 Path default_data_folder();
 
+// Where the player's programs keep their data.
+Path shared_data_folder();
+
 Path asset_path(std::string_view name);
 Path program_folder();
 

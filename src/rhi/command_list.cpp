@@ -2,7 +2,6 @@
 
 #include "rhi/swap_chain.h"
 
-#include <algorithm>
 #include <cassert>
 
 namespace rhi {
@@ -126,6 +125,7 @@ void RenderCommandList::barrier(RenderTexture& texture, TextureLayout layout, ui
     barrier.newLayout = VkImageLayout(layout);
     barrier.image = texture.handle;
     barrier.subresourceRange = {texture.aspect(), 0, VK_REMAINING_MIP_LEVELS, 0, 1};
+    if (texture.choosesSamples) barrier.pNext = &texture.samples.info;
     texture.layout = layout;
     textureBarriers.push_back(barrier);
 }

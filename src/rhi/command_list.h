@@ -3,17 +3,23 @@
 
 #include "rhi/pipelines.h"
 
+#include <algorithm>
+
 namespace rhi {
 
 class RenderSwapChain;
 
-// What is drawn into.
+// What is drawn into: as much as both textures have.
 struct RenderFramebuffer {
     RenderTexture* color = nullptr;
     RenderTexture* depth = nullptr;
     bool depthReadOnly = false;  // shaders may read the depth texture at the same time
 
-    std::pair<uint32_t, uint32_t> size() const { return color ? color->size() : depth->size(); }
+    std::pair<uint32_t, uint32_t> size() const
+    {
+        const RenderTexture &first = color ? *color : *depth, &second = depth ? *depth : *color;
+        return {std::min(first.width, second.width), std::min(first.height, second.height)};
+    }
     bool operator==(const RenderFramebuffer&) const = default;
 };
 

@@ -8,18 +8,15 @@
 
 namespace rhi {
 
-std::unique_ptr<RenderDevice> RenderDevice::create(SDL_Window* window)
+std::unique_ptr<RenderDevice> RenderDevice::create(SDL_Window* window, Missing* missing)
 {
     std::unique_ptr<RenderDevice> device(new RenderDevice(window));
-    if (!device->createInstance()) {
-        std::fprintf(stderr, "Unable to initialize graphics API.\n");
-        return nullptr;
-    }
-    if (!device->choosePhysicalDevice() || !device->createDevice()) {
-        std::fprintf(stderr, "Unable to find compatible graphics device.\n");
-        return nullptr;
-    }
-    return device;
+    const bool hasVulkan = device->createInstance();
+    const bool hasDevice = hasVulkan && device->choosePhysicalDevice() && device->createDevice();
+    if (missing) *missing = hasDevice ? Missing::Nothing : hasVulkan ? Missing::Device : Missing::Vulkan;
+    if (hasDevice) return device;
+    std::fputs(hasVulkan ? "Unable to find compatible graphics device.\n" : "Unable to initialize graphics API.\n", stderr);
+    return nullptr;
 }
 
 RenderDevice::~RenderDevice()

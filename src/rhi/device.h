@@ -24,6 +24,8 @@ struct Capabilities {
     uint32_t maxTextureSize = 0;
 };
 
+enum class Missing { Nothing, Vulkan, Device };
+
 class RenderDevice {
     VkInstance instance = nullptr;
     SDL_Window* const window;
@@ -46,8 +48,8 @@ class RenderDevice {
     }
 
 public:
-    // Without a window there is no swap chain.
-    static std::unique_ptr<RenderDevice> create(SDL_Window* window = nullptr);
+    // Without a window there is no swap chain. Whoever wants to know why there is no device learns what is missing.
+    static std::unique_ptr<RenderDevice> create(SDL_Window* window = nullptr, Missing* missing = nullptr);
     ~RenderDevice();
     RenderDevice(const RenderDevice&) = delete;
 

@@ -90,17 +90,6 @@ static VkPipelineColorBlendAttachmentState blending(const BlendDesc& desc)
             desc.writeMask};
 }
 
-// Devices give their sample positions in parts of a pixel from its corner.
-static std::vector<VkSampleLocationEXT> sample_locations(const Multisampling& multisampling)
-{
-    std::vector<VkSampleLocationEXT> locations;
-    for (uint32_t i = 0; i < multisampling.sampleCount; ++i) {
-        const auto [x, y] = multisampling.positions[i];
-        locations.push_back({(float(x) + 8) / 16, (float(y) + 8) / 16});
-    }
-    return locations;
-}
-
 RenderPipeline::RenderPipeline(Gpu& gpu, const GraphicsPipelineDesc& desc)
     : layout(gpu.device), handle(gpu.device), bindPoint(VK_PIPELINE_BIND_POINT_GRAPHICS), push(desc.layout.push)
 {
@@ -129,15 +118,10 @@ RenderPipeline::RenderPipeline(Gpu& gpu, const GraphicsPipelineDesc& desc)
     raster.frontFace = VK_FRONT_FACE_CLOCKWISE;
     raster.lineWidth = 1;
 
-    const std::vector<VkSampleLocationEXT> locations = sample_locations(desc.multisampling);
+    const SampleLocations locations(desc.multisampling);
     VkPipelineSampleLocationsStateCreateInfoEXT positions{VK_STRUCTURE_TYPE_PIPELINE_SAMPLE_LOCATIONS_STATE_CREATE_INFO_EXT};
     positions.sampleLocationsEnable = true;
-    positions.sampleLocationsInfo = {VK_STRUCTURE_TYPE_SAMPLE_LOCATIONS_INFO_EXT,
-                                     nullptr,
-                                     VkSampleCountFlagBits(desc.multisampling.sampleCount),
-                                     {1, 1},
-                                     uint32_t(locations.size()),
-                                     locations.data()};
+    positions.sampleLocationsInfo = locations.info;
     VkPipelineMultisampleStateCreateInfo samples{VK_STRUCTURE_TYPE_PIPELINE_MULTISAMPLE_STATE_CREATE_INFO};
     samples.rasterizationSamples = VkSampleCountFlagBits(desc.multisampling.sampleCount);
     if (desc.multisampling.customPositions) samples.pNext = &positions;

@@ -4,6 +4,19 @@
 
 namespace rhi {
 
+SampleLocations::SampleLocations(const Multisampling& multisampling)
+{
+    for (std::size_t i = 0; i < std::size(places); ++i) {
+        const auto [x, y] = multisampling.positions[i];
+        places[i] = {(float(x) + 8) / 16, (float(y) + 8) / 16};
+    }
+    info.sType = VK_STRUCTURE_TYPE_SAMPLE_LOCATIONS_INFO_EXT;
+    info.sampleLocationsPerPixel = VkSampleCountFlagBits(multisampling.sampleCount);
+    info.sampleLocationGridSize = {1, 1};
+    info.sampleLocationsCount = multisampling.sampleCount;
+    info.pSampleLocations = places;
+}
+
 static Memory::Part allocate(Gpu& gpu, const VkMemoryRequirements& needed, Heap heap)
 {
     Memory::Part part = gpu.memory.allocate(needed, heap);
@@ -43,13 +56,27 @@ VkBufferView RenderBuffer::view(Format format)
 }
 
 RenderTexture::RenderTexture(Gpu& gpu, const TextureDesc& desc)
-    : gpu(gpu), image(gpu.device), view(gpu.device), format(desc.format), width(desc.width), height(desc.height)
+    : gpu(gpu),
+      image(gpu.device),
+      view(gpu.device),
+      format(desc.format),
+      width(desc.width),
+      height(desc.height),
+      samples(desc.multisampling),
+      choosesSamples(desc.multisampling.customPositions && aspect() == VK_IMAGE_ASPECT_DEPTH_BIT)
 {
     if (create(desc)) createView(desc.dimension);
 }
 
 RenderTexture::RenderTexture(Gpu& gpu, VkImage swapChainImage, Format format, uint32_t width, uint32_t height)
-    : gpu(gpu), image(gpu.device), handle(swapChainImage), view(gpu.device), format(format), width(width), height(height)
+    : gpu(gpu),
+      image(gpu.device),
+      handle(swapChainImage),
+      view(gpu.device),
+      format(format),
+      width(width),
+      height(height),
+      samples({})
 {
     createView(2);
 }
@@ -64,8 +91,7 @@ bool RenderTexture::create(const TextureDesc& desc)
     info.arrayLayers = 1;
     info.samples = VkSampleCountFlagBits(desc.multisampling.sampleCount);
     info.usage = desc.usage | VK_IMAGE_USAGE_SAMPLED_BIT | VK_IMAGE_USAGE_TRANSFER_SRC_BIT | VK_IMAGE_USAGE_TRANSFER_DST_BIT;
-    if (desc.multisampling.customPositions && aspect() == VK_IMAGE_ASPECT_DEPTH_BIT)
-        info.flags = VK_IMAGE_CREATE_SAMPLE_LOCATIONS_COMPATIBLE_DEPTH_BIT_EXT;
+    if (choosesSamples) info.flags = VK_IMAGE_CREATE_SAMPLE_LOCATIONS_COMPATIBLE_DEPTH_BIT_EXT;
 
     VkImageFormatProperties possible{};
     vkGetPhysicalDeviceImageFormatProperties(gpu.physical, info.format, info.imageType, info.tiling, info.usage, info.flags,

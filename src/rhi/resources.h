@@ -70,6 +70,16 @@ struct Multisampling {
     bool operator==(const Multisampling&) const = default;
 };
 
+// The same for Vulkan, in parts of a pixel from its corner.
+class SampleLocations {
+    VkSampleLocationEXT places[16];
+
+public:
+    explicit SampleLocations(const Multisampling& multisampling);
+    SampleLocations(const SampleLocations&) = delete;
+    VkSampleLocationsInfoEXT info{};
+};
+
 struct BufferDesc {
     uint64_t size;
     Heap heap = Heap::Device;
@@ -141,6 +151,8 @@ public:
     Owned<VkImageView, vkDestroyImageView> view;
     const Format format;
     const uint32_t width, height;
+    const SampleLocations samples;
+    const bool choosesSamples = false;  // a depth texture whose sample positions are not the device's own
     TextureLayout layout = TextureLayout::Undefined;
     LastUse lastUse;
 

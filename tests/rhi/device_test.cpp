@@ -72,7 +72,7 @@ TEST_F(Device, ComputesForSeveralThreads)
 TEST_F(Device, DrawsWhereItMay)
 {
     const auto target = device->createTexture({8, 4, Format::R8G8B8A8_UNORM, RenderTarget});
-    const auto depth = device->createTexture({8, 4, Format::D32_FLOAT, DepthTarget});
+    const auto depth = device->createTexture({9, 6, Format::D32_FLOAT, DepthTarget});
     GraphicsPipelineDesc desc{{{}, {4, VertexStage}}, shaders::shape, shaders::shade};
     desc.slots = {{0, 8}, {1, 16}};
     desc.elements = {{0, 0, Format::R32G32_FLOAT, 0}, {1, 1, Format::R32G32B32A32_FLOAT, 0}};
@@ -92,7 +92,7 @@ TEST_F(Device, DrawsWhereItMay)
     list->setFramebuffer({target.get(), depth.get()});
     list->clearColor({0, 0, 0, 1});
     list->clearDepth(1);
-    constexpr Rect nearer[] = {{0, 0, 1, 4}, {5, 5, 3, 3}};  // the second is empty
+    constexpr Rect nearer[] = {{0, 0, 1, 6}, {5, 5, 3, 3}};  // the second is empty
     list->clearDepth(0.25f, nearer);
     list->setPipeline(*pipeline);
     list->setVertexBuffer(0, *positions);
@@ -208,7 +208,9 @@ TEST(WithoutVulkan, ThereIsNoDevice)
     const char* const before = std::getenv("VK_ICD_FILENAMES");
     const std::string kept = before ? before : "";
     setenv("VK_ICD_FILENAMES", "/nowhere.json", true);
-    EXPECT_FALSE(RenderDevice::create());
+    Missing missing{};
+    EXPECT_FALSE(RenderDevice::create(nullptr, &missing));
+    EXPECT_EQ(missing, Missing::Vulkan);
     if (before) setenv("VK_ICD_FILENAMES", kept.c_str(), true);
     else unsetenv("VK_ICD_FILENAMES");
 }

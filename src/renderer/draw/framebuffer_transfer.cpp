@@ -10,7 +10,7 @@ using rhi::TextureLayout;
 
 static rhi::Format texelFormat(uint32_t siz)
 {
-    return siz == 3 ? rhi::Format::R32_UINT : siz == 2 ? rhi::Format::R16_UINT : rhi::Format::R8_UINT;
+    return siz == Bits32 ? rhi::Format::R32_UINT : siz == Bits16 ? rhi::Format::R16_UINT : rhi::Format::R8_UINT;
 }
 
 // Pixels that nobody has seen yet count as zeros.
@@ -98,7 +98,7 @@ void FramebufferTransfer::recordReadback(RenderWorker& worker, const ShaderLibra
     set->setBuffer(1, *known, texelFormat(rows.siz));
 
     target.resolve(worker, library);
-    const bool isDepth = rows.fmt == 5;
+    const bool isDepth = rows.fmt == Depth;
     const auto& pipeline = !isDepth                   ? library.fbReadbackColor
                            : target.sampleCount() > 1 ? library.fbReadbackDepthMS
                                                       : library.fbReadbackDepth;

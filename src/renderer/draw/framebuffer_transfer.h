@@ -3,6 +3,7 @@
 
 #include "renderer/draw/render_target.h"
 #include "renderer/draw/resource_pool.h"
+#include "renderer/record/images.h"
 
 #include <deque>
 
@@ -10,7 +11,7 @@ namespace Vantor {
 
 // Whole rows of pixels, as the console lays them out: the highest byte first.
 struct PixelRows {
-    uint32_t fmt, siz;  // the console's numbers; format 5 is depth
+    uint32_t fmt, siz;  // Format and PixelSize
     uint32_t width;
     uint32_t first, end;
 

@@ -1,5 +1,7 @@
 #include "renderer/draw/raster_pipeline.h"
 
+#include "renderer/record/workload.h"
+
 #include <algorithm>
 
 namespace Vantor {
@@ -23,25 +25,23 @@ rhi::Multisampling createMultisampling(uint32_t sampleCount, bool samplePosition
     return result;
 }
 
-enum Cycle { One, Two, Copy, Fill };
-
-static bool bit(uint32_t mode, int number) { return mode >> number & 1; }
-static uint32_t two_bits(uint32_t mode, int first) { return mode >> first & 3; }
-
 // The blender mixes P × A + M × B. One of its sources is the colour in memory, one of its factors is zero.
-static bool reads_memory(uint32_t omL, int p, int a, int m, int b)
+static u32 selector(const OtherMode& mode, int first) { return mode.low >> first & 3; }
+static bool isMemory(const OtherMode& mode, int source) { return selector(mode, source) == 1; }
+static bool isZero(const OtherMode& mode, int factor) { return selector(mode, factor) == 3; }
+
+static bool readsMemory(const OtherMode& mode, int p, int a, int m, int b)
 {
-    constexpr uint32_t memory = 1, zero = 3;
-    return (two_bits(omL, p) == memory && two_bits(omL, a) != zero) || (two_bits(omL, m) == memory && two_bits(omL, b) != zero);
+    return (isMemory(mode, p) && !isZero(mode, a)) || (isMemory(mode, m) && !isZero(mode, b));
 }
 
-static bool blends(const RenderParams& params, uint32_t cycle)
+static bool blends(const OtherMode& mode)
 {
-    const bool isForced = bit(params.omL, 14);
-    if (cycle == Two && (isForced ? reads_memory(params.omL, 28, 24, 20, 16) : two_bits(params.omL, 28) == 1)) return true;
-    if (cycle == Fill) return false;
-    if (cycle == One && !isForced) return two_bits(params.omL, 30) == 1;
-    return reads_memory(params.omL, 30, 26, 22, 18);
+    const bool isForced = mode.forcesBlend();
+    if (mode.cycle() == Cycle::Two && (isForced ? readsMemory(mode, 28, 24, 20, 16) : isMemory(mode, 28))) return true;
+    if (mode.cycle() == Cycle::Fill) return false;
+    if (mode.cycle() == Cycle::One && !isForced) return isMemory(mode, 30);
+    return readsMemory(mode, 30, 26, 22, 18);
 }
 
 rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params)
@@ -55,21 +55,21 @@ rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params)
     desc.depthFormat = depthBufferFormat;
     desc.depthClip = !(params.flags & renderNoNearClipping);
 
-    const uint32_t cycle = two_bits(params.omH, 20);
-    if (cycle != Copy) {
-        constexpr uint32_t noDepthMode = 3;
-        const bool compares = bit(params.omL, 4) && two_bits(params.omL, 10) != noDepthMode;
+    const OtherMode mode{params.omL, params.omH};
+    if (mode.cycle() != Cycle::Copy) {
+        constexpr u32 decal = 3;  // the shader compares it
+        const bool compares = mode.comparesDepth() && selector(mode, 10) != decal;
         desc.cull = params.flags & renderCulling ? rhi::Cull::Front : rhi::Cull::None;
-        desc.depthWrite = bit(params.omL, 5);
+        desc.depthWrite = mode.updatesDepth();
         desc.depthTest = compares || desc.depthWrite;
         desc.depthCompare = compares ? rhi::Compare::Less : rhi::Compare::Always;
-        if (blends(params, cycle)) {
+        if (blends(mode)) {
             desc.blend.on = true;
             desc.blend.srcColor = rhi::Blend::Src1Alpha;
             desc.blend.dstColor = rhi::Blend::InvSrc1Alpha;
         }
     }
-    if (bit(params.omL, 8)) {  // coverage adds up in the target's alpha
+    if (mode.low >> 8 & 1) {  // coverage adds up in the target's alpha
         desc.blend.on = true;
         desc.blend.dstAlpha = rhi::Blend::One;
     }

@@ -2,8 +2,6 @@
 
 namespace {
 
-enum { RGBA, YUV, ColorIndex, IntensityAlpha, Intensity, DepthFormat };
-
 // With one sample for each pixel, or with four, which are resolved by the GPU itself or by a shader.
 class Pixels : public Drawing, public testing::WithParamInterface<std::pair<uint32_t, bool>> {
     void SetUp() override
@@ -34,7 +32,7 @@ TEST_P(Pixels, ComeBackAsTheyWere)
     } cases[] = {
         {RenderTarget::Color, {RGBA, 2, 256, 0, 256}, all_words(0xFFFF)},
         {RenderTarget::Color, {RGBA, 3, 100, 0, 50}, random_bytes(100 * 50 * 4)},
-        {RenderTarget::Depth, {DepthFormat, 2, 128, 0, 128}, all_words(0xFFFC)},
+        {RenderTarget::Depth, {Depth, 2, 128, 0, 128}, all_words(0xFFFC)},
     };
     for (const auto& [kind, rows, pixels] : cases) {
         FramebufferTransfer transfer;
@@ -48,7 +46,7 @@ TEST_P(Pixels, ComeBackAsTheyWere)
 TEST_P(Pixels, AreDepthAndColoursAtOnce)
 {
     const std::vector<uint8_t> words = all_words(0xFFFC);
-    const PixelRows colors{RGBA, 2, 128, 0, 128}, depths{DepthFormat, 2, 128, 0, 128};
+    const PixelRows colors{RGBA, 2, 128, 0, 128}, depths{Depth, 2, 128, 0, 128};
     const rhi::Rect half{-5, 64, 500, 128};
     const std::vector<uint8_t> zeros(words.size());
     std::vector<uint8_t> expected = zeros;

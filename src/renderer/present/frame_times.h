@@ -1,0 +1,54 @@
+// When frames come, and how long they take.
+#pragma once
+
+#include <chrono>
+#include <optional>
+#include <vector>
+
+namespace Vantor {
+
+using Clock = std::chrono::steady_clock;
+
+// Returns at this time or just after it, never more than the system's clock allows before.
+void preciseSleepUntil(Clock::time_point time);
+
+// The last so many durations, in milliseconds.
+class FrameTimeHistory {
+    double accumulated = 0;
+    std::optional<Clock::time_point> start;
+
+    double sinceStart() const { return std::chrono::duration<double, std::milli>(Clock::now() - *start).count(); }
+
+public:
+    explicit FrameTimeHistory(std::size_t count = 120) : samples(count) {}
+
+    std::vector<double> samples;
+    std::size_t index = 0;  // of the oldest, which is the next to be replaced
+
+    void push(double milliseconds)
+    {
+        samples[index] = milliseconds;
+        index = (index + 1) % samples.size();
+    }
+
+    // Called at each event, it notes the times between them.
+    void log()
+    {
+        push(start ? accumulated + sinceStart() : 0);
+        accumulated = 0;
+        start = Clock::now();
+    }
+
+    // The sum of several sections.
+    void beginSection() { start = Clock::now(); }
+    double endSection()
+    {
+        accumulated += sinceStart();
+        start.reset();
+        return accumulated;
+    }
+    void resetAccumulated() { accumulated = 0; }
+    void pushAccumulated() { push(accumulated); }
+};
+
+}

@@ -1,0 +1,41 @@
+// What the player may choose about the picture.
+#pragma once
+
+#include <cstdint>
+
+namespace Vantor {
+
+struct UserConfiguration {
+    enum class Resolution { Original, WindowIntegerScale, Manual };
+    enum class DisplayBuffering { Double, Triple };
+    enum class Antialiasing { None, MSAA2X, MSAA4X, MSAA8X };
+    enum class Filtering { Nearest, Linear, AntiAliasedPixelScaling };
+    enum class AspectRatio { Original, Expand, Manual };  // expand: as wide as the window
+    enum class Upscale2D { Original, ScaledOnly, All };
+    enum class RefreshRate { Original, Display, Manual };
+    enum class InternalColorFormat { Standard, High, Automatic };
+    enum class HardwareResolve { Disabled, Enabled, Automatic };
+
+    Resolution resolution = Resolution::WindowIntegerScale;
+    double resolutionMultiplier = 2;   // for the manual resolution
+    int32_t downsampleMultiplier = 1;  // drawn so many times larger than it is shown
+    DisplayBuffering displayBuffering = DisplayBuffering::Double;
+    Antialiasing antialiasing = Antialiasing::None;
+    Filtering filtering = Filtering::AntiAliasedPixelScaling;
+    AspectRatio aspectRatio = AspectRatio::Original, extAspectRatio = AspectRatio::Original;
+    double aspectTarget = 16 / 9.0f, extAspectTarget = 16 / 9.0f;  // for the manual ratios
+    Upscale2D upscale2D = Upscale2D::ScaledOnly;
+    bool threePointFiltering = true;  // as the console does
+    RefreshRate refreshRate = RefreshRate::Original;
+    int32_t refreshRateTarget = 60;  // for the manual rate
+    InternalColorFormat internalColorFormat = InternalColorFormat::Automatic;
+    HardwareResolve hardwareResolve = HardwareResolve::Automatic;
+    bool idleWorkActive = true;  // keeps the GPU awake between frames
+    bool developerMode = false;
+
+    void validate();  // forces every value into its range
+    uint32_t msaaSampleCount() const;
+    bool operator==(const UserConfiguration&) const = default;
+};
+
+}

@@ -1,0 +1,37 @@
+// The renderer's view of the program's window.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+
+#include <SDL.h>
+
+namespace Vantor {
+
+// Pictures per second as displays tell them: some say 59 for 59.94.
+constexpr uint32_t roundRefreshRate(uint32_t rate) { return rate % 10 == 9 ? rate + 1 : rate; }
+
+class ApplicationWindow {
+public:
+    // Sees every event before the program does. True: the program doesn't get it.
+    using Listener = std::function<bool(const SDL_Event& event)>;
+
+    explicit ApplicationWindow(SDL_Window* window, Listener listener = {});
+    ~ApplicationWindow();
+    ApplicationWindow(const ApplicationWindow&) = delete;
+
+    uint32_t refreshRate() const { return rate; }  // of the display that the window is on; 0 when it isn't known
+
+private:
+    static int filterEvent(void* self, SDL_Event* event);
+    void detectRefreshRate();
+
+    SDL_Window* const window;
+    const Listener listener;
+    std::atomic<uint32_t> rate = 0;
+    SDL_EventFilter previousFilter = nullptr;
+    void* previousData = nullptr;
+};
+
+}
