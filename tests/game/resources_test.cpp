@@ -32,18 +32,27 @@ protected:
         Game::TearDown();
     }
 
-    void add(u32 id, File file, u8 bank_type = 0)
+    void add(u32 id, File file, u8 bank_type = 0, u32 packing = 0)
     {
         file.align(32);
         Global<u32[184]>(0x8011B5BC)[id] = u32(image.size());
         Global<u32[184]>(0x8002E580)[id] = file.size();
         Global<u8[184]>(0x801234AC)[id] = bank_type;
+        Global<u32[184]>(0x80123564)[id] = packing;
         image.insert(image.end(), file.bytes.begin(), file.bytes.end());
         miravon::cartridge = image;
     }
 
     static Resource load(u8 id, Storage storage = Storage::Fixed) { return resource_load(id, false, false, storage, nullptr); }
 };
+
+TEST_F(Resources, AreUnpacked)
+{
+    add(0, File().add_text("unpacked", 8));
+    add(1, File().add<u8>(0xFF).add_text("unpacked", 8).add<u8>(0, 0, 0), 0, 1);
+    add(2, File().add<u8>(1, 8, 0, 0xF7, 0xFF).add_text("unpacked", 8), 0, 2);
+    for (u8 id = 0; id < 3; ++id) EXPECT_EQ(get(load(id)->data.as<u8>()), "unpacked") << u32(id);
+}
 
 TEST_F(Resources, AreLoadedOnceAndShared)
 {

@@ -26,17 +26,7 @@ static std::span<const u8> packed_data(u32 cartridge_address)
     return cartridge.subspan(std::min<std::size_t>(cartridge_address & 0x0FFFFFFF, cartridge.size()));
 }
 
-// To the end of the heap's block, or of all memory for what lies in no heap.
-static u32 room_at(Ptr<void> place)
-{
-    if (heap_list) {
-        const Lock lock(heap_mutex);
-        const Ptr<Heap> heap = heap_find_owner(place);
-        const Ptr<HeapBlock> block = heap ? heap_find_block(*heap, place, BlockUse::Data) : nullptr;
-        if (block) return (block + 1).address + block->size - place.address;
-    }
-    return memory_start + memory_size - place.address;
-}
+static u32 room_at(Ptr<void> place) { return heap_range_around(place).end - place.address; }
 
 // Both return the number of bytes, and nothing when the data are damaged or don't fit.
 static std::optional<u32> inflate(std::span<const u8> packed, Ptr<void> destination)

@@ -363,6 +363,15 @@ GAME_ROUTINE(0x80095EF4, Ptr<HeapBlock>, heap_find_block)(Heap& heap, Ptr<void> 
     return nullptr;
 }
 
+MemoryRange heap_range_around(Ptr<void> address)
+{
+    if (heap_list) {
+        const Lock lock(heap_mutex);
+        if (const auto block = find_block(address)) return {data_of(block).address, data_of(block).address + block->size};
+    }
+    return {memory_start, memory_start + guest::memory_size};
+}
+
 GAME_ROUTINE(0x8009731C, u32, heap_block_size)(Ptr<void> address)
 {
     const Lock lock(heap_mutex);

@@ -67,6 +67,12 @@ extern Routine<void(Ptr<void> address)> heap_block_move_down;                 //
 extern Routine<void(Ptr<Heap> heap)> compact_heap;  // frees what has neither handle nor references, and closes the gaps
 extern Routine<u32(Ptr<Heap> heap)> game_heap_largest_free;
 
+// What belongs together around an address: its block, or all memory for what lies in no heap.
+struct MemoryRange {
+    u32 start, end;
+};
+MemoryRange heap_range_around(Ptr<void> address);
+
 // For these the caller holds the lock.
 extern Routine<Ptr<void>(u32 size, Heap& heap, Handle handle, BlockUse use)> heap_alloc_unlocked;
 extern Routine<void(Ptr<void> address, BlockUse use)> heap_free_unlocked;

@@ -83,26 +83,22 @@ namespace {
 
 // The block in which a file lies. A damaged list must not lead out of it, nor in a circle.
 class FileMemory {
-    u32 start = memory_start, size = 8 << 20;  // for lists that the game has from the beginning
-    std::vector<bool> walked;                  // by commands
+    const MemoryRange range;
+    std::vector<bool> walked;  // by commands
 
 public:
-    explicit FileMemory(Ptr<void> place)
-    {
-        const Lock lock(heap_mutex);
-        const auto heap = heap_find_owner(place);
-        if (const auto block = heap ? heap_find_block(*heap, place, BlockUse::Data) : nullptr)
-            start = (block + 1).address, size = block->size;
-        walked.resize(size / 8);
-    }
+    explicit FileMemory(Ptr<void> place) : range(heap_range_around(place)), walked((range.end - range.start) / 8) {}
 
-    bool holds(Ptr<void> place, u64 length) const { return place.address >= start && place.address - start + length <= size; }
+    bool holds(Ptr<void> place, u64 length) const
+    {
+        return place.address >= range.start && place.address + length <= range.end;
+    }
 
     // False at the end of a list, and for a command that does not lie here or was met before.
     bool enter(Command command)
     {
         if (!holds(command, sizeof(GraphicsCommand)) || opcode(command) == EndList) return false;
-        const auto place = walked.begin() + (command.address - start) / 8;
+        const auto place = walked.begin() + (command.address - range.start) / 8;
         if (*place) return false;
         return *place = true;
     }

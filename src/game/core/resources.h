@@ -43,7 +43,7 @@ bool resource_fits(u8 id, Resource place);  // whether it is plain data, and not
 
 extern Routine<void(u32)> resource_loader_thread;
 inline constexpr Global<MessageQueue> resource_loader_idle{0x80035440};  // a lock, which the loader gives back when it has read
-inline constexpr Global<MessageQueue> resource_reads{0x80035410};
+inline constexpr Global<MessageQueue> resource_reads{0x80035410};        // tells when a plain file is there
 
 // model_file.cpp
 struct TextureHeader {
