@@ -58,9 +58,35 @@ function(add_benchmark name)
 endfunction()
 
 # Compiled for the console's processor, for tests that compare with it under qemu-mips.
-function(add_mips_program name source)
-    set(program ${PROJECT_BINARY_DIR}/${name}.mips)
-    add_custom_command(OUTPUT ${program} DEPENDS ${PROJECT_SOURCE_DIR}/${source}
-                       COMMAND mips-linux-gnu-gcc -O1 -static -o ${program} ${PROJECT_SOURCE_DIR}/${source})
-    add_custom_target(${name}_mips ALL DEPENDS ${program})
+function(add_mips_program name)
+    compile_for_mips(${name} ${name}.mips -O2 -mips2 -mno-abicalls -fno-pic -G0 -mno-check-zero-division -static -Wl,--no-warnings SOURCES ${ARGN})
+endfunction()
+
+# For 64-bit instructions, which only qemu-mips64 runs. Such a program has no C library.
+function(add_mips64_program name)
+    compile_for_mips(${name} ${name}.mips64 -O1 -mips3 -mabi=64 -mno-abicalls -fno-pic -G0 -nostdlib -static SOURCES ${ARGN})
+endfunction()
+
+# Code without a system, as the console has it: an image for game address 0x80100000, and its symbols.
+function(add_mips_code name)
+    set(code ${PROJECT_BINARY_DIR}/${name})
+    set(script ${PROJECT_SOURCE_DIR}/tests/mips/code.ld)
+    compile_for_mips(${name} ${name}.elf ${console_code} -DFREESTANDING -ffreestanding -fno-tree-loop-distribute-patterns
+                     -nostdlib -static -Wl,-T,${script} SOURCES ${ARGN})
+    add_custom_command(OUTPUT ${code}.bin ${code}.symbols DEPENDS ${code}.elf ${script}
+                       COMMAND mips-linux-gnu-objcopy -O binary ${code}.elf ${code}.bin
+                       COMMAND mips-linux-gnu-nm -nS ${code}.elf > ${code}.symbols)
+    add_custom_target(${name}_code ALL DEPENDS ${code}.bin)
+endfunction()
+
+# As compilers for the console write code.
+set(console_code -O2 -march=vr4300 -mabi=32 -mfp32 -mno-abicalls -fno-pic -G0 -mno-check-zero-division)
+
+function(compile_for_mips name program)
+    cmake_parse_arguments(MIPS "" "" "SOURCES" ${ARGN})
+    list(TRANSFORM MIPS_SOURCES PREPEND ${PROJECT_SOURCE_DIR}/)
+    add_custom_command(OUTPUT ${PROJECT_BINARY_DIR}/${program} DEPENDS ${MIPS_SOURCES}
+                       COMMAND mips-linux-gnu-gcc ${MIPS_UNPARSED_ARGUMENTS} -idirafter /usr/include/stb
+                               -o ${PROJECT_BINARY_DIR}/${program} ${MIPS_SOURCES})
+    add_custom_target(${program}_program ALL DEPENDS ${PROJECT_BINARY_DIR}/${program})
 endfunction()

@@ -99,6 +99,8 @@ void register_sections(std::span<const CodeSection> given)
         routines_beside(*routine).push_back(routine);
 }
 
+std::span<const CodeSection> code_sections() { return sections; }
+
 static void clear_table(Range range) { std::fill_n(place_of(range.start), range.size / 4, nullptr); }
 
 void init_overlays()
@@ -109,11 +111,16 @@ void init_overlays()
     for (const RoutineBase* routine : added_routines) *place_of(routine->address) = routine;
 }
 
-static void load_routine(const RoutineBase& routine, u32 address)
+static HostFunction* cartridge_code(const CodeSection& section, u32 offset)
 {
-    *place_of(address) = &routine;
-    if (routine.origin == guest::Origin::StandIn && !routine.instead && find_cartridge_code)
-        routine.instead = find_cartridge_code(address);
+    return find_cartridge_code ? find_cartridge_code(section.rom + offset) : nullptr;
+}
+
+static void load_routine(const RoutineBase& routine, const CodeSection& section, u32 place)
+{
+    const u32 offset = routine.address - section.address;
+    *place_of(place + offset) = &routine;
+    if (routine.origin == guest::Origin::StandIn && !routine.instead) routine.instead = cartridge_code(section, offset);
 }
 
 void load_overlays(u32 rom, u32 address, u32 size)
@@ -122,8 +129,7 @@ void load_overlays(u32 rom, u32 address, u32 size)
         const CodeSection& section = sections[i];
         if (!Range{rom, size}.contains({section.rom, section.size})) continue;
         const u32 place = section.rom - rom + address;
-        for (const RoutineBase* routine : section_routines[i])
-            load_routine(*routine, place + routine->address - section.address);
+        for (const RoutineBase* routine : section_routines[i]) load_routine(*routine, section, place);
         addresses[i] = s32(place);
         loaded_sections.push_back({place, i});
     }
@@ -145,11 +151,14 @@ void unload_overlays(u32 address, u32 size)
     });
 }
 
+static const RoutineBase& routine_of_code(u32 address, HostFunction* function)
+{
+    return code_routines.try_emplace({address, function}, address, function).first->second;
+}
+
 const RoutineBase& add_loaded_function(u32 address, HostFunction* function)
 {
-    const RoutineBase& routine = code_routines.try_emplace({address, function}, address, function).first->second;
-    *place_of(address) = &routine;
-    return routine;
+    return *(*place_of(address) = &routine_of_code(address, function));
 }
 
 const RoutineBase* find_loaded_function(u32 address)
@@ -160,17 +169,29 @@ const RoutineBase* find_loaded_function(u32 address)
 
 HostFunction* get_function(u32 address) { return guest::routine_at(address).entry; }
 
+void call_function(u8*, zarn_context* cpu, u32 address) { guest::routine_at(address).run(*cpu); }
+
 const RoutineBase* get_function_by_section_rom(u32 rom, u32 address)
 {
     for (std::size_t i = 0; i < sections.size(); ++i) {
         if (sections[i].rom != rom) continue;
         const auto found = std::ranges::find(section_routines[i], address, &RoutineBase::address);
-        return found == section_routines[i].end() ? nullptr : *found;
+        if (found != section_routines[i].end()) return *found;
+        HostFunction* const code = cartridge_code(sections[i], address - sections[i].address);
+        return code ? &routine_of_code(address, code) : nullptr;
     }
     return nullptr;
 }
 
 std::span<const s32> section_addresses() { return addresses; }
+
+static HostFunction* loaded_cartridge_code(u32 address)
+{
+    for (const Loaded& loaded : loaded_sections)
+        if (address - loaded.address < sections[loaded.section].size)
+            return cartridge_code(sections[loaded.section], address - loaded.address);
+    return nullptr;
+}
 
 }
 
@@ -180,9 +201,9 @@ using namespace zarn::overlays;
 
 [[noreturn]] static void fail_to_find(u32 address) { base::fail("Failed to find function at 0x%08X\n", address); }
 
-static HostFunction& cartridge_code(u32 address)
+static HostFunction& bring_code(u32 address)
 {
-    HostFunction* const code = find_cartridge_code ? find_cartridge_code(address) : nullptr;
+    HostFunction* const code = loaded_cartridge_code(address);
     if (!code) fail_to_find(address);
     return *code;
 }
@@ -191,10 +212,10 @@ const RoutineBase& routine_at(u32 address)
 {
     if (const RoutineBase* routine = find_loaded_function(address)) return *routine;
     if (!place_of(address)) fail_to_find(address);
-    return add_loaded_function(address, cartridge_code(address));
+    return add_loaded_function(address, bring_code(address));
 }
 
-void bring_from_cartridge(const RoutineBase& routine) { routine.instead = cartridge_code(routine.address); }
+void bring_from_cartridge(const RoutineBase& routine) { routine.instead = bring_code(routine.address); }
 
 void switch_error(const char* function, u32 address, u32 table)
 {

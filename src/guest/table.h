@@ -22,6 +22,8 @@ struct CodeSection {
 // Ends the program when a routine lies in no section, or two claim one address.
 void register_sections(std::span<const CodeSection> sections);
 
+std::span<const CodeSection> code_sections();
+
 // At each start of a game: nothing is loaded but what the port adds.
 void init_overlays();
 
@@ -35,13 +37,16 @@ const RoutineBase& add_loaded_function(u32 address, HostFunction* function);
 // What stands at an address now, if anything.
 const RoutineBase* find_loaded_function(u32 address);
 
-// Asked for the code of an address at which nothing stands; null when the cartridge has none there either.
-inline HostFunction* (*find_cartridge_code)(u32 address) = nullptr;
+// Asked for the code that stands at a place on the cartridge, where no routine is written; null when there is none either.
+inline HostFunction* (*find_cartridge_code)(u32 rom) = nullptr;
 
 // The same for callers that keep host functions, like native mods.
 HostFunction* get_function(u32 address);
 
-// By its place on the cartridge, whether loaded or not.
+// For translated code.
+void call_function(u8* memory, zarn_context* cpu, u32 address);
+
+// By its section's place on the cartridge, whether loaded or not.
 const RoutineBase* get_function_by_section_rom(u32 rom, u32 address);
 
 // Where each section stands now, or would stand, in their order. The table keeps its place for the program's life.

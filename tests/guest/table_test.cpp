@@ -93,8 +93,8 @@ TEST_F(Table, TellsWhereSectionsStand)
 
 TEST_F(Table, CartridgeBringsWhatIsNotWritten)
 {
-    find_cartridge_code = [](u32 address) -> HostFunction* {
-        if (address == 0x80001000 || address == 0x80001050) return nullptr;
+    find_cartridge_code = [](u32 rom) -> HostFunction* {
+        if (rom == 0x1000 || rom == 0x1050) return nullptr;
         return [](u8*, zarn_context* cpu) { cpu->r[reg::v0] = 9; };
     };
     load_overlays(0x1000, 0x80001000, 0x10000);

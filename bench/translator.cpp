@@ -1,0 +1,65 @@
+// How fast translated code runs, beside the same C code under qemu-mips, and how long it takes to translate.
+
+#include "tests/mips/code.h"
+
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+
+using Clock = std::chrono::steady_clock;
+using namespace guest;
+
+static double nanoseconds_since(Clock::time_point start)
+{
+    return std::chrono::duration<double, std::nano>(Clock::now() - start).count();
+}
+
+static double measure_qemu(int program, u32 rounds, u32& result)
+{
+    const std::string command =
+        "qemu-mips $DRAVIK_BUILD/programs.mips " + std::to_string(program) + " " + std::to_string(rounds);
+    std::FILE* const output = popen(command.c_str(), "r");
+    double nanoseconds = 0;
+    if (std::fscanf(output, "%u %lf", &result, &nanoseconds) != 2) std::printf("qemu-mips gave no result\n");
+    pclose(output);
+    return nanoseconds;
+}
+
+int main(int, char** arguments)
+{
+    setenv("DRAVIK_BUILD", base::Path(arguments[0]).parent_path().c_str(), 1);
+    start_memory();
+    zarn_context registers{};
+    registers.f_odd = odd_floats(registers);
+    registers.r[reg::sp] = 0x80A00000;
+    cpu = &registers;
+
+    const MipsCode code("programs");
+    const auto start = Clock::now();
+    const auto output = code.translate();
+    const double translation = nanoseconds_since(start);
+
+    const struct {
+        const char* name;
+        u32 rounds;
+    } programs[] = {{"checksum", 20000}, {"sort", 300}, {"multiply_matrices", 3000}, {"decode_picture", 200}};
+    double product = 1;
+    for (int i = 0; i < 4; ++i) {
+        const auto& [name, rounds] = programs[i];
+        const u32 address = code.symbols.at(name);
+        u32 expected = 0;
+        const double qemu = measure_qemu(i, rounds, expected);
+        const auto begin = Clock::now();
+        registers.r[reg::a0] = rounds;
+        output.functions[code.context.functions_by_address.at(address)[0]](memory, &registers);
+        const double own = nanoseconds_since(begin);
+        if (u32(registers.r[reg::v0]) != expected) std::printf("%s: wrong result\n", name);
+        std::printf("%s: %.0f ms, qemu-mips %.0f ms, ratio %.1f (at least 0.5)\n", name, own / 1e6, qemu / 1e6, qemu / own);
+        product *= qemu / own;
+    }
+    std::printf("translated code: %.1f times as fast as qemu-mips (at least 3)\n", std::pow(product, 0.25));
+
+    double bytes = 0;
+    for (const auto& function : code.context.functions) bytes += 4 * double(function.words.size());
+    std::printf("translation: %.0f ms for 900 KB (at most 1000)\n", translation / 1e6 * 900e3 / bytes);
+}

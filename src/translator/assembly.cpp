@@ -1,0 +1,85 @@
+#include "translator/assembly.h"
+
+#include <asmjit/core/jitruntime.h>
+
+// Of the compiler's own library.
+extern "C" void __register_frame(void*);
+extern "C" void __deregister_frame(void*);
+
+namespace N64Zarn {
+
+using namespace asmjit;
+
+namespace {
+
+// Tells the PC how to leave the frames of a piece of code: game threads end by an exception.
+struct [[gnu::packed]] UnwindTable {
+    u32 common_size = 28;
+    u32 common_id = 0;
+    u8 version = 1, no_augmentation = 0;
+    u8 code_unit = 1, data_unit = 0x78;  // -8
+    u8 return_column = 16;
+    u8 rules[19] = {
+        0x0C, 7, 96,       // the caller's frame lies 96 bytes above rsp
+        0x90, 1, 0x86, 2,  // below it lie the return address, rbp,
+        0x83, 3, 0x8C, 4,  // rbx, r12,
+        0x8D, 5, 0x8E, 6,  // r13, r14
+        0x8F, 7,           // and r15
+        0,    0,
+    };
+    u32 size = 20;
+    u32 distance_to_common = 36;
+    const u8* code;
+    u64 code_size;
+    u32 end = 0;
+};
+
+}
+
+constexpr x86::Gp kept_registers[] = {x86::rbp, x86::rbx, x86::r12, x86::r13, x86::r14, x86::r15};
+constexpr s32 frame_size = 40;
+
+void enter_frame(x86::Assembler& code)
+{
+    for (const x86::Gp& reg : kept_registers) code.push(reg);
+    code.sub(x86::rsp, frame_size);
+}
+
+void leave_frame(x86::Assembler& code)
+{
+    code.add(x86::rsp, frame_size);
+    for (std::size_t i = std::size(kept_registers); i-- > 0;) code.pop(kept_registers[i]);
+}
+
+// Never destroyed: game threads may run until the process is gone. No page is writable where it is executed.
+static JitRuntime& runtime()
+{
+    static JitRuntime& only = *[] {
+        JitAllocator::CreateParams parameters;
+        parameters.options = JitAllocatorOptions::kUseDualMapping;
+        return new JitRuntime(&parameters);
+    }();
+    return only;
+}
+
+std::shared_ptr<const u8> place_code(CodeHolder& holder)
+{
+    u8* start = nullptr;
+    if (runtime().add(&start, &holder) != kErrorOk) return nullptr;
+    auto* const table = new UnwindTable{.code = start, .code_size = holder.codeSize()};
+    __register_frame(table);
+    return {start, [table](const u8* code) {
+                __deregister_frame(table);
+                delete table;
+                runtime().release(code);
+            }};
+}
+
+Assembly::Assembly(std::size_t function_count, LiveGeneratorInputs inputs) : inputs(std::move(inputs))
+{
+    holder.init(runtime().environment());
+    holder.attach(&code);
+    functions.resize(function_count);
+}
+
+}

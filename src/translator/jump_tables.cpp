@@ -1,0 +1,109 @@
+#include "translator/jump_tables.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <utility>
+
+namespace N64Zarn {
+
+namespace {
+
+// How the value of a register came about.
+struct Value {
+    bool has_upper = false, has_lower = false, is_indexed = false;
+    u32 upper = 0, lower = 0;
+    std::optional<u32> table;  // where the value was loaded from
+};
+
+}
+
+static Value load(const Value& base, u32 offset)
+{
+    if (!base.has_upper || !base.is_indexed || (offset != 0 && base.has_lower)) return {};
+    Value loaded;
+    loaded.table = base.upper + (offset != 0 ? offset : base.lower);
+    return loaded;
+}
+
+static Value add(const Value& first, const Value& second, const Instruction& in)
+{
+    if (in.type == Type::Word && in.operation == Operation::Add && first.has_upper != second.has_upper) {
+        Value sum = first.has_upper ? first : second;
+        sum.is_indexed = true;
+        return sum;
+    }
+    if (in.first == 0) return second;
+    if (in.second == 0) return first;
+    return {};
+}
+
+static bool is_usable_stack_offset(const Instruction& in)
+{
+    if (in.immediate % 4 == 0 && in.immediate >= 0) return true;
+    const char* const access = in.operation == Operation::Load ? "lw from" : "sw to";
+    if (in.immediate % 4 != 0) std::fprintf(stderr, "Invalid alignment on offset for %s stack: %d\n", access, in.immediate);
+    else std::fprintf(stderr, "Negative offset for %s stack: %d\n", access, in.immediate);
+    return false;
+}
+
+std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instruction> instructions, u32 address, bool tolerant)
+{
+    std::vector<JumpTable> tables;
+    std::array<Value, register_count> registers;
+    std::vector<Value> stack;
+
+    for (const Instruction& in : instructions) {
+        const bool is_word_access =
+            (in.operation == Operation::Load || in.operation == Operation::Store) && in.type == Type::Word;
+        Value result;
+        if (is_word_access && in.first == stack_pointer) {
+            const std::size_t slot = std::size_t(in.immediate) / 4;
+            if (in.immediate % 4 != 0 || in.immediate < 0) {
+                if (!tolerant && !is_usable_stack_offset(in)) return {};
+            } else {
+                stack.resize(std::max(stack.size(), slot + 1));
+                if (in.operation == Operation::Load) result = stack[slot];
+                else stack[slot] = registers[in.second];
+            }
+        } else if (in.operation == Operation::Load && in.type == Type::Word) {
+            result = load(registers[in.first], u32(in.immediate));
+        } else if (in.operation == Operation::LoadUpper) {
+            result.has_upper = true;
+            result.upper = in.word << 16;
+        } else if (in.operation == Operation::Add && in.has_immediate && in.type == Type::Word) {
+            result = registers[in.first];
+            result.lower = u32(in.immediate);
+            if (std::exchange(result.has_lower, true)) result = {};
+        } else if (!in.has_immediate && (in.operation == Operation::Add || in.operation == Operation::Or)) {
+            result = add(registers[in.first], registers[in.second], in);
+        } else if (in.operation == Operation::JumpRegister && in.first != return_address) {
+            if (const auto& table = registers[in.first].table) tables.push_back({*table, address, {}});
+        }
+        if (in.output != 0) registers[in.output] = result;
+        address += 4;
+    }
+    return tables;
+}
+
+u32 read_word(std::span<const u8> rom, std::size_t offset)
+{
+    return u32(rom[offset] << 24 | rom[offset + 1] << 16 | rom[offset + 2] << 8 | rom[offset + 3]);
+}
+
+void read_entries(JumpTable& table, std::span<const JumpTable> all, std::span<const u8> rom, u32 rom_distance, u32 code_start,
+                  u32 code_end)
+{
+    u32 end = ~0u;
+    for (const JumpTable& other : all)
+        if (other.address > table.address) end = std::min(end, other.address);
+    for (u32 address = table.address; address < end; address += 4) {
+        const std::size_t offset = address + rom_distance;
+        if (offset + 4 > rom.size()) return;
+        const u32 entry = read_word(rom, offset);
+        if (entry < code_start || entry >= code_end || entry % 4 != 0) return;
+        table.entries.push_back(entry);
+    }
+}
+
+}

@@ -1,0 +1,187 @@
+#include "translator/live_generator.h"
+
+#include "tests/console.h"
+
+#include <gmock/gmock.h>
+
+#include <optional>
+
+namespace {
+
+using namespace N64Zarn;
+using testing::ExitedWithCode;
+
+constexpr u32 jal = 0x0C000000, jr_ra = 0x03E00008, nop = 0, add_one = 0x24420001 /* addiu v0, v0, 1 */;
+constexpr u32 code_address = 0x80100000;
+
+constexpr u32 jal_to(u32 address) { return jal | (address >> 2 & 0x3FFFFFF); }
+
+// A mod with one section. Its functions lie one behind the other.
+class TranslatedMod : public Console {
+protected:
+    TranslationContext mod;
+    LiveGeneratorInputs inputs;
+
+    void SetUp() override
+    {
+        Console::SetUp();
+        mod.sections.push_back({0, code_address, 0x1000, {}, true});
+        mod.rom.resize(0x1000);
+    }
+
+    void add_function(const std::vector<u32>& words)
+    {
+        const u32 address = mod.functions.empty() ? code_address : mod.functions.back().end();
+        mod.functions_by_address[address].push_back(mod.functions.size());
+        FunctionInfo function{address, address - code_address, {}, "func_" + std::to_string(mod.functions.size()), 0};
+        for (const u32 word : words) function.words.push_back(__builtin_bswap32(word));
+        mod.functions.push_back(function);
+    }
+
+    void relocate(u32 instruction, RelocationType type, u16 section, u32 offset, u32 symbol, bool is_reference)
+    {
+        mod.sections[0].relocations.push_back({code_address + 4 * instruction, offset, symbol, section, type, is_reference});
+    }
+
+    LiveGeneratorOutput translate()
+    {
+        LiveGenerator generator(mod.functions.size(), inputs);
+        for (std::size_t i = 0; i < mod.functions.size(); ++i)
+            if (!generator.translate(mod, i)) return {};
+        return generator.finish();
+    }
+
+    s32 run(HostFunction* function)
+    {
+        cpu->r[reg::v0] = 0;
+        function(memory, cpu);
+        return s32(cpu->r[reg::v0]);
+    }
+};
+
+template <int value> void append(u8*, zarn_context* cpu) { cpu->r[reg::v0] = cpu->r[reg::v0] * 10 + value; }
+
+}
+
+TEST_F(TranslatedMod, CallsWhatIsBound)
+{
+    inputs.base_event_index = 40;
+    inputs.trigger_event = [](u8*, zarn_context* cpu, u32 event) { cpu->r[reg::v0] = cpu->r[reg::v0] * 100 + event; };
+    add_function({jal, nop, jal, nop, jal, nop, jal_to(code_address + 40), nop, jr_ra, nop});
+    add_function({jr_ra, add_one});
+    relocate(0, RelocationType::Jump, 2, 0x40, 0, true);
+    relocate(2, RelocationType::Jump, import_section, 0, 5, true);
+    relocate(4, RelocationType::Jump, event_section, 0, 3, true);
+    auto output = translate();
+    ASSERT_TRUE(output.good);
+
+    ASSERT_EQ(output.reference_call_count(), 1);
+    EXPECT_EQ(output.reference_call_details(0).section, 2);
+    EXPECT_EQ(output.reference_call_details(0).section_offset, 0x40);
+    EXPECT_EXIT(run(output.functions[0]), ExitedWithCode(1), "func_0 called section 2, offset 0x40, which is not bound");
+    output.bind_reference_call(0, append<7>);
+    EXPECT_EXIT(run(output.functions[0]), ExitedWithCode(1), "func_0 called import 5, which is not bound");
+    output.bind_import_calls(5, append<8>);
+    output.bind_import_calls(6, append<9>);
+    EXPECT_EQ(run(output.functions[0]), 7843 + 1);
+
+    const BoundCallStub stub([](u8*, zarn_context* cpu, u64 value) { cpu->r[reg::v0] = value; }, 123);
+    EXPECT_EQ(run(stub.entry()), 123);
+}
+
+TEST_F(TranslatedMod, RunsItsHooks)
+{
+    inputs.run_hook = [](u8*, zarn_context* cpu, u64 slot) { cpu->r[reg::v0] = cpu->r[reg::v0] * 10 + slot; };
+    inputs.entry_hooks[0] = 1;
+    inputs.return_hooks[0] = 2;
+    inputs.instruction_hooks[code_address + 4] = append<5>;
+    add_function({add_one, add_one, jr_ra, add_one});
+    EXPECT_EQ(run(translate().functions[0]), ((1 + 1) * 10 + 5 + 2) * 10 + 2);
+}
+
+// A mod only learns where its sections lie when it is loaded.
+TEST_F(TranslatedMod, FollowsItsSections)
+{
+    s32 places[] = {s32(code_address), 0};
+    inputs.local_section_addresses = places;
+    mod.sections.push_back({0, 0x80200000, 0x100, {}, true});
+    add_function({0x3C088020 /* lui t0, 0x8020 */, 0x8D02FFFC /* lw v0, -4(t0) */, jr_ra, 0x2508FFFC /* addiu t0, t0, -4 */});
+    relocate(0, RelocationType::High, 1, 0x8004, 0, false);
+    relocate(1, RelocationType::Low, 1, 0x8004, 0, false);
+    relocate(3, RelocationType::Low, 1, 0x8004, 0, false);
+    const auto output = translate();
+    for (const u32 address : {free_memory, free_memory + 0xFFF0}) {
+        places[1] = s32(address);
+        *Ptr<u32>(address + 0x8004) = address;
+        EXPECT_EQ(u32(run(output.functions[0])), address);
+        EXPECT_EQ(u32(cpu->r[reg::t0]), address + 0x8004);
+    }
+}
+
+// Game threads end by an exception, which passes through translated code.
+TEST_F(TranslatedMod, LetsExceptionsPass)
+{
+    add_function({jal, nop, jr_ra, nop});
+    relocate(0, RelocationType::Jump, import_section, 0, 0, true);
+    auto output = translate();
+    output.bind_import_calls(0, [](u8*, zarn_context*) { throw 5; });
+    EXPECT_THROW(run(output.functions[0]), int);
+}
+
+TEST_F(TranslatedMod, EndsTheProgramForWhatCantGoOn)
+{
+    const struct {
+        std::vector<u32> words;
+        const char* message;
+    } faults[] = {
+        {{add_one}, "func_0 ran past its end"},
+        {{}, "func_0 ran past its end"},
+        {{0x0000000C /* syscall */}, "func_0 made a system call at 0x80100000"},
+        {{0x0000000D /* break */}, ""},
+    };
+    for (const auto& [words, message] : faults) {
+        mod.functions.clear();
+        add_function(words);
+        const auto output = translate();
+        ASSERT_TRUE(output.good) << message;
+        EXPECT_EXIT(run(output.functions[0]), ExitedWithCode(1), message);
+    }
+}
+
+TEST_F(TranslatedMod, RefusesWhatItCantTranslate)
+{
+    const struct {
+        std::vector<u32> words;
+        const char* message;
+        std::optional<RelocationInfo> relocation{};
+    } faults[] = {
+        {{0xBC000000, jr_ra, nop}, "Unhandled instruction: cache\n"},
+        {{jr_ra, 0x00000034}, "Unhandled instruction: teq\n"},
+        {{0x40024800, jr_ra, nop}, "Unhandled cop0 register in mfc0: 9\n"},
+        {{0x40824800, jr_ra, nop}, "Unhandled cop0 register in mtc0: 9\n"},
+        {{0x44420000, jr_ra, nop}, "Invalid FP control register for cfc1: 0\n"},
+        {{0x44C20000, jr_ra, nop}, "Invalid FP control register for ctc1: 0\n"},
+        {{0x01004009, nop, jr_ra, nop}, "Invalid return address reg for jalr: f8\n"},
+        {{jal_to(0x80300000), nop, jr_ra, nop}, "No function found for jal target: 0x80300000\n"},
+        {{0x080C0000 /* j 0x80300000 */, nop}, "Unhandled branch in func_0 at 0x80100000 to 0x80300000\n"},
+        {{0x1000FFF0, nop}, "Unhandled branch in func_0 at 0x80100000 to 0x800FFFC4\n"},
+        {{0xAFA80012, jr_ra, nop}, "Invalid alignment on offset for sw to stack: 18\nFailed to analyze func_0\n"},
+        {{0x8FA8FFF8, jr_ra, nop}, "Negative offset for lw from stack: -8\nFailed to analyze func_0\n"},
+        {{jal, nop, jr_ra, nop},
+         "Unsupported reloc type 6 on jal instruction in func_0\n",
+         RelocationInfo{code_address, 0, 0, import_section, RelocationType::Low, true}},
+        {{add_one, jr_ra, nop},
+         "Unsupported reloc type 6 on addiu instruction in func_0\n",
+         RelocationInfo{code_address, 0, 0, import_section, RelocationType::Low, true}},
+    };
+    for (const auto& [words, message, relocation] : faults) {
+        mod.functions.clear();
+        mod.functions_by_address.clear();
+        mod.sections[0].relocations.clear();
+        if (relocation) mod.sections[0].relocations.push_back(*relocation);
+        add_function(words);
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(translate().good) << message;
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::StartsWith(message));
+    }
+}
