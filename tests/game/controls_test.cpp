@@ -22,12 +22,9 @@ TEST_F(Game, SticksAreMeasuredAndActAsButtons)
         u32 buttons, held;
         f32 stick_x, stick_y;
     } cases[] = {
-        {56, -56, 1, 1, 1, 0.8f, -0.8f},
-        {57, -57, 1, 0, 0x2800, 57 / 70.0f, -57 / 70.0f},
-        {90, 0, 1, 0, 0x2000, 1, 0},
-        {90, 0, 30, 0, 0x2000, 1, 0},
-        {-45, 0, 1, 0, 0, -0.5f, 0},
-        {-35, 0, 1, 0x40000, 0x40000, -0.5f, 0},  // measures anew
+        {56, -56, 1, 1, 1, 0.8f, -0.8f}, {57, -57, 1, 0, 0x2800, 57 / 70.0f, -57 / 70.0f},
+        {90, 0, 1, 0, 0x2000, 1, 0},     {90, 0, 30, 0, 0x2000, 1, 0},
+        {-45, 0, 1, 0, 0, -0.5f, 0},     {-35, 0, 1, 0x40000, 0x40000, -0.5f, 0},  // measures anew
     };
     for (const auto& read : cases) {
         controller.buttons = read.buttons;

@@ -1,0 +1,72 @@
+// How fast packed blocks of the cartridge come into the console's memory, beside zlib alone.
+
+#include "game/boot/packed_data.h"
+#include "os/cartridge.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <vector>
+
+#include <zlib.h>
+
+using namespace guest;
+
+static std::vector<u8> packed(std::vector<u8> bytes)
+{
+    z_stream stream{};
+    deflateInit2(&stream, 9, Z_DEFLATED, -MAX_WBITS, 9, Z_DEFAULT_STRATEGY);
+    std::vector<u8> result(deflateBound(&stream, bytes.size()));
+    stream.next_in = bytes.data();
+    stream.avail_in = u32(bytes.size());
+    stream.next_out = result.data();
+    stream.avail_out = u32(result.size());
+    deflate(&stream, Z_FINISH);
+    deflateEnd(&stream);
+    return result;
+}
+
+static void inflate_alone(std::vector<u8>& from, std::vector<u8>& to)
+{
+    z_stream stream{};
+    inflateInit2(&stream, -MAX_WBITS);
+    stream.next_in = from.data();
+    stream.avail_in = u32(from.size());
+    stream.next_out = to.data();
+    stream.avail_out = u32(to.size());
+    if (inflate(&stream, Z_FINISH) != Z_STREAM_END) std::printf("zlib failed\n");
+    inflateEnd(&stream);
+}
+
+// The best of several runs, in milliseconds.
+template <class Run> static double measure(const Run& run)
+{
+    double best = 1e9;
+    for (int i = 0; i < 50; ++i) {
+        const auto start = std::chrono::steady_clock::now();
+        run();
+        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+int main(int, char** arguments)
+{
+    start_memory();
+    miravon::mark_init_thread();
+    zarn_context registers{};
+    registers.r[reg::sp] = 0x80A00000;
+    cpu = &registers;
+
+    std::ifstream program(arguments[0], std::ios::binary);
+    std::vector<u8> bytes{std::istreambuf_iterator<char>(program), {}};
+    std::vector<u8> block = packed(bytes);
+    miravon::cartridge = block;
+
+    const double ours = measure([] { game::rom_load_inflate(0, Ptr<void>(0x81000000)); });
+    const double alone = measure([&] { inflate_alone(block, bytes); });
+    std::printf("inflate: %.1f MB in %.2f ms, zlib alone %.2f ms, ratio %.2f (at most 1.2)\n", double(bytes.size()) / 1e6, ours,
+                alone, ours / alone);
+}
