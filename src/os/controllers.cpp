@@ -1,4 +1,5 @@
 #include "os/device_threads.h"
+#include "os/paks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -84,29 +85,32 @@ GAME_ROUTINE(0x80009854, void, osContGetReadData)(Ptr<OSContPad> pads)
     }
 }
 
-constexpr u32 motor_is_ready = 8;
-enum PakError : s32 { Nothing, NoPak, NoController = 4, NotReady, AnotherDevice = 11 };
+// Mods may ask for any.
+static bool is_port(s32 channel) { return channel >= 0 && channel < port_count; }
+
+constexpr s32 motor_is_ready = 8;
+constexpr s32 no_controller = 4;
 
 GAME_ROUTINE(0x8000A194, s32, osMotorInit)(Ptr<MessageQueue> queue, Ptr<OSPfs> pak, s32 channel)
 {
     pak->queue = queue;
-    pak->channel = u32(channel);
+    pak->channel = channel;
     pak->active_bank = 0xFF;
     pak->status = 0;
-    if (channel < 0 || channel >= port_count) return NoController;
+    if (!is_port(channel)) return no_controller;
     const ConnectedDeviceInfo info = devices().host.get_connected_device_info(channel);
-    if (info.connected_device != ConnectedDevice::Controller) return NoController;
-    if (info.connected_pak == ConnectedPak::None) return NoPak;
-    if (info.connected_pak != ConnectedPak::RumblePak) return AnotherDevice;
+    if (info.connected_device != ConnectedDevice::Controller) return no_controller;
+    if (info.connected_pak == ConnectedPak::None) return PakMissing;
+    if (info.connected_pak != ConnectedPak::RumblePak) return PakWrongDevice;
     pak->status = motor_is_ready;
-    return Nothing;
+    return PakOk;
 }
 
 GAME_ROUTINE(0x80009F20, s32, osMotorAccess)(Ptr<OSPfs> pak, s32 on)
 {
-    if (!(pak->status & motor_is_ready)) return NotReady;
-    if (pak->channel < u32(port_count)) devices().host.set_rumble(s32(pak->channel), on != 0);
-    return Nothing;
+    if (!(pak->status & motor_is_ready)) return PakInvalid;
+    if (is_port(pak->channel)) devices().host.set_rumble(pak->channel, on != 0);
+    return PakOk;
 }
 
 }

@@ -58,16 +58,7 @@ extern Routine<s32(Ptr<MessageQueue> queue)> osContStartQuery, osContStartReadDa
 extern Routine<void(Ptr<OSContStatus> status)> osContGetQuery;
 extern Routine<void(Ptr<OSContPad> pads)> osContGetReadData;
 
-// What the game keeps of a pak.
-struct OSPfs {
-    u32 status;
-    Ptr<MessageQueue> queue;
-    u32 channel;
-    GAP(0x0C, 0x65)
-    Small<u8> active_bank;
-    GAP(0x66, 0x68)
-};
-static_assert(sizeof(OSPfs) == 0x68);
+struct OSPfs;
 extern Routine<s32(Ptr<MessageQueue> queue, Ptr<OSPfs> pak, s32 channel)> osMotorInit;
 extern Routine<s32(Ptr<OSPfs> pak, s32 on)> osMotorAccess;
 

@@ -1,4 +1,5 @@
 #include "base/semaphore.h"
+#include "os/paks.h"
 #include "tests/host.h"
 
 #include <cmath>

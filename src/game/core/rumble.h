@@ -2,6 +2,7 @@
 #pragma once
 
 #include "os/devices.h"
+#include "os/paks.h"
 
 namespace game {
 

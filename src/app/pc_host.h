@@ -1,0 +1,39 @@
+// The PC, as the console needs it.
+#pragma once
+
+#include "app/controllers.h"
+#include "app/run_settings.h"
+#include "app/sound_output.h"
+
+namespace dravik {
+
+class PcHost : public miravon::Host {
+    const RunSettings& settings;
+    u16 told_buttons[4] = {};
+    bool told_rumble[4] = {};
+
+    bool is_scripted(s32 port) const { return port == 0 || port < settings.player_limit; }
+
+public:
+    Controllers controllers;
+    SoundOutput sound;
+    ScriptClock clock;
+
+    explicit PcHost(const RunSettings& settings) : settings(settings) {}
+
+    std::unique_ptr<miravon::renderer::RendererContext> create_render_context() override;
+    miravon::Microcode* get_rsp_microcode(const miravon::OSTask& task) override;
+
+    void queue_samples(std::span<const u32> frames) override { sound.queue(frames); }
+    u32 get_frames_remaining() override { return sound.get_frames_remaining(); }
+    void set_frequency(u32 frequency) override { sound.set_frequency(frequency); }
+
+    void poll_input() override {}
+    std::optional<miravon::HostInput> get_input(s32 port) override;
+    miravon::ConnectedDeviceInfo get_connected_device_info(s32 port) override;
+    void set_rumble(s32 port, bool on) override;
+
+    void vi_callback() override {}
+};
+
+}

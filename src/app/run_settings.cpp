@@ -1,0 +1,53 @@
+#include "app/run_settings.h"
+
+#include <span>
+
+namespace dravik {
+
+namespace {
+
+using Values = std::span<const std::string>;
+
+struct Option {
+    const char* name;
+    std::size_t value_count;
+    void (*apply)(RunSettings& settings, Values values);
+};
+
+constexpr Option options[] = {
+    {"--boot", 0, [](RunSettings& settings, Values) { settings.boot = true; }},
+    {"--show-console", 0, [](RunSettings& settings, Values) { settings.show_console = true; }},
+    {"--probes", 0, [](RunSettings& settings, Values) { settings.probes = true; }},
+    {"--window", 1,
+     [](RunSettings& settings, Values values) {
+         std::sscanf(values[0].c_str(), "%dx%d", &settings.window_width, &settings.window_height);
+     }},
+    {"--input", 1, [](RunSettings& settings, Values values) { settings.input.load("--input", values[0]); }},
+    {"--pad", 1, [](RunSettings& settings, Values values) { settings.pads.emplace_back().load("--pad", values[0]); }},
+    {"--players", 1, [](RunSettings& settings, Values values) { settings.player_limit = std::atoi(values[0].c_str()); }},
+};
+
+}
+
+// Options are tried in their order, so that a value which names a later option acts as that option too.
+RunSettings read_command_line(const std::vector<std::string>& arguments)
+{
+    RunSettings settings;
+    for (std::size_t i = 0; i < arguments.size(); ++i) {
+        bool is_known = false;
+        for (const Option& option : options) {
+            if (arguments[i] != option.name) continue;
+            is_known = true;
+            if (i + option.value_count >= arguments.size()) {
+                std::fprintf(stderr, "%s: a value is missing\n", option.name);
+                continue;
+            }
+            option.apply(settings, Values(arguments).subspan(i + 1, option.value_count));
+            i += option.value_count;
+        }
+        if (!is_known) std::fprintf(stderr, "Unknown option: %s\n", arguments[i].c_str());
+    }
+    return settings;
+}
+
+}

@@ -1,0 +1,21 @@
+// What the command line asks for.
+#pragma once
+
+#include "app/scripts.h"
+
+namespace dravik {
+
+struct RunSettings {
+    bool boot = false;          // starts the game at once
+    bool show_console = false;  // keeps messages off the log file
+    bool probes = false;        // tells what the controllers do
+    s32 player_limit = 0;       // so many ports have a player, whatever is plugged in
+    s32 window_width = 1600, window_height = 1200;
+    Script input;              // holds the players' controllers
+    std::vector<Script> pads;  // each holds a controller of its own
+};
+
+// An option that is unknown, or lacks its values, is told and does nothing.
+RunSettings read_command_line(const std::vector<std::string>& arguments);
+
+}

@@ -1,0 +1,79 @@
+#include "app/window.h"
+
+#include "base/errors.h"
+#include "base/folders.h"
+#include "os/renderer_context.h"
+#include "runtime/start.h"
+#include "settings/settings.h"
+
+namespace dravik {
+
+static void add_controller_mappings()
+{
+    // The console's own controller as it is sold for PCs, by cable and without.
+    if (!SDL_GetHintBoolean(SDL_HINT_GAMECONTROLLER_USE_BUTTON_LABELS, SDL_TRUE))
+        for (const std::string bus : {"03", "05"})
+            SDL_GameControllerAddMapping(
+                (bus +
+                 "0000007e0500001920000000006800,N64 Controller,a:b1,b:b0,back:b4,dpdown:b12,dpleft:b13,dpright:b14,dpup:b11,"
+                 "guide:b5,leftshoulder:b9,leftstick:b7,lefttrigger:a4,leftx:a0,lefty:a1,rightshoulder:b10,righttrigger:a5,"
+                 "start:b6,x:b3,y:b2,misc1:b15,")
+                    .c_str());
+
+    const char* const more_mappings = "zarncontrollerdb.txt";
+    if (std::filesystem::exists(more_mappings) && SDL_GameControllerAddMappingsFromFile(more_mappings) < 0)
+        std::fprintf(stderr, "Failed to load controller mappings: %s\n", SDL_GetError());
+}
+
+void start_video()
+{
+    static constexpr const char* hints[][2] = {
+        {SDL_HINT_GAMECONTROLLER_USE_BUTTON_LABELS, "0"}, {SDL_HINT_JOYSTICK_HIDAPI_PS4_RUMBLE, "1"},
+        {SDL_HINT_JOYSTICK_HIDAPI_PS5_RUMBLE, "1"},       {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},
+        {SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1"},
+    };
+    for (const auto& [name, value] : hints) SDL_SetHint(name, value);
+    if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_JOYSTICK | SDL_INIT_HAPTIC | SDL_INIT_GAMECONTROLLER) != 0)
+        base::fail("Failed to initialize SDL2: %s\n", SDL_GetError());
+    add_controller_mappings();
+    std::printf("SDL Video Driver: %s\n", SDL_GetCurrentVideoDriver());
+}
+
+void show_error(const std::string& text)
+{
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, base::program_name, text.c_str(), nullptr);
+}
+
+void create_window(int width, int height)
+{
+    // Without Vulkan there is still a window, and the renderer tells what is wrong.
+    for (const Uint32 vulkan : {Uint32(SDL_WINDOW_VULKAN), Uint32(0)}) {
+        window = SDL_CreateWindow(base::program_name, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                                  SDL_WINDOW_RESIZABLE | vulkan);
+        if (window) return;
+    }
+    base::fail("Failed to create window: %s\n", SDL_GetError());
+}
+
+void update_window_mode()
+{
+    const bool shall_fill = miravon::renderer::get_graphics_config().wm_option == 1;
+    const bool fills = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+    if (fills != shall_fill) SDL_SetWindowFullscreen(window, shall_fill ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+}
+
+static void handle_key(const SDL_KeyboardEvent& key)
+{
+    if (key.repeat) return;
+    const SDL_Scancode code = key.keysym.scancode;
+    const bool is_alt_enter = code == SDL_SCANCODE_RETURN && key.keysym.mod & KMOD_ALT;
+    if (code == SDL_SCANCODE_F11 || is_alt_enter) toggle_fullscreen();
+}
+
+void handle_event(const SDL_Event& event)
+{
+    if (event.type == SDL_QUIT) zarn::request_exit();
+    if (event.type == SDL_KEYDOWN) handle_key(event.key);
+}
+
+}

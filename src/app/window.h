@@ -1,0 +1,22 @@
+// The program's window, and what the player does to it. Only the main thread changes it.
+#pragma once
+
+#include <string>
+
+#include <SDL.h>
+
+namespace dravik {
+
+// Ends the program with a message when there is no display.
+void start_video();
+inline SDL_Window* window = nullptr;
+void create_window(int width, int height);
+
+// Full screen or not, as the settings say.
+void update_window_mode();
+
+void show_error(const std::string& text);  // and wait until the player has read it
+
+void handle_event(const SDL_Event& event);
+
+}

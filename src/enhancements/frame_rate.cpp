@@ -1,0 +1,41 @@
+#include "enhancements/frame_rate.h"
+
+#include "game/hooks.h"
+#include "os/video.h"
+#include "settings/settings.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace dravik {
+
+constexpr u32 console_rate = 60;
+static std::atomic<u32> current_rate = console_rate;
+
+u32 get_game_frame_rate() { return current_rate; }
+
+static u32 wanted_rate()
+{
+    const u32 chosen = game_frame_rate;
+    return chosen ? chosen : std::max(miravon::get_target_framerate(console_rate), console_rate);
+}
+
+// The retraces follow a game that draws more often than the console could.
+static u32 follow_the_player()
+{
+    const u32 rate = wanted_rate();
+    if (current_rate.exchange(rate) == rate) return rate;
+    const u32 retraces = std::max(rate, console_rate);
+    miravon::set_vi_refresh_rate(retraces);
+    std::fprintf(stderr, "[frame rate] %u fps, VI %u Hz (display %u Hz)\n", rate, retraces,
+                 miravon::get_display_refresh_rate());
+    return rate;
+}
+
+void pace_the_game()
+{
+    frame_rate_hook = follow_the_player;
+    reduced_input_lag_hook = [] { return reduced_input_lag.load(); };
+}
+
+}

@@ -1,0 +1,12 @@
+// How often the game draws, as the player chose it.
+#pragma once
+
+#include "guest/memory.h"
+
+namespace dravik {
+
+u32 get_game_frame_rate();  // in force now
+
+void pace_the_game();  // from the next game on
+
+}

@@ -1,0 +1,88 @@
+#include "app/pc_host.h"
+
+#include "app/virtual_pads.h"
+#include "settings/settings.h"
+#include "tests/system.h"
+
+#include <cmath>
+#include <fstream>
+#include <numbers>
+
+using namespace dravik;
+using namespace std::chrono_literals;
+
+namespace {
+
+// What SDL would send to the speakers, left and right.
+std::vector<f32> read_samples(const std::string& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    std::vector<f32> samples(std::filesystem::file_size(path) / sizeof(f32));
+    file.read(reinterpret_cast<char*>(samples.data()), std::streamsize(samples.size() * sizeof(f32)));
+    return samples;
+}
+
+}
+
+TEST_F(System, PlaysATone)
+{
+    const std::string path = testing::TempDir() + "tone.raw";
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", path.c_str(), 1);
+    main_volume = 100;
+    const RunSettings settings;
+    PcHost& host = *new PcHost(settings);
+    ASSERT_TRUE(host.sound.open());
+    ASSERT_TRUE(miravon::start_devices(host));
+
+    // A second of 1 kHz on the left side.
+    constexpr u32 rate = 22050, buffer_frames = rate / 50;
+    miravon::osAiSetFrequency(rate);
+    const Ptr<s16> samples{0x80700000};
+    for (u32 frame = 0; frame < rate; ++frame) {
+        const f64 phase = 2 * std::numbers::pi * 1000 * (frame % rate) / rate;
+        samples[2 * (frame % buffer_frames)] = s16(16000 * std::sin(phase));
+        if (frame % buffer_frames == buffer_frames - 1) miravon::osAiSetNextBuffer(samples, 4 * buffer_frames);
+    }
+    while (host.get_frames_remaining() > 0) std::this_thread::sleep_for(10ms);
+    miravon::stop_devices();
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+
+    const std::vector<f32> played = read_samples(path);
+    s32 rises = 0;
+    f32 loudest = 0, right = 0;
+    for (std::size_t i = 2; i + 1 < played.size(); i += 2) {
+        rises += played[i - 2] <= 0 && played[i] > 0;
+        loudest = std::max(loudest, played[i]);
+        right = std::max(right, std::abs(played[i + 1]));
+    }
+    EXPECT_NEAR(rises, 980, 25);  // the last moments still wait
+    EXPECT_NEAR(loudest, 0.5 * 16000 / 32768, 0.01);
+    EXPECT_EQ(right, 0);
+}
+
+TEST_F(System, ReadsVirtualPadsLikeOthers)
+{
+    const std::string path = testing::TempDir() + "pad";
+    std::ofstream(path) << "0 41 0.5 1\n";  // A and Start
+    RunSettings settings;
+    settings.pads.emplace_back().load("--pad", path);
+    settings.pads.push_back(settings.pads.front());
+    settings.player_limit = 1;
+    PcHost host(settings);
+    ASSERT_EQ(SDL_Init(SDL_INIT_GAMECONTROLLER), 0);
+    attach_virtual_pads(settings, host.clock);
+
+    host.get_input(0);  // starts the clock
+    SDL_Event event;
+    for (int i = 0; i < 10; ++i)
+        while (SDL_WaitEventTimeout(&event, 1)) host.controllers.handle_event(event);
+    for (const s32 port : {0, 1}) {
+        const auto input = host.get_input(port);
+        EXPECT_EQ(input->buttons, 0x9000);
+        EXPECT_NEAR(input->stick_x, 0.5, 0.01);
+        EXPECT_NEAR(input->stick_y, 1, 0.01);
+    }
+    EXPECT_EQ(host.get_input(2)->buttons, 0);
+    SDL_Quit();
+}

@@ -1,0 +1,9 @@
+#include <stdio.h>
+
+int main(void)
+{
+#define CASE(...)        \
+    printf(__VA_ARGS__); \
+    putchar('\n');
+#include "printf_cases.h"
+}

@@ -1,0 +1,10 @@
+// Formats with their values, for the program's own printf and for the console's C library.
+CASE("plain %% text")
+CASE("[%5.2f] [%-8.3e] [%g] [%G]", 3.14159, -1234.5, 1e-5, 1e20)
+CASE("%d %f %d", 1, 0.5, 2)
+CASE("%d %lld %i %llu", 1, -5000000000LL, -3, 18000000000000000000ULL)
+CASE("[%+d] [% d] [%05d] [%-5d] [%5.3d]", 7, 7, -7, 7, 7)
+CASE("[%*d] [%-*d] [%.*f]", 5, 42, 5, 42, 1, 2.25)
+CASE("%ld %hd %hhx %#x %#o %X", 70000, 70000, 0x1234, 255, 8, 0xABCDEFu)
+CASE("%u %jd %c%c", 4000000000u, 1LL << 40, 'o', 'k')
+CASE("%a", 1.5)
