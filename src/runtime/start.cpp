@@ -5,6 +5,7 @@
 #include "guest/table.h"
 #include "os/cartridge.h"
 #include "os/video.h"
+#include "runtime/cartridge_code.h"
 #include "runtime/games.h"
 #include "runtime/mod_heap.h"
 #include "runtime/saves.h"
@@ -56,6 +57,7 @@ static bool run_game(const GameEntry& game)
         base::report_error("Error opening stored ROM! Please restart this program.");
         return false;
     }
+    use_cartridge_code(game.decompress_code(miravon::cartridge));
     overlays::init_overlays();
     overlays::load_overlays(boot_code_rom, game.entrypoint_address, boot_code_size);
     miravon::copy_from_cartridge(boot_code_rom, Ptr<void>(game.entrypoint_address), boot_code_size);

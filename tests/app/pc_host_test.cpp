@@ -5,6 +5,7 @@
 #include "tests/system.h"
 
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 #include <numbers>
 
