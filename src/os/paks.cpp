@@ -26,7 +26,7 @@ static auto& paks = *new std::map<base::Path, Pak>;
 // Held while an image changes, and while the thread that saves it takes a copy.
 static std::mutex& images_mutex = *new std::mutex;
 
-static bool has_slot(s32 port) { return pak_ports >> port & 1; }
+static bool has_slot(s32 port) { return ports_with_paks >> port & 1; }
 
 static s32 banks_of(s32 port)
 {
