@@ -4,6 +4,8 @@
 #include "game/hooks.h"
 #include "tests/game/game.h"
 
+#include <list>
+
 using namespace game;
 
 namespace game {
@@ -45,7 +47,7 @@ namespace {
 // Its thread doesn't run: the test hands it each interrupt.
 class SchedulerSteps : public Game {
     const Global<MessageQueue> done{free_memory + 0x40000};
-    Instead no_thread{osCreateThread, [](u8*, zarn_context*) {}}, no_start{osStartThread, [](u8*, zarn_context*) {}};
+    std::list<Instead> no_thread;
 
     void submit(char name, bool graphics)
     {
@@ -63,6 +65,8 @@ protected:
     void SetUp() override
     {
         Game::SetUp();
+        for (const RoutineBase* routine : std::initializer_list<const RoutineBase*>{&osCreateThread, &osStartThread})
+            no_thread.emplace_back(*routine, [](u8*, zarn_context*) {});
         model(osSpTaskStartGo, models::start_task);
         model(osViSwapBuffer, models::swap_buffer);
         model(osViGetCurrentFramebuffer, models::get_current);
