@@ -34,10 +34,14 @@ int main(int, char** arguments)
     registers.r[reg::sp] = 0x80A00000;
     cpu = &registers;
 
-    const MipsCode code("programs");
+    MipsCode code("programs");
+    code.context.use_lookup_for_all_calls = true;  // as the game's own code is translated
     const auto start = Clock::now();
     const auto output = code.translate();
     const double translation = nanoseconds_since(start);
+
+    for (std::size_t i = 0; i < output.functions.size(); ++i)
+        zarn::overlays::add_loaded_function(code.context.functions[i].address, output.functions[i]);
 
     const struct {
         const char* name;

@@ -169,7 +169,11 @@ const RoutineBase* find_loaded_function(u32 address)
 
 HostFunction* get_function(u32 address) { return guest::routine_at(address).entry; }
 
-void call_function(u8*, zarn_context* cpu, u32 address) { guest::routine_at(address).run(*cpu); }
+void call_function(u8* memory, zarn_context* cpu, u32 address)
+{
+    const RoutineBase& routine = guest::routine_at(address);
+    (routine.instead ? routine.instead : routine.entry)(memory, cpu);
+}
 
 const RoutineBase* get_function_by_section_rom(u32 rom, u32 address)
 {
