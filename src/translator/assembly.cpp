@@ -78,8 +78,15 @@ std::shared_ptr<const u8> place_code(CodeHolder& holder)
 Assembly::Assembly(std::size_t function_count, LiveGeneratorInputs inputs) : inputs(std::move(inputs))
 {
     holder.init(runtime().environment());
-    holder.attach(&code);
     functions.resize(function_count);
+}
+
+// It is valid from the first call on, also when the function follows later.
+Label Assembly::label_of(std::size_t function)
+{
+    if (LabelEntry * entry; !functions[function].isValid() && holder.newLabelEntry(&entry) == kErrorOk)
+        functions[function] = Label(entry->id());
+    return functions[function];
 }
 
 }

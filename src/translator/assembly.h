@@ -10,7 +10,6 @@ namespace N64Zarn {
 struct Assembly {
     LiveGeneratorInputs inputs;
     asmjit::CodeHolder holder;
-    asmjit::x86::Assembler code;
     std::vector<asmjit::Label> functions;
     std::deque<HostFunction*> targets;
     std::vector<std::pair<ReferenceCallDetails, HostFunction**>> reference_calls;
@@ -19,6 +18,7 @@ struct Assembly {
     bool failed = false;
 
     Assembly(std::size_t function_count, LiveGeneratorInputs inputs);
+    asmjit::Label label_of(std::size_t function);
 };
 
 // Every function begins with this frame, so that one description serves exceptions that pass through any of them.
@@ -30,7 +30,5 @@ constexpr s32 frame_high = 0, frame_low = 8, frame_condition = 16, frame_saved =
 
 // Null when the PC has no memory for it.
 std::shared_ptr<const u8> place_code(asmjit::CodeHolder& holder);
-
-bool write_function(Assembly& assembly, const TranslationContext& context, std::size_t index);
 
 }

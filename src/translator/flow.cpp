@@ -8,9 +8,9 @@ namespace N64Zarn {
 
 using enum Operation;
 
-const JumpTable* Flow::table_at(u32 index) const
+const JumpTable* Flow::table_at(u32 jump_address) const
 {
-    const auto found = std::ranges::find(tables, address + 4 * index, &JumpTable::jump_address);
+    const auto found = std::ranges::find(tables, jump_address, &JumpTable::jump_address);
     return found == tables.end() ? nullptr : &*found;
 }
 
@@ -25,7 +25,6 @@ static bool calls_out(const Instruction& in)
     return in.is_call() || (in.operation >= ReadStatus && in.operation <= WriteFloatControl);
 }
 
-static bool is_whole(Type type) { return type == Type::Long || type == Type::Double; }
 static bool writes_whole(const Instruction& in) { return is_whole(in.type) || in.operation == MoveFloat; }
 
 Places Allocation::reads(const Instruction& in) const
@@ -106,7 +105,7 @@ class FlowAnalysis {
             if (!ends_block(in)) continue;
             if (in.is_branch() || in.operation == Jump) start_at(in.target(address_of(index)));
             if (in.is_branch() && !in.is_always()) start_at(address_of(index + 2));
-            if (const JumpTable* table = flow.table_at(index))
+            if (const JumpTable* table = flow.table_at(address_of(index)))
                 for (const u32 entry : table->entries) start_at(entry);
             return;
         }
@@ -184,7 +183,7 @@ class FlowAnalysis {
         } else if (!ends_block(last)) next = block_for(address_of(end));
         flow.blocks[std::size_t(number)].next = next;
         flow.blocks[std::size_t(number)].taken = taken;
-        if (const JumpTable* table = flow.table_at(end - 1))
+        if (const JumpTable* table = flow.table_at(address_of(end - 1)))
             for (const u32 entry : table->entries) flow.blocks[std::size_t(number)].cases.push_back(block_for(entry));
     }
 

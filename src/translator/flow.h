@@ -50,7 +50,7 @@ struct Flow {
     std::vector<Block> blocks;  // control goes backwards only to the heads of loops
     std::vector<Allocation> allocations;
 
-    const JumpTable* table_at(u32 index) const;
+    const JumpTable* table_at(u32 jump_address) const;
     const Instruction* slot_of(u32 index) const;  // null where the function ends without one
 };
 

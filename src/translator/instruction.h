@@ -94,6 +94,8 @@ enum class Type : u8 {
     Double,
 };
 
+constexpr bool is_whole(Type type) { return type == Type::Long || type == Type::Double; }
+
 struct Instruction {
     const char* name;
     u32 word;

@@ -106,4 +106,27 @@ void read_entries(JumpTable& table, std::span<const JumpTable> all, std::span<co
     }
 }
 
+bool read_tables(std::vector<JumpTable>& tables, const TranslationContext& context, const FunctionInfo& function)
+{
+    const SectionInfo* home = &context.sections[function.section_index];
+    const auto lies_in = [](const SectionInfo& section, u32 address) { return address - section.ram_address < section.size; };
+    for (JumpTable& table : tables) {
+        u32 distance = function.rom_address - function.address;
+        if (!lies_in(*home, table.address)) {
+            const auto other = std::ranges::find_if(context.sections, [&](const SectionInfo& section) {
+                const bool overlaps = lies_in(section, home->ram_address) || lies_in(*home, section.ram_address);
+                return !overlaps && lies_in(section, table.address);
+            });
+            if (other != context.sections.end()) distance = other->rom_address - other->ram_address;
+        }
+        read_entries(table, tables, context.rom, distance, function.address, function.end());
+        if (!table.entries.empty() || context.use_lookup_for_all_calls) continue;
+        std::printf("Failed to determine size of jump table at 0x%08X for instruction at 0x%08X\n", table.address,
+                    table.jump_address);
+        return false;
+    }
+    std::erase_if(tables, [](const JumpTable& table) { return table.entries.empty(); });
+    return true;
+}
+
 }

@@ -23,6 +23,10 @@ std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instructi
 void read_entries(JumpTable& table, std::span<const JumpTable> all, std::span<const u8> rom, u32 rom_distance, u32 code_start,
                   u32 code_end);
 
+// The same for those of a function, wherever they lie. False for one without entries; in the game's own code it is left out, and
+// its jump leads out of the function.
+bool read_tables(std::vector<JumpTable>& tables, const TranslationContext& context, const FunctionInfo& function);
+
 u32 read_word(std::span<const u8> rom, std::size_t offset);
 
 }

@@ -1,6 +1,8 @@
 #include "translator/live_generator.h"
 
-#include "translator/assembly.h"
+#include "translator/function_code.h"
+
+#include <algorithm>
 
 namespace N64Zarn {
 
@@ -16,9 +18,36 @@ LiveGenerator::LiveGenerator(std::size_t function_count, LiveGeneratorInputs inp
 {}
 LiveGenerator::~LiveGenerator() = default;
 
+static std::vector<Instruction> decode_all(const TranslationContext& context, const FunctionInfo& function,
+                                           const LiveGeneratorInputs& inputs)
+{
+    const auto& relocations = context.sections[function.section_index].relocations;
+    std::vector<Instruction> instructions;
+    instructions.reserve(function.words.size());
+    for (u32 address = function.address; const u32 word : function.words) {
+        Instruction& in = instructions.emplace_back(decode(__builtin_bswap32(word)));
+        const auto relocation = std::ranges::lower_bound(relocations, address, {}, &RelocationInfo::address);
+        if (relocation != relocations.end() && relocation->address == address) in.relocation = &*relocation;
+        in.is_hooked = inputs.instruction_hooks.contains(address);
+        address += 4;
+    }
+    return instructions;
+}
+
 bool LiveGenerator::translate(const TranslationContext& context, std::size_t function_index)
 {
-    return write_function(*assembly, context, function_index);
+    const FunctionInfo& function = context.functions[function_index];
+    std::vector<Instruction> instructions = decode_all(context, function, assembly->inputs);
+    auto tables = find_jump_tables(instructions, function.address, context.use_lookup_for_all_calls);
+    if (!tables || !read_tables(*tables, context, function)) {
+        std::fprintf(stderr, "Failed to analyze %s\n", function.name.c_str());
+        assembly->failed = true;
+        return false;
+    }
+    const Flow flow = analyze_flow(std::move(instructions), function.address, std::move(*tables));
+    FunctionCode(*assembly, context, function_index, flow).write();
+    if (assembly->failed) std::fprintf(stderr, "Failed to translate %s\n", function.name.c_str());
+    return !assembly->failed;
 }
 
 LiveGeneratorOutput LiveGenerator::finish()
@@ -48,9 +77,10 @@ LiveGeneratorOutput LiveGenerator::finish()
 BoundCallStub::BoundCallStub(void (*target)(u8*, zarn_context*, u64), u64 value)
 {
     Assembly made(0, {});
-    made.code.mov(x86::rdx, value);
-    made.code.mov(x86::rax, imm(target));
-    made.code.jmp(x86::rax);
+    x86::Assembler writer(&made.holder);
+    writer.mov(x86::rdx, value);
+    writer.mov(x86::rax, imm(target));
+    writer.jmp(x86::rax);
     code = place_code(made.holder);
 }
 

@@ -1,0 +1,84 @@
+// The native code of one function.
+#pragma once
+
+#include "translator/callees.h"
+
+namespace N64Zarn {
+
+class FunctionCode {
+public:
+    FunctionCode(Assembly& assembly, const TranslationContext& context, std::size_t index, const Flow& flow);
+    void write();
+
+private:
+    Assembly& assembly;
+    const LiveGeneratorInputs& inputs;
+    const TranslationContext& context;
+    const FunctionInfo& function;
+    const std::size_t function_index;
+    const Flow& flow;
+    RegisterCode code;
+    Faults faults;
+    Callees callees;
+
+    std::vector<asmjit::Label> labels;  // of the blocks
+    s32 current = 0;                    // the block that is written now
+    s32 next = -1;                      // where it goes on
+
+    // Jumps whose registers have to change on the way.
+    struct Detour {
+        asmjit::Label label;
+        s32 from, to;
+        const Allocation* allocation;
+        RegisterCode::Held held;
+    };
+    std::vector<Detour> detours;
+
+    struct Switch {
+        asmjit::Label label, outside;
+        const JumpTable& table;
+        std::vector<asmjit::Label> targets;
+    };
+    std::vector<Switch> switches;
+
+    const Block& block_at(s32 number) const { return flow.blocks[std::size_t(number)]; }
+    u32 address_of(const Instruction& in) const { return flow.address + 4 * u32(&in - flow.instructions.data()); }
+
+    void pass_memory_and_registers();
+    void call_host(HostFunction* callee);
+    void call_address(u32 target, const RelocationInfo* relocation);
+    void run_hook(const std::unordered_map<u64, u64>& hooks);
+    void leave_for(const asmjit::Operand& callee);
+    void leave();
+
+    bool is_relocated(const Instruction& in) const;
+    const s32* section_address(const RelocationInfo& relocation) const;
+    void run_relocated(const Instruction& in);
+    void access_control(const Instruction& in);
+    void run(const Instruction& in);
+
+    Places to_store(s32 to) const;
+    Places to_load(s32 to) const;
+    Block::Wait wait_before(s32 from, s32 to) const;
+    void wait_perhaps();
+    void suit(s32 from, s32 to);
+    asmjit::Label way_to(s32 to);
+    void go_on(s32 to);
+
+    void run_slot(const Instruction* slot);
+    x86::CondCode compare_around(const Instruction& in, const Instruction* slot);
+    x86::Gp read_around(u8 reg, const Instruction* slot);
+    void branch(const Instruction& in, const Instruction* slot);
+    void branch_and_link(const Instruction& in, const Instruction* slot);
+    void call_register(const Instruction& in, const Instruction* slot);
+    void jump_to_register(const Instruction& in, const Instruction* slot);
+    void jump_through(const JumpTable& table, const x86::Gp& target);
+    void run_with_slot(u32 index);
+
+    void write_block(const Block& block);
+    void write_exit(const Block& block);
+    void write_detours();
+    void write_switches();
+};
+
+}

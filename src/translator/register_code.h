@@ -1,0 +1,70 @@
+// Native code that works on the console's registers.
+//
+// rbx holds the context with all of them, r12 where game address 0 would lie in the PC's memory. rax, rcx, rdx and xmm0 to xmm2
+// are free for each instruction. The others hold the registers that a loop uses most: general ones with their lower 32 bits,
+// the upper ones zero. Around calls all of them stand in the context.
+#pragma once
+
+#include "translator/flow.h"
+
+#include <bit>
+
+#include <asmjit/x86.h>
+
+namespace N64Zarn {
+
+namespace x86 = asmjit::x86;
+
+constexpr x86::Gp context_register = x86::rbx, memory_register = x86::r12;
+constexpr x86::Gp rax = x86::rax, rcx = x86::rcx, rdx = x86::rdx;
+
+inline x86::Gp part(const x86::Gp& reg, bool whole) { return whole ? x86::Gp(reg.r64()) : reg.r32(); }
+
+// Stands in rcx; only for the instruction that is written now.
+constexpr u8 passing_value = register_count;
+
+class RegisterCode : public x86::Assembler {
+public:
+    const Flow& flow;
+    const Allocation* allocation = &flow.allocations[0];
+
+    // What stands in the PC's registers here, and what of it the context doesn't have yet.
+    struct Held {
+        Places valid = 0, dirty = 0;
+    } held;
+
+    RegisterCode(asmjit::CodeHolder& holder, const Flow& flow) : Assembler(&holder), flow(flow) {}
+
+    void load(Places places);    // those that are not held yet
+    void store(Places places);   // leaves the flags as they are
+    void reload(Places places);  // all
+    void flush();
+
+    bool words() const { return flow.works_on_words; }
+    x86::Gp sized(const x86::Gp& reg) const { return part(reg, !words()); }
+
+    // The register that has a value, which may be the scratch one.
+    x86::Gp value(u8 reg, const x86::Gp& scratch);
+    x86::Gp word(u8 reg, const x86::Gp& scratch);  // the lower 32 bits, the upper ones zero
+    x86::Xmm float_value(u8 reg, const x86::Xmm& scratch, bool whole);
+
+    // Where a result can be made, before it is written.
+    x86::Gp result_of(u8 reg, const x86::Gp& scratch = rax) const;
+    void move(const x86::Gp& to, const x86::Gp& from);
+    void write(u8 reg, const x86::Gp& result, bool whole = false);  // else a word, which is extended with its sign
+    void write_float(u8 reg, const x86::Xmm& result, bool whole);
+
+    static x86::Xmm float_host(Places place);
+
+private:
+    x86::Mem home(u8 reg, u32 size = 8);
+};
+
+// All instructions that neither call nor jump.
+void write_integer_instruction(RegisterCode& code, const Instruction& in);
+void write_memory_instruction(RegisterCode& code, const Instruction& in);
+void write_float_instruction(RegisterCode& code, const Instruction& in);
+
+void compare_integers(RegisterCode& code, const Instruction& in);  // sets the flags
+
+}
