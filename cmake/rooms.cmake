@@ -59,7 +59,7 @@ endfunction()
 
 # Compiled for the console's processor, for tests that compare with it under qemu-mips.
 function(add_mips_program name)
-    compile_for_mips(${name} ${name}.mips -O2 -mips2 -mno-abicalls -fno-pic -G0 -mno-check-zero-division -static -Wl,--no-warnings SOURCES ${ARGN})
+    compile_for_mips(${name} ${name}.mips -O2 -mips2 -mfp32 -mno-abicalls -fno-pic -G0 -mno-check-zero-division -static -Wl,--no-warnings SOURCES ${ARGN})
 endfunction()
 
 # For 64-bit instructions, which only qemu-mips64 runs. Such a program has no C library.

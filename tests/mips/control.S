@@ -100,6 +100,21 @@ last: jr $ra
     nop
     end_function jumps_twice_through_a_table
 
+    function uses_halves_of_a_double     /* an odd register is the upper half of the even one before it */
+    lui $t0, 0x4024
+    mtc1 $zero, $f2
+    mtc1 $t0, $f3
+    mtc1 $a0, $f4
+    cvt.d.w $f4, $f4
+1:  add.d $f2, $f2, $f4
+    addiu $a0, $a0, 1
+    blez $a0, 1b
+    mfc1 $v0, $f3
+    mfc1 $v1, $f2
+    jr $ra
+    addu $v0, $v0, $v1
+    end_function uses_halves_of_a_double
+
     .data
     .balign 4
 places:

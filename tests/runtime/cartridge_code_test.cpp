@@ -1,5 +1,6 @@
 #include "runtime/cartridge_code.h"
 
+#include "base/files.h"
 #include "cartridge/data.h"
 #include "cartridge/image.h"
 #include "game/boot/packed_data.h"
@@ -38,7 +39,7 @@ GAME_ROUTINE(0x808F1030, s32, call_twice)(Ptr<s32(s32)> callback, s32 value) { r
 namespace cartridge_only {
 constexpr Section section = Section::Resident;
 extern Routine<void(u32)> start_game;
-CARTRIDGE_ROUTINE(0x8002206C, start_game);
+CARTRIDGE_ROUTINE(0x80022000, start_game);
 extern Routine<s32(s32 value)> add_thousand_to_s4;
 CARTRIDGE_ROUTINE(0x8010D000, add_thousand_to_s4, s4);
 }
@@ -99,11 +100,25 @@ TEST_F(CartridgeCode, RunsASmallGame)
 {
     reports.clear();
     run(create_thread(cartridge_only::start_game, 10, 5));
-    EXPECT_THAT(reports, testing::ElementsAre("a lower thread ended the wait 5", "messages 30", "switch 101", "switch 99",
-                                              "switch 300", "switch 14", "switch -100", "switch 25", "switch 2", "switch 0",
-                                              "callback 0", "callback 1", "callback 2", "s4 to C++ 42", "C++ calls back 840",
-                                              "front end 26", "battle 10", "front end again 37"));
+    EXPECT_THAT(reports,
+                testing::ElementsAre("a lower thread ended the wait 5", "messages 30", "it also ended a wait with calls 1",
+                                     "switch 101", "switch 99", "switch 300", "switch 14", "switch -100", "switch 25",
+                                     "switch 2", "switch 0", "callback 0", "callback 1", "callback 2", "s4 to C++ 42",
+                                     "C++ calls back 840", "front end 26", "battle 10", "front end again 37"));
     EXPECT_EQ(cartridge_only::add_thousand_to_s4(7), 1007);
+}
+
+TEST_F(CartridgeCode, EndsOnlyWhereItCantBeTranslated)
+{
+    const std::string lines = base::read_file("tests/runtime/small_game/functions.txt").value();
+    const std::string address = lines.substr(lines.find(" clear_cache") - 17, 8);
+    const auto clear_cache = [&](s32 value) {
+        cpu->r[reg::a0] = u64(value);
+        zarn::overlays::call_function(memory, cpu, u32(std::stoul(address, nullptr, 16)));
+        return s32(cpu->r[reg::v0]);
+    };
+    EXPECT_EQ(clear_cache(5), 5);
+    EXPECT_EXIT(clear_cache(0), testing::ExitedWithCode(1), "func_8010D0..: Unhandled instruction: cache");
 }
 
 TEST_F(CartridgeCode, FindsTheCompilersFunctions)

@@ -40,5 +40,5 @@ TEST_F(Programs, FindTheirWay)
         function.address = code.symbols.at(name);
         EXPECT_EQ(function(argument, 100), expected) << name << ' ' << argument;
     }
-    EXPECT_EQ(count, 63);
+    EXPECT_EQ(count, 72);
 }

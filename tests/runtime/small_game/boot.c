@@ -3,13 +3,16 @@
 static char worker[64], worker_stack[4096], queue[32];
 static int message;
 static void* const overlay_place = (void*)0x8038A400;
-static volatile int worker_is_ready;
+static volatile int worker_is_ready, worker_has_ended;
 
 static void work(int argument)
 {
     worker_is_ready = argument;
     for (int i = 1; i < 4; ++i) osSendMesg(queue, i * argument, 1);
+    worker_has_ended = 1;
 }
+
+static __attribute__((noinline)) int has_ended(void) { return worker_has_ended; }
 
 static int pass_in_s4(int value)
 {
@@ -18,7 +21,7 @@ static int pass_in_s4(int value)
     return double_s4();
 }
 
-void start_game(int argument)
+__attribute__((section(".text.first"))) void start_game(int argument)
 {
     osCreateMesgQueue(queue, &message, 1);
     osCreateThread(worker, 2, work, argument, worker_stack + sizeof worker_stack, 4);
@@ -32,6 +35,8 @@ void start_game(int argument)
         sum += received;
     }
     report("messages", sum);
+    while (!has_ended()) {}
+    report("it also ended a wait with calls", has_ended());
 
     for (int kind = 0; kind < 8; ++kind) report("switch", calculate(kind, 100));
     for (int i = 0; i < 3; ++i) report("callback", callbacks[i](i));
@@ -45,4 +50,5 @@ void start_game(int argument)
     load_compressed_rom_block(0xB5C534, overlay_place);
     report("front end again", draw_screen(2));
     report("", 0);
+    while (worker_has_ended) {}
 }

@@ -1,7 +1,7 @@
 /* Addresses at which the real game has no routine that is written here. */
 SECTIONS
 {
-    .boot 0x80022000 : { boot.o(.text .text.*) }
+    .boot 0x80022000 : { boot.o(.text.first) boot.o(.text .text.*) }
     .main 0x8010D000 : { main.o(.text.first) main.o(.text .text.*) }
     .main_data 0x80112000 : { *(.rodata .rodata.* .data .data.*) }
     .bss 0x80700000 (NOLOAD) : { *(.bss .bss.* COMMON) }

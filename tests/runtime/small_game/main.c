@@ -7,6 +7,14 @@ __attribute__((section(".text.first"))) int add_thousand_to_s4(void)
     return s4 + 1000;
 }
 
+/* The program can't run the instruction, only the rest of the function. */
+int clear_cache(int value)
+{
+    if (value != 0) return value;
+    asm volatile("cache 0, 0($zero)");
+    return 0;
+}
+
 int calculate(int kind, int value)
 {
     switch (kind) {
