@@ -7,7 +7,7 @@
 namespace game {
 
 // What a message of the game's threads is about. The message is the address of a record that begins with it.
-enum class MessageType : s16 { Retrace = 1, TaskDone = 2, Reset = 4, Controllers, FrameReady = 2750, Wake = 2751 };
+enum class MessageType : s16 { Retrace = 1, TaskDone = 2, Reset = 4, Controllers = 5, FrameReady = 2750, Wake = 2751 };
 
 struct GameMessage {
     Small<MessageType> type;

@@ -85,7 +85,7 @@ GAME_ROUTINE(0x80002238, void, main_thread)(u32)
     start_thread(simulation_place, 5, sim_thread, 7);
     game_init();
     frame_dl_begin();
-    start_thread(frame_place, 7, game_thread_entry, 5);
+    start_thread(frame_place, frame_thread_id, game_thread_entry, 5);
     serve_frames();
 }
 

@@ -15,6 +15,8 @@ void start_frame_at_once();
 inline constexpr Global<Ptr<void()>[10]> frame_callbacks { 0x801551E8 };
 extern Routine<void()> init_frame_callbacks, run_frame_callbacks;
 
+constexpr s32 frame_thread_id = 7;
+
 // What the main thread does once all other threads run.
 [[noreturn]] void serve_frames();
 inline constexpr Global<MessageQueue> wake_queue{0x8002ECC0};  // lets the next frame begin

@@ -32,6 +32,10 @@ constexpr s32 first_warning_text = 124;
 extern Routine<void()> draw_controller_warning;
 extern Routine<f32()> seconds_since_input;
 
+// Reached only by their addresses.
+extern Routine<void()> wait_next_frame_if_frame_thread;
+extern Routine<f32(const Vec3& v, const Mat3& axes)> vec3_dot_mat3_row1;
+
 GAME_ROUTINE(0x800FD41C, f32, seconds_since_input)() { return f32(retrace_count - last_input_tick) * seconds_per_tick; }
 
 static void update_idle_overlay()
@@ -107,5 +111,12 @@ GAME_ROUTINE(0x800FBC30, void, draw_controller_warning)()
     warning_x -= 1;
     if (warning_x < -measure_text_width(line, whole_text)) warning_x = warning_start;
 }
+
+GAME_ROUTINE(0x800FBBFC, void, wait_next_frame_if_frame_thread)()
+{
+    if (osGetThreadId(nullptr) == frame_thread_id) wait_next_frame();
+}
+
+GAME_ROUTINE(0x800FD724, f32, vec3_dot_mat3_row1)(const Vec3& v, const Mat3& axes) { return dot(v, axes.up); }
 
 }

@@ -101,6 +101,8 @@ static Ptr<void> keep_aligned(Ptr<void> block)
 
 void create_picture_buffers()
 {
+    texture_filter = colour_dither = 0;
+    dither_filter = divot_filter = 0;
     depth_buffer = keep_aligned(heap_alloc(nullptr, framebuffer_size));
     first_framebuffer = slots[0].framebuffer = keep_aligned(heap_alloc_top(nullptr, framebuffer_size));
     second_framebuffer = slots[1].framebuffer = keep_aligned(heap_alloc_top(nullptr, framebuffer_size));

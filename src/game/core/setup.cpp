@@ -18,24 +18,33 @@ constexpr u32 player_settings_size = 10;
 constexpr Global<u8[player_settings_size]> default_settings{0x8013C228};
 constexpr Global<u8[port_count * player_settings_size]> player_settings{0x8013C068};
 
-extern Routine<void()> init_player_settings;
+extern Routine<void()> reinit_video_and_buffers, init_player_settings, init_2d_mutex;
 
 GAME_ROUTINE(0x800EEA7C, void, game_init)()
 {
     init_heap_mutex(50, 10);
     init_race_globals();
-    projection_angle = 90;
-    set_video_mode(tv_type != Television::Pal, vi_mode_index_for_tv_type(), picture_width, picture_height);
-    create_picture_buffers();
-
-    scene_reset();
-    init_hud_element_pool();
-    views_reset_all();
+    reinit_video_and_buffers();
     start_sound_system(32, 16, 16, 5, 64, 1.0f, 200.0f, 0);
     init_player_settings();
     set_player_flag_a(all_ports, 0);
     init_audio_settings();
     game_clock_init();
+    init_2d_mutex();
+}
+
+GAME_ROUTINE(0x800EE8B4, void, reinit_video_and_buffers)()
+{
+    projection_angle = 90;
+    set_video_mode(tv_type != Television::Pal, vi_mode_index_for_tv_type(), picture_width, picture_height);
+    create_picture_buffers();
+    scene_reset();
+    init_hud_element_pool();
+    views_reset_all();
+}
+
+GAME_ROUTINE(0x800EE7BC, void, init_2d_mutex)()
+{
     create_lock_once(text_lock_exists, text_lock, address_of(text_lock_message));
     current_font = no_font;
 }
