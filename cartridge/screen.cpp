@@ -30,6 +30,7 @@ static const Subject screen("screen", [] {
     put(ticks_per_second, 60.0f);
     put(seconds_per_tick, 1.0f / 60);
 
+    put_text(0x8002DDF0, "RSP Gfx ucode F3DEX       fifo 2.08\n");  // by which the renderer knows the commands
     for (const u32 empty_list : {0x8002E4A0, 0x8002E528}) put<u32>(empty_list, 0xDF000000, 0);
 });
 

@@ -36,8 +36,6 @@ CARTRIDGE_ROUTINE(0x800F733C, run_hud_element_callbacks);
 CARTRIDGE_ROUTINE(0x800B0868, game_objects_update);
 CARTRIDGE_ROUTINE(0x800B82C8, views_reset_all);
 CARTRIDGE_ROUTINE(0x800B811C, views_update);
-CARTRIDGE_ROUTINE(0x800A04C4, draw_frame);
-CARTRIDGE_ROUTINE(0x8008A38C, draw2d_apply_alpha);
 CARTRIDGE_ROUTINE(0x800B37E8, start_hud_element_group);
 CARTRIDGE_ROUTINE(0x800B358C, unlink_hud_elements);
 

@@ -6,6 +6,7 @@
 #include "game/core/frame.h"
 #include "game/core/game_loop.h"
 #include "game/hooks.h"
+#include "game/scene/flat.h"
 #include "game/sound/services.h"
 #include "os/cartridge.h"
 #include "tests/game/game.h"

@@ -23,6 +23,12 @@ static void note(const std::string& text, s32 x, s32 y)
 MODEL(0x8090000C, s32, car_is_in_play)(s32) { return 1; }
 MODEL(0x80900010, void, register_2d_element)(HudElement&) { drawn += "<element>"; }
 MODEL(0x80900014, s32, select_font_locked)(s32) { return 0; }
+extern Routine<s32(s32 font)> model_select_font;
+GAME_ROUTINE(0x80900034, s32, model_select_font, s2)(s32 font)
+{
+    drawn += "<font " + std::to_string(font) + '>';
+    return 0;
+}
 MODEL(0x80900018, s32, set_font_fixed_width)(s32) { return 0; }
 MODEL(0x8090001C, void, set_text_depth)(f32 depth) { text_depth = depth; }
 MODEL(0x80900020, void, set_text_color)(s32 colour) { drawn += '<' + std::to_string(colour) + '>'; }
@@ -71,11 +77,17 @@ void Game::SetUp()
 
     using namespace models;
     const std::pair<const RoutineBase&, const RoutineBase&> all[] = {
-        {car_is_in_play, model_car_is_in_play},         {register_2d_element, model_register_2d_element},
-        {select_font_locked, model_select_font_locked}, {set_font_fixed_width, model_set_font_fixed_width},
-        {set_text_depth, model_set_text_depth},         {set_text_color, model_set_text_color},
-        {set_text_rgba, model_set_text_rgba},           {draw_text_formatted, model_draw_text_formatted},
-        {render_text_glyphs, model_render_text_glyphs}, {reset_text_state, model_reset_text_state},
+        {car_is_in_play, model_car_is_in_play},
+        {register_2d_element, model_register_2d_element},
+        {select_font_locked, model_select_font_locked},
+        {select_font, model_select_font},
+        {set_font_fixed_width, model_set_font_fixed_width},
+        {set_text_depth, model_set_text_depth},
+        {set_text_color, model_set_text_color},
+        {set_text_rgba, model_set_text_rgba},
+        {draw_text_formatted, model_draw_text_formatted},
+        {render_text_glyphs, model_render_text_glyphs},
+        {reset_text_state, model_reset_text_state},
     };
     for (const auto& [routine, body] : all) model(routine, body);
     create_lock(text_lock, Ptr<Message>(free_memory - 4));

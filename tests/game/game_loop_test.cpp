@@ -5,6 +5,7 @@
 #include "game/core/game_loop.h"
 #include "game/core/picture.h"
 #include "game/race/race.h"
+#include "game/scene/flat.h"
 #include "tests/game/game.h"
 
 using namespace game;

@@ -4,8 +4,8 @@
 #include "game/core/frame.h"
 #include "game/core/game_loop.h"
 #include "game/core/picture.h"
-#include "game/hud/hud.h"
 #include "game/race/race.h"
+#include "game/scene/flat.h"
 #include "tests/game/game.h"
 
 using namespace game;
@@ -13,18 +13,10 @@ using namespace game;
 // The scheduler's queue for tasks.
 const Global<MessageQueue> task_queue{0x8002E960};
 
-static std::string selected_fonts;
-
 namespace models {
 
 using namespace game;
 constexpr Section section = Section::Added;
-extern Routine<s32(s32 font)> select;
-GAME_ROUTINE(0x80900800, s32, select, s2)(s32 font)
-{
-    selected_fonts += std::to_string(font) + ' ';
-    return 0;
-}
 extern Routine<void(s32 alpha)> apply_alpha;
 GAME_ROUTINE(0x80900804, void, apply_alpha)(s32 alpha) { drawn += "<alpha " + std::to_string(alpha) + '>'; }
 
@@ -48,7 +40,6 @@ static std::string separators()
 TEST_F(Game, PictureIsDividedAmongTheViews)
 {
     cartridge::write_to_memory();
-    model(select_font, models::select);
     const struct {
         s32 views;
         const char* separators;
@@ -68,10 +59,9 @@ TEST_F(Game, PictureIsDividedAmongTheViews)
 TEST_F(Game, PictureIsHandedOnWithTheScreensList)
 {
     cartridge::write_to_memory();
-    model(select_font, models::select);
     create_queue(task_queue, Ptr<Message>(free_memory), 8);
     begin_gfx_frame();
-    const auto screen_start = screen_list.position();
+    const auto screen_end = screen_list.position();
     for (u32 i = 0; i < 20'000; ++i) scene_list.add(0, i);  // more than there is room for
     submit_gfx_task();
 
@@ -80,15 +70,14 @@ TEST_F(Game, PictureIsHandedOnWithTheScreensList)
     EXPECT_TRUE(task->task.data_size <= 0x20000 && task->task.data_size > 0x1FF00);
     const auto end = (task->task.data.as<u8>() + task->task.data_size).as<GraphicsCommand>();
     const GraphicsCommand& call = end[-3];
-    EXPECT_TRUE(call.high == 0xDE000000 && call.low == screen_start.address);
+    EXPECT_TRUE(call.high == 0xDE000000 && call.low == screen_list_start().address);
     EXPECT_TRUE(end[-2].high == 0xE9000000 && end[-1].high == 0xDF000000);
-    EXPECT_TRUE(screen_start->high == 0xDF000000 && !screen_list.is_open());
+    EXPECT_TRUE(screen_end->high == 0xDF000000 && !screen_list.is_open());
 }
 
 TEST_F(Game, TextLayerIsDrawnAsItWasWritten)
 {
     make_font();
-    model(select_font, models::select);
     model(draw2d_apply_alpha, models::apply_alpha);
     reset_text_layer();
     text_depth = -1.0f;
@@ -97,13 +86,11 @@ TEST_F(Game, TextLayerIsDrawnAsItWasWritten)
     set_2d_alpha(254.9f);
     letter_spacing = 2;
     draw_text(5, 6, put(first_text, "Time"));
-    EXPECT_EQ(drawn, "<alpha 254>");
+    EXPECT_EQ(drawn, "<font -1><alpha 254>");
 
-    selected_fonts.clear();
     drawn.clear();
     draw_text_layer(true);
-    EXPECT_EQ(selected_fonts, "-1 12 ");
-    EXPECT_EQ(drawn, "Lap@3,4 <alpha 254>Time@5,6 ");
+    EXPECT_EQ(drawn, "<font -1><font 12>Lap@3,4 <alpha 254>Time@5,6 ");
     EXPECT_EQ(letter_spacing, 2);
     set_letter_spacing(-1);
     EXPECT_EQ(letter_spacing, 1);

@@ -14,7 +14,7 @@ constexpr u32 closing_size = 4 * sizeof(GraphicsCommand);
 static Ptr<GraphicsCommand> list_start(s32 number) { return first_list + number * s64(list_size / sizeof(GraphicsCommand)); }
 
 Ptr<GraphicsCommand> scene_list_start() { return list_start(current_slot); }
-static Ptr<GraphicsCommand> screen_list_start() { return list_start(2 + current_slot); }
+Ptr<GraphicsCommand> screen_list_start() { return list_start(2 + current_slot); }
 
 void DisplayList::put(u32 high, u32 low) const
 {
@@ -41,16 +41,6 @@ void DisplayList::end_picture(Ptr<GraphicsCommand> last_call) const
     if (last_call) put(0xDE000000, last_call.address);
     put(0xE9000000, 0);
     end();
-}
-
-GAME_STAND_IN(0x800A4934, void, frame_dl_begin)() { screen_list.start(screen_list_start()); }
-
-GAME_STAND_IN(0x800A48C8, Ptr<GraphicsCommand>, frame_dl_end)()
-{
-    if (!screen_list.is_open()) return nullptr;
-    screen_list.end();
-    screen_list.start(nullptr);
-    return screen_list_start();
 }
 
 }

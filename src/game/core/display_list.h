@@ -39,7 +39,7 @@ inline constexpr DisplayList scene_list{0x801497C8}, screen_list{0x80149438};
 
 // A frame is drawn while the next one is written: they take turns with two slots.
 inline constexpr Global<u8> current_slot{0x8015F72D};
-Ptr<GraphicsCommand> scene_list_start();
+Ptr<GraphicsCommand> scene_list_start(), screen_list_start();
 
 // These open the screen's list and close it. It returns where the list begins, and null when none was open.
 extern Routine<void()> frame_dl_begin;

@@ -7,6 +7,7 @@
 #include "game/library/format.h"
 #include "game/library/memory.h"
 #include "game/race/race.h"
+#include "game/scene/flat.h"
 
 namespace game {
 

@@ -17,7 +17,6 @@ extern Routine<void(Ptr<u8> settings)> init_default_setting_bytes;
 extern Routine<void()> update_game_mode;  // enters the requested state
 extern Routine<void()> dispatch_screen, update_race_flow, race_frame;
 extern Routine<void()> run_hud_element_callbacks, game_objects_update, views_update;
-extern Routine<void(s32)> draw_frame;
 
 using ElementGroup = Ptr<void>;
 extern Routine<ElementGroup(s32, s32, Ptr<void> descriptor, s32 count)> start_hud_element_group;

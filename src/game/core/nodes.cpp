@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "game/core/resources.h"
 #include "game/library/memory.h"
+#include "game/scene/flat.h"
 #include "game/scene/viewports.h"
 
 #include <algorithm>
@@ -34,8 +35,7 @@ constexpr Global<BoxVertex[1024]> box_vertices{0x80157248};
 constexpr Global<s32> box_vertex_count{0x80156CE0};
 constexpr Global<s32> most_box_vertices{0x80156D30};
 
-// The rest of the scene: what lies flat on the screen, and flat pictures in the world.
-constexpr Global<s32> flat_element_count{0x801613AC};
+// Flat pictures in the world.
 constexpr Global<s32> sprite_quad_count{0x801613B4};
 
 // Reached only by their addresses.

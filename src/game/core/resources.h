@@ -47,10 +47,16 @@ inline constexpr Global<MessageQueue> resource_reads{0x80035410};        // tell
 
 // model_file.cpp
 struct TextureHeader {
-    GAP(0x00, 0x18)
+    Small<u8> name[16];
+    Small<u16> width, height;
+    // Where the game keeps format and palette is not known. The demonstration cartridge has them here.
+    Small<u8> format, pixel_size;
+    GAP(0x16, 0x18)
     Ptr<void> image;
-    GAP(0x1C, 0x24)
+    GAP(0x1C, 0x20)
+    Ptr<void> palette;
 };
+static_assert(sizeof(TextureHeader) == 36);
 
 struct PaletteHeader {
     GAP(0x00, 0x14)

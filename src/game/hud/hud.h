@@ -23,8 +23,4 @@ struct HudElement {
 };
 
 extern Routine<void(HudElement& element)> register_2d_element;
-
-// Of what is drawn flat on the screen from now on.
-extern Routine<void(s32 alpha)> draw2d_apply_alpha;
-
 }

@@ -1,8 +1,8 @@
 // The text layer: what is written during a frame waits here, and is drawn over everything else at its end.
 
 #include "game/boot/screen.h"
-#include "game/hud/hud.h"
 #include "game/hud/text.h"
+#include "game/scene/flat.h"
 
 #include <algorithm>
 
