@@ -57,7 +57,15 @@ constexpr DisplayListCommand fillRect(u32 left, u32 top, u32 right, u32 bottom)
 constexpr u32 projection = 4, load = 2, push = 1;
 constexpr u32 cull_front = 0x200, cull_back = 0x400;
 // Shows the first texture, or only the vertices' colours.
-constexpr DisplayListCommand one_texture = combine(0xFFFFFF & 0x127E24, 0xFFFFF9FC), no_texture = combine(0xFFFFFF, 0xFFFE793C);
+constexpr DisplayListCommand one_texture = combine(0xFFFFFF, 0xFFFCF279), no_texture = combine(0xFFFFFF, 0xFFFE793C);
+
+// In quarter pixels, with one texel for each pixel.
+inline List texRect(u32 left, u32 top, u32 right, u32 bottom, u32 tile = 0, s16 step = 1024)
+{
+    return {{0xE4000000 | right << 12 | bottom, tile << 24 | left << 12 | top},
+            {0xE1000000, 0},
+            {0xF1000000, u32(step) << 16 | 1024}};
+}
 
 }
 

@@ -1,0 +1,79 @@
+#include "tests/output_of.h"
+#include "tests/renderer/record/recorder.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace Vantor {
+
+namespace {
+
+struct Kind {
+    std::string name;
+    u8 fmt, siz;
+    u32 rowWords;
+};
+
+class Textures : public Recorder {
+protected:
+    static constexpr u32 palette = free, texels = free + 0x1000;
+
+    // Draws a texture of 32 x 32 texels, whatever way it was loaded.
+    List draw(const Kind& kind, const List& load)
+    {
+        const u32 tlut = kind.fmt == ColorIndex ? PaletteRGBA16 : NoPalette;
+        const u32 line = kind.siz == Bits32 ? kind.rowWords / 2 : kind.rowWords;
+        return List{list::colorImage(picture), list::one_texture, list::otherMode(tlut, 0)} + load +
+               List{list::tile(0, kind.fmt, kind.siz, line), list::area(list::tile_size, 0, 0, 0, 31 * 4, 31 * 4)} +
+               list::texRect(0, 0, 32 * 4, 32 * 4);
+    }
+};
+
+}
+
+// A picture loaded row by row and one loaded as a whole are the same, and still what they were.
+TEST_F(Textures, ComeBackFromTextureMemory)
+{
+    const std::string command = "/usr/bin/python3 tests/renderer/record/textures.py ";
+    const auto file = std::filesystem::temp_directory_path() / ("tmem" + std::to_string(getpid()));
+    for (const Kind& kind : {Kind{"rgba16", RGBA, Bits16, 8},
+                             {"ci4", ColorIndex, Bits4, 2},
+                             {"ia8", IntensityAlpha, Bits8, 4},
+                             {"rgba32", RGBA, Bits32, 16}}) {
+        SCOPED_TRACE(kind.name);
+        std::istringstream packed = output_of(command + "pack " + kind.name);
+        for (const u32 place : {palette, texels}) {
+            u32 count = 0, byte;
+            packed >> count;
+            for (u32 i = 0; i < count && packed >> byte; ++i) writeByte(place + i, u8(byte));
+        }
+
+        const u32 line = kind.siz == Bits32 ? kind.rowWords / 2 : kind.rowWords;
+        const List loadPalette{list::textureImage(palette, RGBA, Bits16, 1), list::tile(7, RGBA, Bits4, 0, 256),
+                               list::area(list::load_palette, 7, 0, 0, 15 * 4, 0)};
+        // Texels of 4 bits are loaded as if they had 8.
+        const u8 siz = std::max<u8>(kind.siz, Bits8);
+        const u32 width = kind.siz == Bits4 ? 16 : 32;
+        const List byTile{list::textureImage(texels, kind.fmt, siz, width), list::tile(6, kind.fmt, siz, line),
+                          list::area(list::load_tile, 6, 0, 0, (width - 1) * 4, 31 * 4)};
+        const u8 blockSize = kind.siz == Bits32 ? Bits32 : Bits16;
+        const u32 blockTexels = kind.rowWords * 32 * 8 / (blockSize == Bits32 ? 4 : 2);
+        const List asBlock{list::textureImage(texels, kind.fmt, blockSize, 1), list::tile(6, kind.fmt, blockSize, 0),
+                           list::area(list::load_block, 6, 0, 0, blockTexels - 1, 2048 / kind.rowWords)};
+
+        std::vector<TextureUpload> uploads;
+        for (const List& load : {byTile, asBlock}) {
+            const Workload& workload = record(draw(kind, loadPalette + load));
+            ASSERT_EQ(workload.textureUploads.size(), 1);
+            uploads.push_back(workload.textureUploads[0]);
+            EXPECT_EQ(workload.drawCallTiles.at(0).hash, uploads[0].hash);
+            state.textures.removeHashes(std::array{uploads[0].hash});
+        }
+        EXPECT_EQ(uploads[0].tmem, uploads[1].tmem);
+        std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(uploads[0].tmem.data()), 4096);
+        EXPECT_EQ(output_of(command + "find " + kind.name + " " + file.string()).str(), "0\n");
+    }
+    std::filesystem::remove(file);
+}
+
+}
