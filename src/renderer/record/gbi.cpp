@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <regex>
 #include <string>
 #include <utility>
 
@@ -47,6 +46,15 @@ static std::string readName(const Rdram& rdram, u32 data)
     return {text.begin() + std::ptrdiff_t(start), std::find_if(text.begin() + std::ptrdiff_t(start), text.end(), isEnd)};
 }
 
+// Whether the name has a version like 2.08, which is not the end of another number.
+static bool isSecondGeneration(const std::string& name)
+{
+    const auto isDigit = [](char letter) { return letter >= '0' && letter <= '9'; };
+    for (std::size_t i = name.find("2."); i != std::string::npos; i = name.find("2.", i + 1))
+        if (i && !isDigit(name[i - 1]) && name[i - 1] != '.' && i + 2 < name.size() && isDigit(name[i + 2])) return true;
+    return false;
+}
+
 static std::optional<GBIDescriptor> findByName(const std::string& name)
 {
     constexpr struct {
@@ -55,12 +63,10 @@ static std::optional<GBIDescriptor> findByName(const std::string& name)
     } families[] = {{"F3DZEX", GBIFamily::F3DZEX2, GBIFamily::F3DZEX2}, {"S2DEX", GBIFamily::S2DEX, GBIFamily::S2DEX2},
                     {"L3DEX", GBIFamily::None, GBIFamily::L3DEX2},      {"F3DEX", GBIFamily::F3DEX, GBIFamily::F3DEX2},
                     {"F3DLX", GBIFamily::F3DEX, GBIFamily::F3DEX2},     {"F3DLP", GBIFamily::F3DEX, GBIFamily::F3DEX2}};
-    static const std::regex second_generation("[^0-9.]2[.][0-9]");
     for (const auto& family : families)
-        if (name.find(family.name) != std::string::npos) {
-            const bool isSecond = std::regex_search(name, second_generation);
-            return GBIDescriptor{isSecond ? family.second : family.first, name.find(".NoN") != std::string::npos};
-        }
+        if (name.find(family.name) != std::string::npos)
+            return GBIDescriptor{isSecondGeneration(name) ? family.second : family.first,
+                                 name.find(".NoN") != std::string::npos};
     return {};
 }
 

@@ -344,7 +344,7 @@ constexpr Handlers f3dex2_commands =
            }},
           {0xD7,
            [](State& s, Cursor& c) { s.rsp.setTexture(c->p0(8, 3), c->p0(11, 3), c->p0(1, 7), u16(c->w1 >> 16), u16(c->w1)); }},
-          {0xD8, [](State& s, Cursor& c) { s.rsp.popMatrix(c->w1 / sizeof(FixedMatrix)); }},
+          {0xD8, [](State& s, Cursor& c) { s.rsp.popMatrix(c->w1 / u32(sizeof(FixedMatrix))); }},
           {0xD9, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(c->p0(0, 24), c->w1); }},
           {0xDA, [](State& s, Cursor& c) { s.rsp.loadMatrix(c->w1, c->p0(0, 8) ^ s.rsp.constants.pushMatrix); }},
           {0xDB, moveWordF3DEX2},

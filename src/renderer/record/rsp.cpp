@@ -92,7 +92,8 @@ void RSP::setOtherMode(const OtherMode& mode)
 
 static void setField(u32& word, u32 length, u32 shift, u32 data)
 {
-    word = data | (word & ~u32(((u64(1) << length) - 1) << shift));
+    const u64 ones = (u64(1) << std::min(length, 32u)) - 1;
+    word = data | (word & ~u32(ones << std::min(shift, 32u)));
 }
 
 void RSP::setOtherModeL(u32 length, u32 shift, u32 data)

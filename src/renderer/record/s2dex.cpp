@@ -139,7 +139,7 @@ void drawBackgroundCopy(State& state, Cursor& cursor)
     const u32 line = (((texels << std::min<u32>(siz, Bits16)) >> 1) + 7) / 8;
     state.rsp.setTextureImage({background.imageAddress, fmt, siz, u16(texels)});
     for (const u8 tile : {load_tile, draw_tile})
-        state.rdp.setTile(tile, makeTile(fmt, siz, line, 0, u8(background.imagePalette)));
+        state.rdp.setTile(tile, makeTile(fmt, siz, line, 0, background.imagePalette & 15));
 
     const s32 x = background.frameX, y = background.frameY;
     const s32 right = x + background.frameWidth - 4;
@@ -284,7 +284,7 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
     state.rdp.setTextureImage(
         {strips.image + u32(row) * strips.rowBytes + strips.column, RGBA, loadSize, u16(strips.rowBytes >> (loadSize - 1))});
     state.rdp.setTile(load_tile, makeTile(RGBA, loadSize, strips.lineWords));
-    TileDescriptor tile = makeTile(background.imageFormat, siz, strips.lineWords, 0, u8(background.imagePalette));
+    TileDescriptor tile = makeTile(background.imageFormat, siz, strips.lineWords, 0, background.imagePalette & 15);
     tile.cms = tile.cmt = addressMirror;
     tile.masks = tile.maskt = 15;
     state.rdp.setTile(draw_tile, tile);

@@ -90,7 +90,7 @@ static u32 rdpCommandLength(u32 command)
 void State::runRDPCommands(u32 start, u32 end)
 {
     beginDisplayList(start);
-    const u32 count = end > start ? (end - start) / sizeof(DisplayListCommand) : 0;
+    const u32 count = end > start ? (end - start) / u32(sizeof(DisplayListCommand)) : 0;
     const auto* const added = rdram.at<DisplayListCommand>(start, count);
     if (!added) return;
     rdpCommands.insert(rdpCommands.end(), added, added + count);
