@@ -26,8 +26,18 @@ void State::flush()
     if (call.vertexTestMode != VertexTest::None) inVertexTest = call.vertexTestMode == VertexTest::Begin;
     else if (inVertexTest) workload.testZIndexCount += 3 * call.triangleCount;
 
+    const Float2 &low = call.texcoords.low, &high = call.texcoords.high;
+    const u32 reachedTiles = low[0] <= high[0] ? call.tileCount : 0;
+    for (DrawCallTile& tile : std::span(workload.drawCallTiles).subspan(call.firstTile, reachedTiles)) {
+        tile.minS = std::min(tile.minS, guest::truncate(low[0]));
+        tile.minT = std::min(tile.minT, guest::truncate(low[1]));
+        tile.maxS = std::max(tile.maxS, guest::truncate(std::ceil(high[0])));
+        tile.maxT = std::max(tile.maxT, guest::truncate(std::ceil(high[1])));
+    }
+
     const DrawCall empty;
     call.triangleCount = 0;
+    call.texcoords = empty.texcoords;
     call.minWorldIndex = empty.minWorldIndex;
     call.maxWorldIndex = empty.maxWorldIndex;
     call.firstLoad = call.loadCount = 0;
@@ -132,19 +142,6 @@ void State::addTile(u32 number)
         tile.hash = rdp.tileTextureHashes[number];
         workload.pair().needsSync |= tile.readsFramebuffer;
         if (s.hasSampler() && t.hasSampler()) shaderTile.nativeSampler = 1 + 3 * s.samplerMode() + t.samplerMode();
-    }
-}
-
-void State::extendTileCoordinates(const Float2& texcoord)
-{
-    const s32 lowS = guest::truncate(texcoord[0]), highS = guest::truncate(std::ceil(texcoord[0]));
-    const s32 lowT = guest::truncate(texcoord[1]), highT = guest::truncate(std::ceil(texcoord[1]));
-    for (u32 i = call.firstTile; i < call.firstTile + call.tileCount; ++i) {
-        DrawCallTile& tile = workload.drawCallTiles[i];
-        tile.minS = std::min(tile.minS, lowS);
-        tile.minT = std::min(tile.minT, lowT);
-        tile.maxS = std::max(tile.maxS, highS);
-        tile.maxT = std::max(tile.maxT, highT);
     }
 }
 

@@ -127,15 +127,15 @@ void RDP::drawRect(const FixedRect& given, const RectTexture& texture, const Rec
     workload.rdpTriTexcoords.insert(workload.rdpTriTexcoords.end(), {start, upperRight, lowerLeft, end, upperRight, lowerLeft});
 
     if (visible.isEmpty() || visible.contains(placed)) {
-        state.extendTileCoordinates(start);
-        state.extendTileCoordinates(end);
+        call.texcoords.include(start);
+        call.texcoords.include(end);
         return;
     }
     const FixedRect cut = placed.intersect(visible);
     if (cut.isEmpty()) return;
     const s32 x = placed.left(1), y = placed.top(1);
-    state.extendTileCoordinates(mapping.at(cut.left(1) - x, cut.top(1) - y));
-    state.extendTileCoordinates(mapping.at(cut.right(1) - x, cut.bottom(1) - y));
+    call.texcoords.include(mapping.at(cut.left(1) - x, cut.top(1) - y));
+    call.texcoords.include(mapping.at(cut.right(1) - x, cut.bottom(1) - y));
 }
 
 }

@@ -52,19 +52,12 @@ bool RSP::drawIndexedTriangle(std::array<u32, 3> vertices)
 
     Workload& workload = state.workload;
     DrawCall& call = state.call;
-    Float2 low = workload.texcoords[vertices[0]], high = low;
     for (const u32 vertex : vertices) {
         workload.faceIndices.push_back(vertex);
-        const Float2& texcoord = workload.texcoords[vertex];
-        for (std::size_t i = 0; i < 2; ++i) {
-            low[i] = std::min(low[i], texcoord[i]);
-            high[i] = std::max(high[i], texcoord[i]);
-        }
+        call.texcoords.include(workload.texcoords[vertex]);
         call.minWorldIndex = std::min(call.minWorldIndex, workload.worldIndices[vertex]);
         call.maxWorldIndex = std::max(call.maxWorldIndex, workload.worldIndices[vertex]);
     }
-    state.extendTileCoordinates(low);
-    state.extendTileCoordinates(high);
     ++call.triangleCount;
     call.minListDepth = u8(std::min({u32(call.minListDepth), state.cursor.depth(), DrawCall::no_depth - 1u}));
     extendAreas(vertices);

@@ -90,7 +90,6 @@ public:
     }
     void setTexture(const TextureState& texture);
     void beginGeometry(Projection::Type type, u32 transformsIndex);
-    void extendTileCoordinates(const Float2& texcoord);  // says that the call reaches it
     void flush();
     void endPairBeforeReading(u64 start, u64 end);
     void beginCallRange(u64 tag);

@@ -66,16 +66,31 @@ struct DrawState {
     u32 drawFlags = 0;
 };
 
+// The texels that a draw call's vertices reach.
+struct TexcoordRange {
+    Float2 low{std::numeric_limits<f32>::max(), std::numeric_limits<f32>::max()};
+    Float2 high{std::numeric_limits<f32>::lowest(), std::numeric_limits<f32>::lowest()};
+
+    void include(const Float2& texcoord)
+    {
+        for (std::size_t i = 0; i < 2; ++i) {
+            low[i] = std::min(low[i], texcoord[i]);
+            high[i] = std::max(high[i], texcoord[i]);
+        }
+    }
+};
+
 struct DrawCall : DrawState {
     static constexpr u8 no_depth = 255;
 
     TextureState texture;
     u32 callIndex = 0;  // in the order of the list; its records lie there in rdpParams and renderParams
-    u32 changes = 0;    // which attributes made it a draw call of its own
+    u32 changes = 0;    // which attributes changed after it
     u16 minWorldIndex = 0xFFFF, maxWorldIndex = 0;
     u32 triangleCount = 0;
     u32 firstFaceIndex = 0, firstRdpTriVertex = 0;
     u32 firstTile = 0, tileCount = 0;
+    TexcoordRange texcoords;
     u32 firstLoad = 0, loadCount = 0;
     u8 minListDepth = no_depth;  // how many lists deep its first triangle stood, or another that was less deep
 

@@ -2,16 +2,213 @@
 
 namespace Vantor {
 
+using namespace list;
 using Lists = Recorder;
 
 TEST_F(Lists, DrawTriangles)
 {
-    const Workload& workload = record(scene() + List{list::triangle(0, 1, 2), list::triangle(1, 3, 2)});
+    const Workload& workload = record(scene() + List{triangle(0, 1, 2), triangle(1, 3, 2)});
     EXPECT_EQ(workload.faceIndices, (std::vector<u32>{0, 1, 2, 1, 3, 2}));
     EXPECT_EQ(onlyCall(workload).triangleCount, 2);
     const FramebufferPair& pair = workload.framebufferPairs[0];
     EXPECT_EQ(pair.colorImage.address, picture);
     EXPECT_EQ(pair.drawColorArea, (FixedRect{80 * 4, 60 * 4, 240 * 4, 180 * 4}));
+}
+
+// As the game begins each frame: it clears the depth and then the picture.
+TEST_F(Lists, OpenAFrame)
+{
+    const Workload& workload = record(List{{0xDB060000, 0},
+                                           {0xFE000000, depth},
+                                           {0xE7000000, 0},
+                                           {0xE3000A01, 0x00300000},
+                                           {0xFF10013F, depth},
+                                           {0xF7000000, 0xFFFCFFFC},
+                                           {0xF64FC36C, 0},
+                                           {0xD9FFFFFF, 1},
+                                           {0xE7000000, 0},
+                                           {0xFF10013F, picture},
+                                           {0xF7000000, 0x00010001},
+                                           {0xF64FC36C, 0},
+                                           {0xE3000A01, 0}} +
+                                      scene() + List{otherMode(0, 0x30), triangle(0, 1, 2)});
+    ASSERT_EQ(workload.framebufferPairs.size(), 2);
+    const FramebufferPair &first = workload.framebufferPairs[0], &second = workload.framebufferPairs[1];
+    EXPECT_EQ(first.colorImage.address, depth);
+    EXPECT_TRUE(first.fillOnly && first.clearsDepth);
+    EXPECT_EQ(first.drawColorArea, (FixedRect{0, 0, 320 * 4 - 1, 220 * 4 - 1}));
+    EXPECT_EQ(first.projections[0].drawCalls[0].fillColor, 0xFFFCFFFC);
+    EXPECT_EQ(second.colorImage, (Image{picture, RGBA, Bits16, 320}));
+    EXPECT_EQ(second.depthImage, depth);
+    EXPECT_TRUE(second.readsDepth && second.writesDepth && !second.fillOnly);
+}
+
+TEST_F(Lists, CallAndReturn)
+{
+    write(free, {triangle(0, 1, 2), call(free + 64), triangle(0, 1, 2), end});
+    write(free + 64, {triangle(1, 3, 2), jump(free + 128), triangle(0, 0, 0)});
+    write(free + 128, {triangle(2, 3, 0), end});
+    const Workload& workload = record(scene() + List{{0xDB060014, free}, call(0x05000000), triangle(3, 2, 1)});
+    EXPECT_EQ(workload.faceIndices, (std::vector<u32>{0, 1, 2, 1, 3, 2, 2, 3, 0, 0, 1, 2, 3, 2, 1}));
+    EXPECT_EQ(onlyCall(workload).minListDepth, 0);
+}
+
+TEST_F(Lists, MakeADrawCallOfEachState)
+{
+    const auto color = [](u32 value) { return DisplayListCommand{0xFA000000, value}; };
+    const Workload& workload =
+        record(scene() + List{no_texture, color(0xFF000000), triangle(0, 1, 2), triangle(0, 1, 3), color(0x00FF0000),
+                              color(0x0000FFFF), triangle(0, 2, 3), no_texture, triangle(1, 2, 3)});
+    const auto& calls = workload.framebufferPairs[0].projections[0].drawCalls;
+    ASSERT_EQ(calls.size(), 2) << "an equal combiner changes nothing";
+    EXPECT_EQ(calls[0].triangleCount, 2);
+    EXPECT_EQ(calls[1].firstFaceIndex, 6);
+    EXPECT_EQ(workload.rdpParams[0].primColor, (Float4{1, 0, 0, 0}));
+    EXPECT_EQ(workload.rdpParams[1].primColor, (Float4{0, 0, 1, 1}));
+    EXPECT_TRUE(calls[0].changes >> u32(DrawAttribute::PrimColor) & 1);
+}
+
+TEST_F(Lists, GoOnAfterASync)
+{
+    record(scene() + List{one_texture, tile(0, RGBA, Bits16, 8), texture(0, 0xFFFF), triangle(0, 1, 2), full_sync,
+                          triangle(0, 1, 2), vertices(0x8200, 4), triangle(0, 1, 2)});
+    ASSERT_EQ(workloads.size(), 2);
+    EXPECT_EQ(workloads[1].faceIndices, (std::vector<u32>{0, 1, 2})) << "vertices end with their workload";
+    EXPECT_EQ(workloads[1].drawCallTiles.size(), 1);
+    EXPECT_EQ(workloads[1].worldIndices.at(0), 1);
+    EXPECT_EQ(workloads[1].screenPositions[0], workloads[0].screenPositions[0]);
+}
+
+TEST_F(Lists, CullAndTurnTriangles)
+{
+    const auto faces = [&](u32 mode) { return record(scene() + List{geometryMode(mode), triangle(0, 1, 2)}).faceIndices; };
+    EXPECT_EQ(faces(cull_back), (std::vector<u32>{0, 1, 2}));
+    EXPECT_EQ(faces(cull_front), (std::vector<u32>{2, 1, 0}));
+    EXPECT_EQ(faces(cull_back | cull_front), std::vector<u32>{});
+    const FixedRect nothing;
+    EXPECT_EQ(record(scene() + List{geometryMode(cull_back), triangle(0, 2, 1)}).framebufferPairs[0].drawColorArea, nothing)
+        << "it turns its back";
+}
+
+// Vertices that triangles have keep their place; later edits make new ones.
+TEST_F(Lists, EditVertices)
+{
+    constexpr u32 color = 0x02100000, place = 0x02180000;
+    const Workload& workload = record(
+        scene() + List{triangle(0, 1, 2), {color | 0 << 1, 0x10203040}, {place | 3 << 1, 0x00280014}, triangle(0, 1, 3)});
+    EXPECT_EQ(workload.faceIndices, (std::vector<u32>{0, 1, 2, 4, 1, 3}));
+    EXPECT_EQ(workload.colors[0], (std::array<u8, 4>{255, 255, 255, 255}));
+    EXPECT_EQ(workload.colors[4], (std::array<u8, 4>{0x10, 0x20, 0x30, 0x40}));
+    EXPECT_EQ(workload.screenPositions[3][0], 10);
+    EXPECT_EQ(workload.modifyPositions, (std::vector<std::array<u32, 2>>{{6, 0x00280014}}));
+}
+
+TEST_F(Lists, BranchAndEndByVertices)
+{
+    write(free, {triangle(1, 2, 3), end});
+    const auto branch = [&](u32 depth) {
+        return record(scene() + List{{0xE1000000, free}, {0x04000000, depth}, triangle(0, 1, 2)}).faceIndices;
+    };
+    // The vertices stand in the middle, at 511 of 1024.
+    EXPECT_EQ(branch(500 << 16), (std::vector<u32>{0, 1, 2}));
+    workloads.clear();
+    run(scene() + List{{0xE1000000, free}, {0x04000000, 520 << 16}, triangle(0, 1, 2), end});
+    state.fullSync();
+    EXPECT_EQ(workloads.back().faceIndices, (std::vector<u32>{1, 2, 3}));
+
+    write(0x9000, {-200, 0, 0, 0, 0, 0, 0, 0, -170, 50, 0, 0, 0, 0, 0, 0});
+    write(free, {vertices(0x9000, 2), {0x03000000, 1 << 1}, triangle(0, 1, 2), end});
+    const auto cull = [&] { return record(scene() + List{call(free), triangle(1, 2, 3)}).faceIndices.size(); };
+    EXPECT_EQ(cull(), 3) << "all stand left of the picture";
+    state.settings.aspectRatio = 16 / 9.0f;
+    write(0x9000, {-200, 0, 0, 0, 0, 0, 0, 0, -170, 50, 0, 0, 0, 0, 0, 0});
+    EXPECT_EQ(cull(), 6) << "a wider picture shows them";
+}
+
+TEST_F(Lists, SpeakEveryMicrocode)
+{
+    constexpr u32 corners = 0x8200;
+    const List oldScene{colorImage(picture), {0x03800010, 0x8100}, {0x01030000, 0x8000}, {0x01020000, 0x8040}};
+    const DisplayListCommand oldEnd{0xB8000000, 0}, fourVertices{0x04300000, corners};
+    const std::pair<GBIFamily, List> families[] = {
+        {GBIFamily::F3D, {fourVertices, {0xB5000000, 0x000A141E}, {0xBF000000, 0x000A141E}, oldEnd}},
+        {GBIFamily::F3DPackedTris, {fourVertices, {0xB1000032, 0x00002010}, {0xBF000000, 0x000A141E}, oldEnd}},
+        {GBIFamily::F3DIndexBy5, {{0x04000800, corners}, {0xB100050A, 0x00000A0F}, {0xBF000000, 0x00050A0F}, oldEnd}},
+        {GBIFamily::F3DEX, {{0x04001000, corners}, {0xB5000000, 0x00020406}, {0xBF000000, 0x00020406}, oldEnd}},
+        {GBIFamily::F3DEX2, {vertices(corners, 4), {0x06000204, 0x00000406}, triangle(1, 2, 3), end}},
+        {GBIFamily::F3DZEX2, {vertices(corners, 4), {0x07000204, 0x00000406}, triangle(1, 2, 3), end}},
+    };
+    for (const auto& [family, commands] : families) {
+        SCOPED_TRACE(u32(family));
+        List prepared = scene();
+        prepared.pop_back();
+        useMicrocode("made up");
+        writeByte(text, u8(family));
+        const auto signature = [&](u32 address) { return GBISignature{64, hash(state.rdram.bytes(address, 64)), {{family}}}; };
+        state.microcodes = {{signature(text)}, {signature(ucode)}};
+        run((family <= GBIFamily::F3DEX ? oldScene : prepared) + commands);
+        state.fullSync();
+        const Workload& workload = workloads.back();
+        const std::vector<u32> expected{0, 1, 2, 0, 2, 3, 1, 2, 3};
+        EXPECT_EQ(workload.faceIndices, expected);
+        EXPECT_NEAR(workload.screenPositions.at(3)[0], 240, 0.01);
+    }
+}
+
+// The longest signature counts, and only what code and data have in common.
+TEST_F(Lists, RecogniseMicrocodes)
+{
+    writeBytes(data, "RSP Gfx ucode nobody knows\n");
+    const auto signature = [&](u32 address, u32 size, std::vector<GBIDescriptor> candidates) {
+        return GBISignature{size, hash(state.rdram.bytes(address, size)), std::move(candidates)};
+    };
+    const GBIDescriptor a{GBIFamily::F3DEX}, b{GBIFamily::F3DEX2}, c{GBIFamily::F3DEX2, true}, other{GBIFamily::S2DEX};
+    const GBIDatabase database{{signature(text, 64, {other}), signature(text, 128, {a, b, c})}, {signature(data, 32, {b, a})}};
+    EXPECT_EQ(identifyMicrocode(state.rdram, text, data, database), b);
+    EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {}), std::nullopt);
+
+    const std::pair<const char*, std::optional<GBIDescriptor>> names[] = {
+        {"RSP Gfx ucode F3DEX.NoN   fifo 2.08  made up\n", c},
+        {"RSP F3DLX 1.22.Rej\n", a},
+        {"RSP S2DEX 1.07\n", other},
+        {"RSP L3DEX 1.23\n", std::nullopt},
+        {"RSP\n", std::nullopt},
+    };
+    for (const auto& [name, expected] : names) {
+        writeBytes(data, name);
+        EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {}), expected) << name;
+    }
+}
+
+// Triangles as the rasteriser gets them, in pieces as its queue has them.
+TEST_F(Lists, HoldRawTriangles)
+{
+    const auto fixed = [](f64 value) { return u32(s32(value * 0x10000)); };
+    List commands{{0x3F10013F, picture},
+                  {0x0F000000 | 50 * 4, 30 * 4 << 16 | 10 * 4},  // with shade, texture and depth, from row 10 to 50
+                  {fixed(40), 0},
+                  {fixed(20), fixed(0.5)},
+                  {0, 0}};
+    List slopes(8);
+    slopes[0] = {100 << 16 | 0, 0};  // red, and the texture's s
+    slopes[4] = {2 << 16 | 0, 0};    // for each row
+    commands = commands + slopes + slopes + List{{0x40000000, 0}, {0x00100000, 0}};
+    write(free, commands);
+    state.runRDPCommands(free, free + 64);
+    state.runRDPCommands(free + 64, free + 128);
+    EXPECT_EQ(state.call.triangleCount, 0);
+    state.runRDPCommands(free + 128, free + u32(commands.size()) * 8);
+    state.fullSync();
+
+    const Workload& workload = workloads.back();
+    EXPECT_EQ(onlyCall(workload).triangleCount, 1);
+    ASSERT_EQ(workload.rdpTriPositions.size(), 3);
+    EXPECT_EQ(workload.rdpTriPositions[0], (Float4{20, 10, 0.5f, 1}));
+    EXPECT_EQ(workload.rdpTriPositions[1], (Float4{40, 50, 0x1p-1f + 40 * 0x1p-11f, 1}));
+    EXPECT_EQ(workload.rdpTriPositions[2][0], 40);
+    EXPECT_FLOAT_EQ(workload.rdpTriColors[1][0], (100 + 40 * 2) / 255.0f);
+    EXPECT_FLOAT_EQ(workload.rdpTriTexcoords[2][0], (100 + 20 * 2) / 16.0f);
+    EXPECT_EQ(workload.framebufferPairs[0].drawColorArea, (FixedRect{20 * 4, 10 * 4, 40 * 4, 50 * 4}));
 }
 
 }

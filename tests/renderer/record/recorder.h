@@ -2,6 +2,7 @@
 #pragma once
 
 #include "renderer/record/extended_commands.h"
+#include "renderer/record/hash.h"
 #include "renderer/record/state.h"
 
 #include <gtest/gtest.h>
