@@ -5,6 +5,7 @@
 #include "renderer/record/hash.h"
 #include "renderer/record/state.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <bit>

@@ -1,0 +1,79 @@
+#include "renderer/record/combiner.h"
+#include "tests/renderer/record/recorder.h"
+
+namespace Vantor {
+
+using namespace list;
+
+using DrawCalls = Recorder;
+
+// What the shaders are told of a draw call's modes.
+TEST_F(DrawCalls, TellShadersWhatTheyNeed)
+{
+    constexpr u32 two_cycles = 0x100000, force_blend = 0x4000;
+    constexpr u32 blend = renderBlendTwoCycleAlpha | renderBlendTwoCycleMemory;
+    constexpr u32 texels = renderUsesTexel0 | renderUsesTexel1;
+    const struct {
+        const char* name;
+        DisplayListCommand mode, combiner;
+        u32 mask, expected;
+    } cases[] = {
+        {"mixes twice with memory by alpha", otherMode(two_cycles, 0x00500000 | force_blend), no_texture, blend,
+         renderBlendTwoCycleAlpha},
+        {"mixes fog with memory first", otherMode(two_cycles, 0xC0500000 | force_blend), no_texture, blend,
+         renderBlendTwoCycleMemory},
+        {"mixes with nothing", otherMode(two_cycles, force_blend), no_texture, blend, 0},
+        {"uses the texture", otherMode(0, 0), one_texture, texels, renderUsesTexel0},
+        {"uses no texture", otherMode(0, 0), no_texture, texels, 0},
+        {"uses what the second cycle calls the other texture", otherMode(two_cycles, 0), combine(0xFFFFFF, 0xFFFE78BC), texels,
+         renderUsesTexel0},
+        {"culls", otherMode(0, 0), no_texture, renderCulling | renderSmoothShading | renderRect | renderUpscale,
+         renderCulling | renderSmoothShading | renderUpscale},
+    };
+    for (const auto& [name, mode, combiner, mask, expected] : cases) {
+        const Workload& workload = record(
+            scene() + List{mode, combiner, geometryMode(0x200000 | cull_back), tile(0, RGBA, Bits16, 8), triangle(0, 1, 2)});
+        EXPECT_EQ(workload.renderParams.at(0).flags & mask, expected) << name;
+        EXPECT_EQ(workload.renderParams[0].ccL, combiner.w0);
+    }
+}
+
+TEST_F(DrawCalls, KnowWhichTexelsTheyReach)
+{
+    constexpr u32 clamp = 2, mirror = 1;
+    const auto draw = [&](u32 line, u32 addressing, u32 mask, u32 size, u32 pixels) {
+        DisplayListCommand descriptor = tile(0, RGBA, Bits16, line);
+        descriptor.w1 |= (addressing << 8 | mask << 4) | (addressing << 8 | mask << 4) << 10;
+        return record(List{colorImage(picture), one_texture, otherMode(0, 0), descriptor,
+                           area(tile_size, 0, 0, 0, (size - 1) * 4, (size - 1) * 4)} +
+                      texRect(0, 0, pixels * 4, pixels * 4));
+    };
+    const auto sampler = [&](const Workload& workload) { return workload.rdpTiles.at(0).nativeSampler; };
+    EXPECT_EQ(sampler(draw(8, 0, 5, 32, 32)), 1);
+    EXPECT_EQ(sampler(draw(8, mirror, 5, 32, 32)), 1 + 3 + 1);
+    EXPECT_EQ(sampler(draw(8, clamp, 5, 32, 32)), 1 + 6 + 2);
+    EXPECT_EQ(sampler(draw(8, clamp, 5, 64, 32)), 0) << "it repeats before it clamps";
+
+    // A texture without edges is as large as what is drawn of it.
+    EXPECT_FALSE(draw(16, mirror, 13, 32, 16).drawCallTiles[0].rawTmem);
+    EXPECT_TRUE(draw(16, mirror, 13, 32, 64).drawCallTiles[0].rawTmem);
+    state.settings.developerMode = true;
+    EXPECT_THAT(draw(16, mirror, 13, 32, 64).warnings.at(0).message, testing::HasSubstr("more bytes than what TMEM can hold"));
+}
+
+TEST_F(DrawCalls, PutTexturesOnRectangles)
+{
+    const auto texcoords = [&](const List& commands) {
+        return record(List{colorImage(picture), one_texture} + commands).rdpTriTexcoords;
+    };
+    const auto corners = texcoords(List{otherMode(0, 0)} + texRect(40, 40, 80, 60));
+    EXPECT_EQ(corners.at(0), (Float2{0, 0}));
+    EXPECT_EQ(corners.at(3), (Float2{10, 5}));
+    const auto copied = texcoords(List{otherMode(0x200000, 0)} + texRect(40, 40, 76, 56, 0, 4096));
+    EXPECT_EQ(copied.at(3), (Float2{10, 5})) << "copies include the last pixel and step four texels";
+    List flipped = texRect(40, 40, 80, 60);
+    flipped[0].w0 |= 0x01000000;
+    EXPECT_EQ(texcoords(List{otherMode(0, 0)} + flipped).at(1), (Float2{0, 10})) << "to the right runs t";
+}
+
+}
