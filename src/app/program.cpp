@@ -37,13 +37,22 @@ static void prepare_game(const RunSettings& settings)
     else std::fprintf(stderr, "--boot: no valid stored ROM, staying in the launcher\n");
 }
 
-static void start_console(PcHost& host, const RunSettings& settings)
+// What nobody expected of the PC, like a folder that can't be looked into.
+[[noreturn]] static void give_up(const std::exception& error)
 {
+    base::report_error(error.what());
+    base::end_program(1);
+}
+
+static void start_console(PcHost& host, const RunSettings& settings)
+try {
     base::name_thread("Game Start Thread");
     if (!miravon::start_devices(host)) base::end_program(1);
     miravon::start_timers();
     prepare_game(settings);
     zarn::run_chosen_game();
+} catch (const std::exception& error) {
+    give_up(error);
 }
 
 // Whatever hangs, the program is gone within two seconds.
@@ -64,7 +73,7 @@ static void start_console(PcHost& host, const RunSettings& settings)
 }
 
 void run_program(const std::vector<std::string>& arguments)
-{
+try {
     // Never destroyed: threads that don't end in time use them until the process is gone.
     const RunSettings& settings = *new RunSettings(read_command_line(arguments));
     PcHost& host = *new PcHost(settings);
@@ -99,6 +108,8 @@ void run_program(const std::vector<std::string>& arguments)
         update_window_mode();
     }
     end(console);
+} catch (const std::exception& error) {
+    give_up(error);
 }
 
 }

@@ -1,0 +1,58 @@
+// How long the player waits for the game's first instruction, beside a program that only opens a window and a sound device.
+
+#include "game/boot/start.h"
+#include "app/program.h"
+#include "base/errors.h"
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+
+#include <SDL.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+static void open_devices_only()
+{
+    SDL_AudioSpec format{};
+    format.freq = 48000;
+    format.format = AUDIO_F32SYS;
+    format.channels = 2;
+    SDL_Init(SDL_INIT_VIDEO | SDL_INIT_AUDIO | SDL_INIT_GAMECONTROLLER);
+    SDL_CreateWindow("", 0, 0, 1600, 1200, SDL_WINDOW_RESIZABLE);
+    SDL_OpenAudioDevice(nullptr, false, &format, nullptr, 0);
+    base::end_program(0);
+}
+
+static void start_game()
+{
+    game::boot_entry.instead = [](u8*, zarn_context*) { base::end_program(0); };
+    dravik::run_program({"--boot"});
+}
+
+// The shortest of some runs, each in a process of its own.
+static double milliseconds(void (*program)())
+{
+    double shortest = 1e9;
+    for (int run = 0; run < 10; ++run) {
+        const auto start = std::chrono::steady_clock::now();
+        const pid_t child = fork();
+        if (child == 0) program();
+        waitpid(child, nullptr, 0);
+        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+        shortest = std::min(shortest, time.count());
+    }
+    return shortest;
+}
+
+int main()
+{
+    std::string folder = std::filesystem::temp_directory_path() / "start-XXXXXX";
+    setenv("XDG_DATA_HOME", mkdtemp(folder.data()), 1);
+    for (const char* driver : {"SDL_VIDEODRIVER", "SDL_AUDIODRIVER"}) setenv(driver, "dummy", 0);
+    const double game = milliseconds(start_game), devices = milliseconds(open_devices_only);
+    std::filesystem::remove_all(folder);
+    std::printf(
+        "start: %.0f ms to the game's first instruction (at most 500), %.0f ms for the PC's devices alone, ratio %.1f\n", game,
+        devices, game / devices);
+}
