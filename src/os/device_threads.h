@@ -52,6 +52,8 @@ public:
     void stop();
 };
 
+void start_sound();  // at the console's usual rate
+
 // Tells the game when the PC has played its sound.
 class SoundClock {
     f64 played = 0;  // bytes that no message has told of

@@ -35,7 +35,7 @@ bool start_devices(Host& host)
 {
     for (Listener& listener : listeners) listener.queue = nullptr;
     started.reset(new Devices{host});
-    osAiSetFrequency(48000);
+    start_sound();
     const std::string error = started->graphics.setup_error();
     if (error.empty()) return true;
     stop_devices();

@@ -18,6 +18,12 @@ GAME_ROUTINE(0x8000BF00, s32, osAiSetFrequency)(u32 wanted)
     return s32(wanted);
 }
 
+void start_sound()
+{
+    last_buffer_size = 0;
+    osAiSetFrequency(48000);
+}
+
 GAME_ROUTINE(0x8000BE70, s32, osAiSetNextBuffer)(Ptr<void> samples, u32 size)
 {
     last_buffer_size = size;
