@@ -57,7 +57,12 @@ static bool run_game(const GameEntry& game)
         base::report_error("Error opening stored ROM! Please restart this program.");
         return false;
     }
-    use_cartridge_code(game.decompress_code(miravon::cartridge));
+    std::vector<u8> code = game.decompress_code(miravon::cartridge);
+    if (code.empty()) {
+        base::report_error("The game's code on the cartridge can't be read.");
+        return false;
+    }
+    use_cartridge_code(std::move(code));
     overlays::init_overlays();
     overlays::load_overlays(boot_code_rom, game.entrypoint_address, boot_code_size);
     miravon::copy_from_cartridge(boot_code_rom, Ptr<void>(game.entrypoint_address), boot_code_size);

@@ -78,6 +78,7 @@ std::shared_ptr<const u8> place_code(CodeHolder& holder)
 Assembly::Assembly(std::size_t function_count, LiveGeneratorInputs inputs) : inputs(std::move(inputs))
 {
     holder.init(runtime().environment());
+    holder.setErrorHandler(this);
     functions.resize(function_count);
 }
 

@@ -7,7 +7,7 @@
 
 namespace N64Zarn {
 
-struct Assembly {
+struct Assembly : asmjit::ErrorHandler {
     LiveGeneratorInputs inputs;
     asmjit::CodeHolder holder;
     std::vector<asmjit::Label> functions;
@@ -19,6 +19,7 @@ struct Assembly {
 
     Assembly(std::size_t function_count, LiveGeneratorInputs inputs);
     asmjit::Label label_of(std::size_t function);
+    void handleError(asmjit::Error, const char*, asmjit::BaseEmitter*) override { failed = true; }
 };
 
 // Every function begins with this frame, so that one description serves exceptions that pass through any of them.

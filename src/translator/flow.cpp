@@ -148,7 +148,6 @@ class FlowAnalysis {
 
     void make_blocks()
     {
-        std::vector<std::pair<s32, u32>> likely_slots;  // with the address where each goes on
         block_at.assign(size, -1);
         if (size == 0) return void(block_for(flow.address));
         for (u32 i = 0; i < size; ++i) {
@@ -158,33 +157,36 @@ class FlowAnalysis {
             flow.blocks.push_back({i, end});
             const Instruction& last = instructions[end - 1];
             if (!last.is_branch() || !last.likely || end == size) continue;
-            likely_slots.emplace_back(flow.blocks.size(), last.target(address_of(end - 1)));
             flow.blocks.push_back({end, end + 1});
+            flow.blocks.back().is_slot = true;
         }
-        const s32 count = s32(flow.blocks.size());
-        auto slot = likely_slots.begin();
-        for (s32 b = 0; b < count; ++b) {
-            if (slot != likely_slots.end() && slot->first == b) {
-                const s32 next = block_for(slot++->second);
-                flow.blocks[std::size_t(b)].next = next;
-            } else link(b, slot != likely_slots.end() && slot->first == b + 1);
-        }
+        for (std::size_t b = 0, count = flow.blocks.size(); b < count; ++b) link(b);
     }
 
-    void link(s32 number, bool has_likely_slot)
+    s32 target_of(u32 index)
     {
-        const u32 end = flow.blocks[std::size_t(number)].end;
+        return block_for(instructions[index].target(address_of(index)), instructions[index].relocation);
+    }
+
+    void link(std::size_t number)
+    {
+        const u32 end = flow.blocks[number].end;
         const Instruction& last = instructions[end - 1];
+        const bool has_slot_block = number + 1 < flow.blocks.size() && flow.blocks[number + 1].is_slot;
         s32 next = -1, taken = -1;
-        if (last.is_always()) next = block_for(last.target(address_of(end - 1)), last.relocation);
+        if (flow.blocks[number].is_slot) next = target_of(end - 2);
+        else if (last.is_always()) next = target_of(end - 1);
         else if (last.is_branch()) {
-            taken = has_likely_slot ? number + 1 : block_for(last.target(address_of(end - 1)));
+            taken = has_slot_block ? s32(number) + 1 : target_of(end - 1);
             next = block_for(address_of(std::min(end + 1, size)));
         } else if (!ends_block(last)) next = block_for(address_of(end));
-        flow.blocks[std::size_t(number)].next = next;
-        flow.blocks[std::size_t(number)].taken = taken;
+        flow.blocks[number].next = next;
+        flow.blocks[number].taken = taken;
         if (const JumpTable* table = flow.table_at(address_of(end - 1)))
-            for (const u32 entry : table->entries) flow.blocks[std::size_t(number)].cases.push_back(block_for(entry));
+            for (const u32 entry : table->entries) {
+                const s32 block = block_for(entry);
+                flow.blocks[number].cases.push_back(block);
+            }
     }
 
     void for_each_successor(const Block& block, const auto& action)

@@ -29,6 +29,7 @@ struct Block {
     u32 loop = 0;               // the number of its allocation
     s32 next = -1, taken = -1;  // blocks where it goes on
     std::vector<s32> cases{};   // the same for each entry of a jump table
+    bool is_slot = false;       // only the delay slot of a likely branch, on the way to where that leads
 
     // Of blocks without instructions: where control leaves the function.
     u32 exit = 0;

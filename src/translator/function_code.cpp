@@ -378,7 +378,8 @@ void FunctionCode::write_block(const Block& block)
     if (block.first == block.end) return write_exit(block);
     next = block.next;
     for (u32 i = block.first; i < block.end; ++i) {
-        if (!flow.instructions[i].has_delay_slot()) run(flow.instructions[i]);
+        if (block.is_slot) run_slot(&flow.instructions[i]);
+        else if (!flow.instructions[i].has_delay_slot()) run(flow.instructions[i]);
         else run_with_slot(i++);
     }
     if (next >= 0) go_on(next);

@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include <optional>
+#include <random>
 
 namespace {
 
@@ -171,6 +172,32 @@ TEST_F(TranslatedMod, EndsTheProgramForWhatCantGoOn)
         ASSERT_TRUE(output.good) << message;
         EXPECT_EXIT(run(output.functions[0]), ExitedWithCode(1), message);
     }
+}
+
+// Whatever the words and relocations are, the game's code becomes some code, and a mod's is refused or translated.
+TEST_F(TranslatedMod, SurvivesAnyCode)
+{
+    std::minstd_rand random(1);
+    const auto any = [&](u32 count) { return u32(random() >> 8) % count; };
+    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
+    for (int i = 0; i < 3000; ++i) {
+        mod.functions.clear();
+        mod.functions_by_address.clear();
+        mod.sections[0].relocations.clear();
+        std::vector<u32> words;
+        for (u32 length = any(40); length > 0; --length) {
+            const u32 branch = 0x10000000 + (any(4) << 26 | any(1 << 10) << 16 | (any(40) - 20) % 0x10000);
+            const u32 word = u32(random()) * 2 ^ u32(random()) >> 8;
+            words.push_back(any(4) == 0 ? branch : any(3) == 0 ? word & 0x03FFFFFF : word);
+            if (any(10) == 0) relocate(u32(words.size()), RelocationType(4 + any(3)), u16(random()), word, word, any(2));
+        }
+        add_function(words);
+        mod.use_lookup_for_all_calls = i % 2;
+        EXPECT_TRUE(translate().good || !mod.use_lookup_for_all_calls) << i;
+    }
+    testing::internal::GetCapturedStdout();
+    testing::internal::GetCapturedStderr();
 }
 
 TEST_F(TranslatedMod, RefusesWhatItCantTranslate)
