@@ -62,8 +62,17 @@ void State::setupUcode(u32 text, u32 data, bool fromTask)
     if (const auto reset = fromTask ? gbi->reset : gbi->resetFromLoad) reset(*this);
 }
 
+// Lists that never sync would fill all memory.
+static bool isTooLarge(const Workload& workload)
+{
+    constexpr u32 most_vertices = 1 << 20, most_draw_calls = 1 << 17;
+    return workload.positions.size() > most_vertices || workload.drawCallCount > most_draw_calls ||
+           workload.loadOperations.size() > most_vertices;
+}
+
 void State::beginDisplayList(u32 address)
 {
+    if (isTooLarge(workload)) startWorkload();
     displayListAddress = address;
     ++displayListCount;
     if (std::exchange(checkRamOnNextList, false)) checkRam();

@@ -81,6 +81,13 @@ TEST_F(WrongLists, EndOrSkip)
     }
 }
 
+TEST_F(WrongLists, MayNeverSync)
+{
+    for (int i = 0; i < 8; ++i) run({list::vertices(free, 64), list::jump(list_start)});
+    EXPECT_LT(state.workload.positions.size(), 1 << 22);
+    expectGoodListDraws("after lists without a sync");
+}
+
 // Commands that are almost right get further than those of one mistake.
 TEST_F(WrongLists, MayHoldAnything)
 {
