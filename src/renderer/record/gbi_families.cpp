@@ -215,21 +215,23 @@ void drawPackedTriangles(State& s, Cursor& c)
     for (; pairs; pairs >>= 8, thirds >>= 4) s.rsp.drawTriangle(pairs & 15, pairs >> 4 & 15, thirds & 15);
 }
 
+constexpr Handlers first_generation =
+    with(rdp_commands, {{0x00, handleExtendedEscape},
+                        {0x06, callList},
+                        {0xB3, setHalf2},
+                        {0xB4, setHalf1},
+                        {0xB8, endList},
+                        {0xB9, [](State& s, Cursor& c) { s.rsp.setOtherModeL(c->p0(0, 8), c->p0(8, 8), c->w1); }},
+                        {0xBA, [](State& s, Cursor& c) { s.rsp.setOtherModeH(c->p0(0, 8), c->p0(8, 8), c->w1); }}});
+
 constexpr Handlers f3d_commands =
-    with(rdp_commands,
-         {{0x00, handleExtendedEscape},
-          {0x01, [](State& s, Cursor& c) { s.rsp.loadMatrix(c->w1, c->p0(16, 8)); }},
+    with(first_generation,
+         {{0x01, [](State& s, Cursor& c) { s.rsp.loadMatrix(c->w1, c->p0(16, 8)); }},
           {0x03, moveMemoryF3D},
           {0x04, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(20, 4) + 1, c->p0(16, 4)); }},
-          {0x06, callList},
-          {0xB3, setHalf2},
-          {0xB4, setHalf1},
           {0xB5, drawQuadrangle<f3d_vertex>},
           {0xB6, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(~c->w1, 0); }},
           {0xB7, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(~0u, c->w1); }},
-          {0xB8, endList},
-          {0xB9, [](State& s, Cursor& c) { s.rsp.setOtherModeL(c->p0(0, 8), c->p0(8, 8), c->w1); }},
-          {0xBA, [](State& s, Cursor& c) { s.rsp.setOtherModeH(c->p0(0, 8), c->p0(8, 8), c->w1); }},
           {0xBB,
            [](State& s, Cursor& c) { s.rsp.setTexture(c->p0(8, 3), c->p0(11, 3), c->p0(0, 8), u16(c->w1 >> 16), u16(c->w1)); }},
           {0xBC, moveWordF3D},
@@ -329,8 +331,18 @@ void setOtherModeL(State& s, Cursor& c) { s.rsp.setOtherModeL(c->p0(0, 8) + 1, f
 void setOtherModeH(State& s, Cursor& c) { s.rsp.setOtherModeH(c->p0(0, 8) + 1, fieldShift(c), c->w1); }
 void setOtherMode(State& s, Cursor& c) { s.rsp.setOtherMode({c->w1, c->p0(0, 24)}); }
 
+constexpr Handlers second_generation = with(rdp_commands, {{0xDD, loadMicrocode},
+                                                           {0xDE, callList},
+                                                           {0xDF, endList},
+                                                           {0xE0, handleExtendedEscape},
+                                                           {0xE1, setHalf1},
+                                                           {0xE2, setOtherModeL},
+                                                           {0xE3, setOtherModeH},
+                                                           {0xEF, setOtherMode},
+                                                           {0xF1, setHalf2}});
+
 constexpr Handlers f3dex2_commands =
-    with(rdp_commands,
+    with(second_generation,
          {{0x01, loadVerticesF3DEX2},
           {0x02, modifyVertex},
           {0x03, cullList},
@@ -348,16 +360,7 @@ constexpr Handlers f3dex2_commands =
           {0xD9, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(c->p0(0, 24), c->w1); }},
           {0xDA, [](State& s, Cursor& c) { s.rsp.loadMatrix(c->w1, c->p0(0, 8) ^ s.rsp.constants.pushMatrix); }},
           {0xDB, moveWordF3DEX2},
-          {0xDC, moveMemoryF3DEX2},
-          {0xDD, loadMicrocode},
-          {0xDE, callList},
-          {0xDF, endList},
-          {0xE0, handleExtendedEscape},
-          {0xE1, setHalf1},
-          {0xE2, setOtherModeL},
-          {0xE3, setOtherModeH},
-          {0xEF, setOtherMode},
-          {0xF1, setHalf2}});
+          {0xDC, moveMemoryF3DEX2}});
 
 constexpr GBIConstants f3dex2_constants{4, 2, 1, 0x200000, 0x200, 0x600};
 
@@ -379,42 +382,26 @@ template <Handler moveWord, u32 index_shift> void moveWordS2DEX(State& s, Cursor
 
 void setObjectRenderMode(State& s, Cursor& c) { s.rsp.setObjectRenderMode(c->w1); }
 
-constexpr Handlers s2dex_commands = with(rdp_commands, {{0x00, handleExtendedEscape},
-                                                        {0x01, drawBackground1Cycle},
-                                                        {0x02, drawBackgroundCopy},
-                                                        {0x06, callList},
-                                                        {0xAF, loadMicrocode},
-                                                        {0xB1, setObjectRenderMode},
-                                                        {0xB3, setHalf2},
-                                                        {0xB4, setHalf1},
-                                                        {0xB8, endList},
-                                                        {0xB9, f3d_commands[0xB9]},
-                                                        {0xBA, f3d_commands[0xBA]},
-                                                        {0xBC, moveWordS2DEX<moveWordF3D, 0>},
-                                                        {0xC1, loadObjectTexture},
-                                                        {0xC2, loadObjectTexture},
-                                                        {0xC3, loadObjectTexture},
-                                                        {0xC4, loadObjectTexture},
-                                                        {0xE4, drawTexRectS2DEX<0xB4>}});
+constexpr Handlers s2dex_commands = with(first_generation, {{0x01, drawBackground1Cycle},
+                                                            {0x02, drawBackgroundCopy},
+                                                            {0xAF, loadMicrocode},
+                                                            {0xB1, setObjectRenderMode},
+                                                            {0xBC, moveWordS2DEX<moveWordF3D, 0>},
+                                                            {0xC1, loadObjectTexture},
+                                                            {0xC2, loadObjectTexture},
+                                                            {0xC3, loadObjectTexture},
+                                                            {0xC4, loadObjectTexture},
+                                                            {0xE4, drawTexRectS2DEX<0xB4>}});
 
-constexpr Handlers s2dex2_commands = with(rdp_commands, {{0x05, loadObjectTexture},
-                                                         {0x06, loadObjectTexture},
-                                                         {0x07, loadObjectTexture},
-                                                         {0x08, loadObjectTexture},
-                                                         {0x09, drawBackground1Cycle},
-                                                         {0x0A, drawBackgroundCopy},
-                                                         {0x0B, setObjectRenderMode},
-                                                         {0xDB, moveWordS2DEX<moveWordF3DEX2, 16>},
-                                                         {0xDD, loadMicrocode},
-                                                         {0xDE, callList},
-                                                         {0xDF, endList},
-                                                         {0xE0, handleExtendedEscape},
-                                                         {0xE1, setHalf1},
-                                                         {0xE2, setOtherModeL},
-                                                         {0xE3, setOtherModeH},
-                                                         {0xE4, drawTexRectS2DEX<0xE1>},
-                                                         {0xEF, setOtherMode},
-                                                         {0xF1, setHalf2}});
+constexpr Handlers s2dex2_commands = with(second_generation, {{0x05, loadObjectTexture},
+                                                              {0x06, loadObjectTexture},
+                                                              {0x07, loadObjectTexture},
+                                                              {0x08, loadObjectTexture},
+                                                              {0x09, drawBackground1Cycle},
+                                                              {0x0A, drawBackgroundCopy},
+                                                              {0x0B, setObjectRenderMode},
+                                                              {0xDB, moveWordS2DEX<moveWordF3DEX2, 16>},
+                                                              {0xE4, drawTexRectS2DEX<0xE1>}});
 
 void resetS2DEX(State& state) { state.rsp.setObjectRenderMode(0); }
 void resetS2DEX2(State& state)

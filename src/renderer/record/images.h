@@ -48,11 +48,9 @@ struct TileDescriptor {
     TileAxis s() const { return {cms, masks, shifts, uls, lrs}; }
     TileAxis t() const { return {cmt, maskt, shiftt, ult, lrt}; }
 
-    // What a part of it takes in texture memory, and how much there is: the upper half may hold the palette.
-    u32 tmemBytes(u32 width, u32 height) const
-    {
-        return ((width << std::min<u32>(siz, Bits16)) >> 1) + (height - 1) * line * 8;
-    }
+    // What texels take in texture memory, and how much there is: the upper half may hold the palette.
+    u32 rowBytes(u32 width) const { return ((width << std::min<u32>(siz, Bits16)) + 1) >> 1; }
+    u32 tmemBytes(u32 width, u32 height) const { return rowBytes(width) + (height - 1) * line * 8; }
     u32 tmemSize(u32 tlut) const { return tlut || isRGBA32() ? 2048 : 4096; }
     u32 texelsPerLine() const { return u32(line) << ((isRGBA32() ? 5 : 4) - siz); }
     friend bool operator==(const TileDescriptor&, const TileDescriptor&) = default;

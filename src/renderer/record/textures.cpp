@@ -8,62 +8,11 @@
 
 namespace Vantor {
 
-// Where a tile's texels lie in texture memory. Those of 32 bits have their other half in its upper part.
-namespace {
-
-struct Texels {
-    u32 start, limit, rowBytes, pitch, rows;
-
-    Texels(const TileDescriptor& tile, u32 width, u32 height, u32 tlut)
-        : start(tile.tmem * 8),
-          limit(tile.tmemSize(tlut)),
-          rowBytes(((width << std::min<u32>(tile.siz, Bits16)) + 1) >> 1),
-          pitch(tile.line * 8),
-          rows(height)
-    {}
-};
-
-}
-
-u64 hashTmemTexture(const Tmem& tmem, const TileDescriptor& tile, u32 width, u32 height, u32 tlut)
-{
-    const Texels texels(tile, width, height, tlut);
-    const u32 parts = tile.isRGBA32() ? 2 : 1;
-    // Rows may overlap, and then there are more of them than memory.
-    if (u64(texels.rowBytes) * texels.rows * parts > Tmem::size) return hash(tmem.bytes());
-
-    struct {
-        u16 width, height, tlut;
-        u8 fmt, siz;
-    } const kind{u16(width), u16(height), u16(tlut), tile.fmt, tile.siz};
-    std::array<u8, sizeof(kind) + Tmem::size + 256 * 2 + 4> content;
-    u8* end = content.data();
-    const auto append = [&](const void* bytes, u32 count) {
-        std::memcpy(end, bytes, 4);
-        end += count;
-    };
-    append(&kind.width, 4);
-    append(&kind.tlut, 4);
-
-    const auto& bytes = tmem.bytes();
-    for (u32 part = 0; part < parts; ++part)
-        for (u32 row = 0; row < texels.rows; ++row) {
-            const u32 place = texels.start + row * texels.pitch, swap = row % 2 * 4;
-            for (u32 i = 0; i < texels.rowBytes; i += 4)
-                append(&bytes[part * Tmem::half + ((place + i) ^ swap) % texels.limit], std::min(4u, texels.rowBytes - i));
-        }
-
-    const PaletteArea palette(tile);
-    for (u32 i = 0; tlut && i < palette.size; i += 8) append(&bytes[palette.start + i], 2);
-    return hash({content.data(), end});
-}
-
 u64 uniformLoadKey(const Tmem& tmem, const TileDescriptor& tile, u32 width, u32 height, u32 tlut)
 {
-    const Texels texels(tile, width, height, tlut);
-    const u32 start = texels.start % texels.limit;
-    const u64 length = height ? u64(height - 1) * texels.pitch + (texels.rowBytes + 7) / 8 * 8 : 0;
-    if (length == 0 || start + length > texels.limit) return 0;
+    const u32 limit = tile.tmemSize(tlut), start = tile.tmem * 8 % limit;
+    const u64 length = height ? (tile.tmemBytes(width, height) + 7) / 8 * 8 : 0;
+    if (length == 0 || start + length > limit) return 0;
 
     struct {
         u32 load, otherHalf, palette, tlut;

@@ -1,25 +1,13 @@
-// Textures are known by a hash of what the game loaded. Whatever has the same hash is decoded, or replaced, once.
+// Which textures the GPU needs. Those of the same hash are decoded, or replaced, once.
 #pragma once
 
-#include "renderer/record/tmem.h"
+#include "renderer/record/texture_hash.h"
 
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
 namespace Vantor {
-
-// How a tile's numbers choose colours from the palette: the other mode's bits.
-enum PaletteMode : u32 { NoPalette = 0, PaletteRGBA16 = 0x8000, PaletteIA16 = 0xC000 };
-
-// Where the colours of a tile's numbers lie, each four times.
-struct PaletteArea {
-    u32 start, size;
-
-    explicit PaletteArea(const TileDescriptor& tile)
-        : start(tile.siz == Bits4 ? Tmem::half + tile.palette * 128 : Tmem::half), size(tile.siz == Bits4 ? 128 : Tmem::half)
-    {}
-};
 
 // What the texture cache needs to make a texture that it doesn't have yet.
 struct TextureUpload {
@@ -30,9 +18,6 @@ struct TextureUpload {
     bool decode = false;   // make colours of the tile; else keep the bytes as they are
     std::vector<u8> tmem;  // none for a texture that only a replacement can give
 };
-
-// Texture packs name their pictures by it, so it must never change.
-u64 hashTmemTexture(const Tmem& tmem, const TileDescriptor& tile, u32 width, u32 height, u32 tlut);
 
 // Names one load, or one for each part, that wrote all that a tile reads; 0 if there were more. It is found much faster than
 // the hash, and means the same as long as the loads keep their numbers.

@@ -76,4 +76,22 @@ TEST_F(Textures, ComeBackFromTextureMemory)
     std::filesystem::remove(file);
 }
 
+// Texture packs name their pictures by these.
+TEST_F(Textures, KeepTheirNames)
+{
+    for (u32 i = 0; i < 4096; ++i) writeByte(texels + i, u8(i * i));
+    const auto name = [&](u8 fmt, u8 siz, u32 tlut) {
+        TileDescriptor tile{fmt, siz, 8};
+        LoadOperation load{LoadOperation::Tile, tile, {texels, fmt, siz, u16(64 << 1 >> siz)}};
+        load.tile.lrs = u16((load.image.width - 1) * 4);
+        load.tile.lrt = 15 * 4;
+        Tmem tmem;
+        tmem.load(state.rdram, load, 1);
+        return hashTmemTexture(tmem, tile, load.image.width, 16, tlut);
+    };
+    EXPECT_EQ(name(RGBA, Bits16, NoPalette), 0xBB142BA515AF0668);
+    EXPECT_EQ(name(RGBA, Bits32, NoPalette), 0xFB768D1BAB63114A);
+    EXPECT_EQ(name(ColorIndex, Bits8, PaletteRGBA16), 0x1E3C1325518D0569);
+}
+
 }

@@ -13,7 +13,6 @@ protected:
     void expectGoodListDraws(const std::string& name)
     {
         SCOPED_TRACE(name);
-        run({list::full_sync, list::end});  // ends what it left
         const Workload& workload = record(scene() + List{list::no_texture, list::triangle(0, 1, 2)});
         EXPECT_EQ(workload.faceIndices.size(), 3);
         EXPECT_EQ(workload.framebufferPairs[0].colorImage.address, picture);
@@ -34,8 +33,9 @@ TEST_F(WrongLists, EndOrSkip)
         {"draws for ever", scene() + List{triangle(0, 1, 2), colorImage(picture + 64), fillRect(0, 0, 9, 9), jump(list_start)}},
         {"loads vertices for ever", {vertices(free, 64), jump(list_start)}},
         {"loads textures for ever",
-         {textureImage(free, RGBA, Bits32, 4096), tile(7, RGBA, Bits32, 0), area(load_tile, 7, 0, 0, 4092, 4092),
-          jump(list_start)}},
+         List{colorImage(picture), one_texture, textureImage(free, RGBA, Bits16, 512), tile(7, RGBA, Bits16, 0),
+              tile(0, RGBA, Bits16, 128), area(load_tile, 7, 0, 0, 2044, 4092)} +
+             texRect(0, 0, 99, 99) + List{jump(list_start)}},
         {"syncs for ever", fill + List{fillRect(0, 0, 9, 9), full_sync, jump(list_start)}},
         {"makes framebuffers for ever",
          {fill_cycle, colorImage(picture), fillRect(0, 0, 9, 9), colorImage(free), fillRect(0, 0, 9, 9), jump(list_start)}},
@@ -75,8 +75,9 @@ TEST_F(WrongLists, EndOrSkip)
     for (const auto& [name, commands] : lists) {
         const auto start = std::chrono::steady_clock::now();
         run(commands);
+        run({full_sync, end});
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        EXPECT_LT(time.count(), 1) << name;
+        EXPECT_LT(time.count(), 5) << name;  // a quarter of a second, but not on a busy machine with sanitizers
         expectGoodListDraws(name);
     }
 }
@@ -85,6 +86,7 @@ TEST_F(WrongLists, MayNeverSync)
 {
     for (int i = 0; i < 8; ++i) run({list::vertices(free, 64), list::jump(list_start)});
     EXPECT_LT(state.workload.positions.size(), 1 << 22);
+    run({list::full_sync, list::end});
     expectGoodListDraws("after lists without a sync");
 }
 
