@@ -1,6 +1,6 @@
 #include "renderer/record/workload.h"
 
-#include <cstring>
+#include <cmath>
 
 namespace Vantor {
 
@@ -19,11 +19,6 @@ template <class Action> static void forEachVertexList(Workload& workload, const 
     action(workload.lookAtIndices);
     action(workload.transformedPositions);
     action(workload.screenPositions);
-}
-
-void Workload::addVertices(u32 count)
-{
-    forEachVertexList(*this, [&](auto& list) { list.resize(list.size() + count); });
 }
 
 u32 Workload::copyVertex(u32 vertex)

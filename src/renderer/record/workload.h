@@ -264,7 +264,6 @@ struct Workload {
     bool addFramebufferPair(const Image& colorImage, u32 depthImage);  // false when the last one was still empty
     FramebufferPair& pair() { return framebufferPairs.back(); }
 
-    void addVertices(u32 count);
     u32 copyVertex(u32 vertex);
 };
 

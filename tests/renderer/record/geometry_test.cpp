@@ -1,3 +1,4 @@
+#include "renderer/record/maths.h"
 #include "tests/output_of.h"
 #include "tests/renderer/record/recorder.h"
 
@@ -86,6 +87,16 @@ TEST_F(Geometry, TakesProjectionsApart)
                               list::vertices(0x8200, 3), list::triangle(0, 1, 2)});
     EXPECT_LT(difference(workload.viewTransforms.back(), camera), 1e-3f);
     EXPECT_LT(difference(workload.projTransforms.back(), lens), 1e-3f);
+}
+
+TEST(Colors, ArePackedAsTheConsoleHasThem)
+{
+    EXPECT_EQ(colorToRGBA8({0.5f, 1.2f, -0.1f, 1}), 0x80FF00FF);
+    EXPECT_EQ(colorToRGBA8(colorFromRGBA8(0x01234567)), 0x01234567);
+    EXPECT_EQ(colorToRGBA8(colorFromRGBA5551(0xF83F)), 0xFF00FFFF);
+    EXPECT_EQ(decodeDepth16(0), 0);
+    EXPECT_EQ(decodeDepth16(0xFFFF), 1);
+    EXPECT_FLOAT_EQ(decodeDepth16(0x2000), 0x20000 / 262143.0f) << "halfway, where the bits become finer";
 }
 
 }
