@@ -63,13 +63,6 @@ struct EmptyHost : Host {
 
 }
 
-// What the demonstration cartridge has no code for does nothing.
-static void silence_missing_routines()
-{
-    for (const RoutineBase* routine = RoutineBase::first; routine; routine = routine->next)
-        if (routine->origin == Origin::Cartridge) routine->instead = [](u8*, zarn_context* cpu) { cpu->r[reg::v0] = 0; };
-}
-
 static void load_boot_segment()
 {
     copy_from_cartridge(0x1000, Ptr<void>(0x80000400), 1 << 20);
@@ -86,7 +79,6 @@ int main()
     miravon::cartridge = image;
     game::register_sections();
     zarn::overlays::init_overlays();
-    silence_missing_routines();
     dravik::frame_rate_hook = [] { return 60u; };
     game::game_frame.instead = timed<game::game_frame, 1>;
     game::wait_next_frame.instead = timed<game::wait_next_frame, -1>;

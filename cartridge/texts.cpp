@@ -12,8 +12,24 @@ constexpr u32 group_count = 64, texts_in_group = 24;
 constexpr u32 option_count = 21, values_of_option = 10;
 
 static const std::map<u32, const char*> texts = {
-    {28, "%s"},  {37, "%s"},  {143, "%s"}, {145, "%s"},    {146, "%s"}, {198, "%d %s"},
-    {199, "%s"}, {201, "%d"}, {205, "%d"}, {206, "%d/%d"}, {222, "%s"}, {223, "%s"},
+    {28, "%s"},
+    {32, "The demonstration cartridge"},
+    {37, "%s"},
+    {124, "Controller "},
+    {125, " is missing. Connect it to port "},
+    {126, ". Players: "},
+    {127, ""},
+    {128, ""},
+    {143, "%s"},
+    {145, "%s"},
+    {146, "%s"},
+    {198, "%d %s"},
+    {199, "%s"},
+    {201, "%d"},
+    {205, "%d"},
+    {206, "%d/%d"},
+    {222, "%s"},
+    {223, "%s"},
 };
 
 // Texts with their places, which become known after the tables.

@@ -17,7 +17,7 @@ struct FakeHost : miravon::Host {
 
     // What it answers.
     miravon::renderer::SetupResult setup_result = miravon::renderer::SetupResult::Success;
-    std::function<void()> draw = [] {};  // takes as long as drawing does
+    std::function<void(const miravon::OSTask& task)> draw = [](const miravon::OSTask&) {};  // takes as long as drawing does
     miravon::Microcode* microcode = nullptr;
     std::atomic<u32> frames_remaining = 0;
     std::optional<miravon::HostInput> inputs[4];
@@ -30,7 +30,7 @@ struct FakeHost : miravon::Host {
         miravon::renderer::SetupResult get_setup_result() const override { return host.setup_result; }
         u32 get_chosen_api() const override { return 2; }
         void update_config(const miravon::renderer::GraphicsConfig&) override {}
-        void send_dl(const miravon::OSTask& task) override { host.draw(), host.display_lists.push(task); }
+        void send_dl(const miravon::OSTask& task) override { host.draw(task), host.display_lists.push(task); }
         void send_dummy_workload(Ptr<void> framebuffer) override { host.blank_pictures.push(framebuffer); }
         void update_screen(const miravon::VideoRegisters& registers) override { host.screens.push(registers); }
         u32 get_display_framerate() const override { return 144; }

@@ -23,6 +23,9 @@ inline void (*pause_rewind_hook)(bool paused) = [](bool) {};
 inline void (*reset_rewind_hook)() = [] {};
 inline void (*rewind_frame_hook)() = [] {};
 
+// How many of the computer's cars the player wishes for can drive against more than two players.
+inline s32 (*race_players_setup_hook)(s32 wished) = [](s32) { return 0; };
+
 inline void (*split_screen_state_hook)() = [] {};
 inline bool (*race_position_hook)(bool shown) = [](bool shown) { return shown; };
 

@@ -1,14 +1,17 @@
 // Routines that are called from C++ but not written yet. The player's cartridge brings them.
 
-#include "game/core/frame.h"
+#include "game/battle/battle.h"
 #include "game/core/game_loop.h"
 #include "game/core/nodes.h"
+#include "game/core/paks.h"
 #include "game/core/rumble.h"
-#include "game/hud/hud.h"
-#include "game/hud/text.h"
+#include "game/frontend/screens.h"
 #include "game/race/race.h"
+#include "game/race/settings.h"
+#include "game/scene/views.h"
 #include "game/sound/groups.h"
 #include "game/sound/services.h"
+#include "game/sound/system.h"
 #include "game/vehicle/car.h"
 #include "game/vehicle/simulation.h"
 
@@ -17,27 +20,10 @@ namespace game {
 CARTRIDGE_ROUTINE(0x8009002C, node_find_parent);
 CARTRIDGE_ROUTINE(0x8008FFD0, node_find_prev_sibling);
 
-CARTRIDGE_ROUTINE(0x800B73E4, init_frame_callbacks);
-
-CARTRIDGE_ROUTINE(0x800CDEEC, init_race_globals);
-CARTRIDGE_ROUTINE(0x800DE45C, init_audio_settings);
-CARTRIDGE_ROUTINE(0x800C77C4, init_default_setting_bytes);
-CARTRIDGE_ROUTINE(0x800C8B8C, start_sound_system);
-CARTRIDGE_ROUTINE(0x800205E4, set_sound_hw_flag);
-CARTRIDGE_ROUTINE(0x800A43FC, detect_pak_changes);
-
-CARTRIDGE_ROUTINE(0x800CA3B4, update_game_mode);
-CARTRIDGE_ROUTINE(0x800FD238, dispatch_screen);
 CARTRIDGE_ROUTINE(0x800DB81C, update_race_flow);
 CARTRIDGE_ROUTINE(0x800FBF88, race_frame);
 CARTRIDGE_ROUTINE(0x800E6AF8, sim_tick);
-
-CARTRIDGE_ROUTINE(0x800F733C, run_hud_element_callbacks);
-CARTRIDGE_ROUTINE(0x800B0868, game_objects_update);
-CARTRIDGE_ROUTINE(0x800B82C8, views_reset_all);
-CARTRIDGE_ROUTINE(0x800B811C, views_update);
-CARTRIDGE_ROUTINE(0x800B37E8, start_hud_element_group);
-CARTRIDGE_ROUTINE(0x800B358C, unlink_hud_elements);
+CARTRIDGE_ROUTINE(0x800B7A40, view_icons_update);
 
 CARTRIDGE_ROUTINE(0x800C1A00, moving_object_velocity);
 CARTRIDGE_ROUTINE(0x800CF06C, car_ground_contact);
@@ -46,20 +32,73 @@ CARTRIDGE_ROUTINE(0x800BCEE4, wheel_orientation_update);
 CARTRIDGE_ROUTINE(0x800BCBB8, wheel_contact_update);
 CARTRIDGE_ROUTINE(0x800CF604, car_is_in_play);
 
-CARTRIDGE_ROUTINE(0x80094EC8, register_2d_element);
-CARTRIDGE_ROUTINE(0x800B42F0, select_font_locked);
-CARTRIDGE_ROUTINE(0x800B4200, select_font, s2);
-CARTRIDGE_ROUTINE(0x800B41C0, set_font_fixed_width);
-CARTRIDGE_ROUTINE(0x800B65B4, set_text_depth);
-CARTRIDGE_ROUTINE(0x800B74A0, set_text_color);
-CARTRIDGE_ROUTINE(0x800B7360, set_text_rgba);
-CARTRIDGE_ROUTINE(0x800BE9E8, draw_text_formatted);
-CARTRIDGE_ROUTINE(0x800B6788, render_text_glyphs, s2, s0);
-CARTRIDGE_ROUTINE(0x800B6748, reset_text_state, a0, a1, a2, a3, t0, t1, t2);
+CARTRIDGE_ROUTINE(0x800DB1E0, run_settings_screen);
+CARTRIDGE_ROUTINE(0x800D91A0, run_controls_screen);
+CARTRIDGE_ROUTINE(0x800D7634, run_sound_screen);
+CARTRIDGE_ROUTINE(0x800B8C14, screen_position_menu_update);
+
+CARTRIDGE_ROUTINE(0x800B4818, store_save_setting);
+CARTRIDGE_ROUTINE(0x800C7308, pak_file_release);
+CARTRIDGE_ROUTINE(0x800A3424, set_note_in_use);
+CARTRIDGE_ROUTINE(0x800DE20C, pak_message_loop);
 
 CARTRIDGE_ROUTINE(0x8001536C, push_sound_group);
 CARTRIDGE_ROUTINE(0x800154A4, pop_sound_group);
 CARTRIDGE_ROUTINE(0x800156E8, start_group_song);
 CARTRIDGE_ROUTINE(0x80018E2C, song_stop);
+
+}
+
+namespace game::battle {
+
+CARTRIDGE_ROUTINE(0x80391B00, mode_overlay_view_icons);
+
+}
+
+namespace game::frontend {
+
+CARTRIDGE_ROUTINE(0x80394058, run_records_screen);
+CARTRIDGE_ROUTINE(0x8039842C, run_profile_screen);
+CARTRIDGE_ROUTINE(0x80399D10, run_mode_select_screen);
+CARTRIDGE_ROUTINE(0x8039C140, run_series_screen);
+CARTRIDGE_ROUTINE(0x8038E5DC, run_race_options_screen);
+CARTRIDGE_ROUTINE(0x803A1EAC, run_car_setup_screen);
+CARTRIDGE_ROUTINE(0x8039C910, run_unlockable_options_screen);
+
+}
+
+// The demonstration cartridge has no code for these either, but comes by them. So far it has no sound, no paks and no race.
+
+namespace game {
+
+GAME_STAND_IN(0x800205E4, void, set_sound_hw_flag)() {}
+GAME_STAND_IN(0x800A5D34, void, sound_system_startup)(u8, s32, s32) {}
+GAME_STAND_IN(0x800A4C54, void, sound_shutdown)() {}
+GAME_STAND_IN(0x80092360, s32, start_sound)(s32, u32, s32, u8) { return -1; }
+
+GAME_STAND_IN(0x800992AC, void, sound_thread)(u32)
+{
+    create_queue(sound_thread_queue, Ptr<Message>(0x80142B70), s32(sound_commands.size()));
+    for (;;) receive(sound_thread_queue).as<SoundCommand>()->in_use = 0;
+}
+
+GAME_STAND_IN(0x800A4508, void, start_pak_thread)(Ptr<ShowPakMessage>) {}
+GAME_STAND_IN(0x800A377C, void, service_controller_paks)(s32, s32) {}
+GAME_STAND_IN(0x800A3508, s32, bytes_to_pak_pages)(u32 bytes) { return s32(bytes + 255) / 256; }
+GAME_STAND_IN(0x800A43FC, void, detect_pak_changes)() {}
+GAME_STAND_IN(0x800C813C, void, pak_scan_game_notes)(s32, s32) {}
+GAME_STAND_IN(0x800B55FC, void, write_dirty_pak_notes)(s32) {}
+
+GAME_STAND_IN(0x800B0868, void, game_objects_update)() {}
+GAME_STAND_IN(0x800B61FC, void, update_countdown_display)(s32) {}
+GAME_STAND_IN(0x800FD024, void, run_demo_race_state)() { request_game_state(state_boot_screen); }
+
+}
+
+namespace game::frontend {
+
+GAME_STAND_IN(0x8038A400, void, check_controller_paks)() { request_game_state(state_start_screen); }
+GAME_STAND_IN(0x80390418, void, run_main_menu_screen)() { request_game_state(state_start_screen); }
+GAME_STAND_IN(0x803990D0, void, run_pak_manager_screen)() { request_game_state(state_pak_check); }
 
 }

@@ -1,19 +1,14 @@
-#include "cartridge/image.h"
+#include "tests/game/boot.h"
+
 #include "game/boot/scheduler.h"
-#include "game/boot/screen.h"
-#include "game/boot/start.h"
 #include "game/core/controllers.h"
 #include "game/core/frame.h"
-#include "game/core/game_loop.h"
-#include "game/hooks.h"
 #include "game/scene/flat.h"
 #include "game/sound/services.h"
-#include "os/cartridge.h"
+#include "game/sound/system.h"
 #include "tests/game/game.h"
-#include "tests/host.h"
 
 #include <future>
-#include <list>
 #include <set>
 
 using namespace game;
@@ -83,61 +78,19 @@ GAME_ROUTINE(0x80900508, void, start_sound)()
 
 }
 
-namespace {
-
-// What the demonstration cartridge has no code for does nothing.
-class Boot : public Game {
-    std::list<Instead> silent;
-    std::vector<u8> image;
-
-protected:
-    FakeHost host;
-
-    void SetUp() override
-    {
-        Game::SetUp();
-        for (const RoutineBase* routine = RoutineBase::first; routine; routine = routine->next)
-            if (routine->origin == Origin::Cartridge && !routine->instead)
-                silent.emplace_back(*routine, [](u8*, zarn_context* cpu) { cpu->r[reg::v0] = 0; });
-        model(draw_frame, models::note_frame);
-
-        image = cartridge::build_image();
-        miravon::cartridge = image;
-        host.connected[0].connected_device = ConnectedDevice::Controller;
-        host.inputs[0] = HostInput{.buttons = 0x8000};
-        game_is_running = true;
-        ASSERT_TRUE(start_devices(host));
-    }
-
-    void TearDown() override
-    {
-        game_is_running = false;
-        stop_devices();
-        miravon::cartridge = {};
-        dravik::frame_rate_hook = [] { return 30u; };
-        silent.clear();
-        Game::TearDown();
-    }
-
-    void run_frames()
-    {
-        frames.clear();
-        enough_frames = {};
-        start_memory();
-        copy_from_cartridge(0x1000, Ptr<void>(0x80000400), 1 << 20);
-        tv_type = Television::Ntsc;
-        Global<u32>(0x80000318) = 8 << 20;
-        boot_entry();
-        EXPECT_EQ(enough_frames.get_future().wait_for(10s), std::future_status::ready);
-        EXPECT_TRUE(stop_threads(2s));
-    }
-};
-
+static void run_frames()
+{
+    frames.clear();
+    enough_frames = {};
+    boot();
+    EXPECT_EQ(enough_frames.get_future().wait_for(10s), std::future_status::ready);
+    EXPECT_TRUE(stop_threads(2s));
 }
 
 TEST_F(Boot, FramesFollowEachOther)
 {
-    host.draw = [] { std::this_thread::sleep_for(1ms); };
+    const Instead drawing(draw_frame, models::note_frame.entry);
+    host.draw = [](const OSTask&) { std::this_thread::sleep_for(1ms); };
     static u32 rate;
     dravik::frame_rate_hook = [] { return rate; };
     for (const u32 next_rate : {30, 60, 120}) {
@@ -171,7 +124,7 @@ TEST_F(Boot, FramesFollowEachOther)
 
 TEST_F(Boot, SoundLibraryIsServed)
 {
-    model(start_sound_system, models::start_sound);
+    const Instead drawing(draw_frame, models::note_frame.entry), sound(sound_system_startup, models::start_sound.entry);
     host.microcode = [](u8*, u32) { return task_done; };
     sound_frames = bytes_read = 0;
     run_frames();

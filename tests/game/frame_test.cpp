@@ -18,12 +18,11 @@ namespace models {
 
 using namespace game;
 constexpr Section section = Section::Added;
-extern Routine<void()> count_frame, tick, fill_callbacks;
+extern Routine<void()> count_frame, tick;
 extern Routine<void(u32)> main_thread, logic_thread;
 
 GAME_ROUTINE(0x80900300, void, count_frame)() { ++frames_counted; }
 GAME_ROUTINE(0x80900304, void, tick)() { ++retrace_count; }
-GAME_ROUTINE(0x80900308, void, fill_callbacks)() { Global<u8>(0x801147C4) = 1; }
 
 // Takes each frame and wakes the logic more often than it has to.
 GAME_ROUTINE(0x8090030C, void, main_thread)(u32)
@@ -59,11 +58,10 @@ GAME_ROUTINE(0x80900310, void, logic_thread)(u32)
 TEST_F(Game, FramesReadTheControllers)
 {
     model(game_clock_update, models::tick);
-    model(init_frame_callbacks, models::fill_callbacks);
     create_queue(main_queue, Ptr<Message>(free_memory), 8);
     create_queue(wake_queue, Ptr<Message>(free_memory + 0x20), 8);
     create_lock(controller_lock, Ptr<Message>(free_memory + 0x40));
-    frame_callbacks[9] = models::count_frame;
+    register_frame_callback(models::count_frame);
     frames_counted = 0;
 
     ticks_per_second = 60;

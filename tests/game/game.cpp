@@ -125,6 +125,7 @@ void make_font()
     const Ptr<Ptr<Font>> slot{free_memory};
     *slot = Ptr<Font>(free_memory + 0x10);
     resource_table[0].data = slot;
+    resource_table[0].storage = Storage::Movable;
     Font& made = **slot;
     made.height = 10, made.line_gap = 2, made.space_width = 6, made.letter_spacing = 1, made.glyphs = 94;
     for (s32 i = 0; i < 94; ++i) {

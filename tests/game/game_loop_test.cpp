@@ -4,8 +4,10 @@
 #include "game/core/frame.h"
 #include "game/core/game_loop.h"
 #include "game/core/picture.h"
+#include "game/hud/hud.h"
 #include "game/race/race.h"
 #include "game/scene/flat.h"
+#include "game/scene/views.h"
 #include "tests/game/game.h"
 
 using namespace game;
@@ -119,6 +121,7 @@ TEST_F(GameLoop, ShowsAnOverlayWhenNobodyPlays)
 TEST_F(GameLoop, WarnsOfAMissingController)
 {
     cartridge::write_to_memory();
+    requested_state_flags = 0;
     make_font();
     const Ptr<Text> texts{free_memory + 0x8000};
     text_bank_strings = texts;

@@ -31,7 +31,7 @@ TEST_F(Devices, DrawBetweenTheTwoMessages)
 {
     listen();
     base::Semaphore may_draw;
-    host.draw = [&] { may_draw.acquire(); };
+    host.draw = [&](const OSTask&) { may_draw.acquire(); };
     task->type = graphics_task;
     task->data = Ptr<void>(0x80123456);
     osSpTaskStartGo(task);
@@ -132,7 +132,7 @@ TEST_F(Devices, PlaySoundFromTheGamesMemoryOnly)
 
 TEST_F(Devices, StopAtOnceWithMuchLeftToDraw)
 {
-    host.draw = [] { std::this_thread::sleep_for(20ms); };
+    host.draw = [](const OSTask&) { std::this_thread::sleep_for(20ms); };
     task->type = graphics_task;
     for (int i = 0; i < 1000; ++i) osSpTaskStartGo(task);
     const auto start = std::chrono::steady_clock::now();

@@ -44,7 +44,6 @@ constexpr Global<Deflection[port_count]> stick_ranges{0x80149AF8};  // the large
 
 // The input of the current frame.
 constexpr Global<u32[port_count]> frame_pressed{0x80156998};
-constexpr Global<u32[port_count]> frame_held{0x80156978};
 constexpr Global<u32[port_count]> frame_repeated{0x80143A00};
 constexpr Global<Vec2[port_count]> frame_sticks{0x80156958};
 
@@ -251,6 +250,22 @@ GAME_ROUTINE(0x800C997C, void, update_player_inputs)()
         const bool plays = port != no_port && i < player_count;
         player.input = plays ? Input{frame_pressed[port], frame_held[port], frame_repeated[port], frame_sticks[port]} : Input{};
     }
+}
+
+GAME_ROUTINE(0x800B6024, void, clear_controller_state)()
+{
+    const Lock lock(controller_lock);
+    for (s32 port = 0; port < port_count; ++port) {
+        collected_buttons[port] = frame_pressed[port] = frame_held[port] = frame_repeated[port] = 0;
+        frame_sticks[port] = {0, 0};
+    }
+    menu_input_pressed = menu_input_held = menu_input_repeat = 0;
+}
+
+GAME_ROUTINE(0x800B6138, void, reset_player_inputs)()
+{
+    clear_controller_state();
+    for (s32 i = 0; i < player_count; ++i) player_inputs[i].input = {};
 }
 
 GAME_ROUTINE(0x800C9590, f32, scale_and_clamp, a0, f12, f14)(s32 value, f32 limit, f32 divisor)

@@ -1,6 +1,7 @@
 // What the players do with their controllers, frame by frame.
 #pragma once
 
+#include "game/core/paks.h"
 #include "game/core/vector.h"
 #include "os/messages.h"
 
@@ -18,6 +19,9 @@ struct Input {
 enum class PedalSource : u32 { StickY = 19, AnalogLeft = 21, AnalogRight = 22, StickYToo = 25 };
 enum class Steering : u32 { DeadZone = 25 };  // any other: little in the middle, more at the sides
 
+// The game's own names for what the player presses.
+constexpr u32 button_a = 0x1, button_start = 0x2, button_b = 0x4;
+
 struct PlayerInputRecord {
     Small<u8> car;
     Small<u8> port;  // no_port without a controller
@@ -30,7 +34,7 @@ struct PlayerInputRecord {
     GAP(0x34, 0x3C)
     u32 air_steering;
     GAP(0x40, 0x48)
-    Ptr<void> save_profile;
+    ProfileReference save_profile;  // null without one
 };
 static_assert(sizeof(PlayerInputRecord) == 76);
 
@@ -46,11 +50,13 @@ inline constexpr Global<u32> menu_input_repeat{0x80149784};
 inline constexpr Global<u32> last_input_tick{0x80111958};
 
 extern Routine<void()> update_player_inputs, update_controller_records;
+extern Routine<void()> reset_player_inputs, clear_controller_state;  // as if nobody pressed anything
 
 constexpr s32 port_count = 4;
 constexpr s32 all_ports = -1;
-extern Routine<void(s32 port, u8 on)> set_player_flag_a;  // whether a controller may use the menus
-extern Routine<void(s32 port, u8 on)> set_player_flag_b;  // whether its stick acts as buttons too
+inline constexpr Global<u32[port_count]> frame_held{0x80156978};  // in the current frame, by port
+extern Routine<void(s32 port, u8 on)> set_player_flag_a;          // whether a controller may use the menus
+extern Routine<void(s32 port, u8 on)> set_player_flag_b;          // whether its stick acts as buttons too
 
 // What the ports say. The simulation thread reads them with each tick.
 struct ControllerState {

@@ -10,6 +10,8 @@
 #include "game/sound/services.h"
 #include "game/vehicle/simulation.h"
 
+#include <algorithm>
+
 namespace game {
 
 constexpr Global<GameMessage> wake_message{0x80142D90};
@@ -21,6 +23,7 @@ constexpr Global<u8> frame_pending{0x80035472};
 
 constexpr Global<Ptr<GraphicsCommand>> frame_commands{0x801497F4};
 
+constexpr Global<Ptr<void()>[10]> frame_callbacks { 0x801551E8 };
 constexpr Global<u8> callbacks_ready{0x801147C4};
 
 // For the drawing.
@@ -58,9 +61,23 @@ void start_frame_at_once()
     update_player_inputs();
 }
 
+GAME_ROUTINE(0x800B73E4, void, init_frame_callbacks)()
+{
+    if (callbacks_ready) return;
+    callbacks_ready = 1;
+    for (Ptr<void()>& callback : frame_callbacks) callback = nullptr;
+}
+
+GAME_ROUTINE(0x800B7438, void, register_frame_callback)(Ptr<void()> callback)
+{
+    init_frame_callbacks();
+    const auto place = std::ranges::find_if(frame_callbacks, [](const Ptr<void()>& taken) { return !taken; });
+    if (place != frame_callbacks.end()) *place = callback;
+}
+
 GAME_ROUTINE(0x800C9528, void, run_frame_callbacks)()
 {
-    if (!callbacks_ready) init_frame_callbacks();
+    init_frame_callbacks();
     for (const Ptr<void()>& callback : frame_callbacks)
         if (callback) callback();
 }

@@ -12,7 +12,8 @@ extern Routine<void()> wait_next_frame;
 // For a frame after a change of state: what the last one drew is dropped, and the clock stands still.
 void start_frame_at_once();
 
-inline constexpr Global<Ptr<void()>[10]> frame_callbacks { 0x801551E8 };
+// What else runs at the start of each frame, from now on. There is room for ten.
+extern Routine<void(Ptr<void()> callback)> register_frame_callback;
 extern Routine<void()> init_frame_callbacks, run_frame_callbacks;
 
 constexpr s32 frame_thread_id = 7;

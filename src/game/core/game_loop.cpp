@@ -4,22 +4,23 @@
 #include "game/core/controllers.h"
 #include "game/core/frame.h"
 #include "game/hooks.h"
+#include "game/hud/hud.h"
+#include "game/hud/text.h"
 #include "game/library/format.h"
 #include "game/library/memory.h"
 #include "game/race/race.h"
 #include "game/scene/flat.h"
+#include "game/scene/views.h"
 
 namespace game {
 
-constexpr u32 screen_states = 0x7C03FFFE;
 constexpr u32 race_states = 0x03FC0000;
 constexpr Global<u32> frame_counter{0x80142AFC};
 
 // Shown when nobody has touched a controller for long.
 constexpr f32 idle_time = 300;
 constexpr u32 states_without_idling = 0x4000000F;
-constexpr Global<ElementGroup> idle_overlay{0x801146E8};
-constexpr Ptr<void> idle_overlay_descriptor{0x801146C4};
+constexpr Global<ElementDescriptor> idle_overlay_descriptor{0x801146C4};
 
 // A line that runs across the screen while a player's controller is missing.
 constexpr s32 warning_start = 320;
@@ -44,7 +45,7 @@ static void update_idle_overlay()
     const bool idle = seconds_since_input() > idle_time && !(state_flags & states_without_idling);
     if (idle == bool(idle_overlay)) return;
     if (!idle) unlink_hud_elements(idle_overlay);
-    idle_overlay = idle ? start_hud_element_group(0, 0, idle_overlay_descriptor, 1) : nullptr;
+    idle_overlay = idle ? start_hud_element_group(0, 0, address_of(idle_overlay_descriptor), 1) : nullptr;
 }
 
 static void draw()

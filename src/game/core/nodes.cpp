@@ -29,7 +29,6 @@ constexpr s16 free_node = -1;  // in place of a model
 constexpr Global<NodeTransform[150]> transforms{0x8015F740};  // the first is never used
 constexpr Global<s32> transform_count{0x80156BAC};
 constexpr Global<s32> most_transforms{0x80156BD0};
-constexpr Global<Mat3> initial_rotation{0x8011418C};
 
 constexpr Global<BoxVertex[1024]> box_vertices{0x80157248};
 constexpr Global<s32> box_vertex_count{0x80156CE0};

@@ -30,6 +30,8 @@ struct ObjectNode {
 };
 static_assert(sizeof(ObjectNode) == 68);
 
+inline constexpr Global<Mat3> initial_rotation{0x8011418C};  // of what is put into the scene
+
 constexpr u32 node_disabled = 1u << 31;  // not drawn, nor what is below it
 
 // Groups of flags: bits 0 to 3 hide a node in that view, the others are drawing options.
@@ -52,6 +54,7 @@ struct GameObject {
 static_assert(sizeof(GameObject) == 24);
 
 extern Routine<void()> scene_reset;
+extern Routine<void()> unload_scene;  // with all resources that are not kept
 extern Routine<Node(s16 model, Ptr<NodeTransform> transform, Node parent, u32 flags)> node_alloc, node_alloc_short;
 extern Routine<Ptr<NodeTransform>()> transform_slot_alloc;
 extern Routine<void(const Vec3& corner, const Vec3& opposite, Node node)> node_build_box_vertices;

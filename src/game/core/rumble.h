@@ -24,8 +24,6 @@ static_assert(sizeof(PakPortRecord) == 772);
 
 inline constexpr Global<PakPortRecord[4]> pak_ports{0x80144030};
 
-extern Routine<void()> detect_pak_changes;  // after the ports were asked what they hold
-
 extern Routine<void(s32 port, s8 level)> set_rumble_level;
 extern Routine<void()> enable_rumble;
 extern Routine<void()> rumble_pak_update;  // stops all motors, until rumble is enabled again

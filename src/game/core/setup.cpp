@@ -5,7 +5,11 @@
 #include "game/core/heap.h"
 #include "game/core/nodes.h"
 #include "game/core/picture.h"
+#include "game/hud/hud.h"
+#include "game/hud/text.h"
 #include "game/library/memory.h"
+#include "game/scene/views.h"
+#include "game/sound/system.h"
 
 namespace game {
 
@@ -47,6 +51,13 @@ GAME_ROUTINE(0x800EE7BC, void, init_2d_mutex)()
 {
     create_lock_once(text_lock_exists, text_lock, address_of(text_lock_message));
     current_font = no_font;
+}
+
+// Which control each of the game's actions has.
+GAME_ROUTINE(0x800C77C4, void, init_default_setting_bytes)(Ptr<u8> settings)
+{
+    constexpr u8 defaults[player_settings_size] = {1, 2, 19, 9, 15, 16, 14, 8, 13, 7};
+    for (u32 i = 0; i < player_settings_size; ++i) settings[i] = defaults[i];
 }
 
 GAME_ROUTINE(0x800EE820, void, init_player_settings)()

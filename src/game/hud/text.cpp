@@ -2,6 +2,8 @@
 
 #include "game/hud/text.h"
 
+#include "game/library/format.h"
+
 #include <algorithm>
 
 namespace game {
@@ -29,6 +31,7 @@ struct Line {
 
 constexpr Global<u8[]> shortening_marker{0x80121DE8};
 constexpr s32 shortening_room = 24;  // for the marker and two characters, in pairs
+constexpr s32 formatted_room = 256;
 
 GAME_ROUTINE(0x800BE744, s32, text_length)(Text text) { return Codes(text).length(); }
 
@@ -100,6 +103,27 @@ GAME_ROUTINE(0x800B71D4, void, draw_text)(s16 x, s16 y, Text text)
     if (text_align_v == AlignV::Bottom) top -= height;
     draw_aligned(x, top, text);
 }
+
+GAME_ROUTINE(0x800BE4B4, void, draw_text_in_color)(s16 x, s16 y, s32 colour, Text text)
+{
+    set_text_color(colour);
+    draw_text(x, y, text);
+}
+
+GAME_ROUTINE(0x800BE9E8, void, draw_text_formatted)(s16 x, s16 y, Text format, Ptr<u32> values)
+{
+    const Local<u8> text(formatted_room);
+    format_within(formatted_room, text, format, values);
+    draw_text(x, y, text);
+}
+
+GAME_ROUTINE(0x800B4360, s32, format_text)(Text destination, Text format, Ptr<u32> values)
+{
+    return game_format_core(destination, format, values);
+}
+
+GAME_ROUTINE(0x800B7170, s16, right_align_text_x)(Text text, s16 x) { return s16(x - measure_text_width(text, whole_text)); }
+GAME_ROUTINE(0x800B71A0, s16, center_text_x)(Text text, s16 x) { return s16(x - (measure_text_width(text, whole_text) >> 1)); }
 
 GAME_ROUTINE(0x800BE9A0, void, draw_text_fitted)(s16 x, s16 y, s16 width, Text text)
 {

@@ -14,11 +14,6 @@ enum class Command : u32 { SetFont, SetLineSpacing, SetLetterSpacing, SetPlace, 
 
 }
 
-constexpr Global<f32> text_alpha{0x80114748};
-constexpr Global<u32> text_colour{0x80149B48};
-constexpr Global<u32> drawing_flags{0x80149B88};
-constexpr u32 draws_with_alpha = 0x20, tall_picture = 0x8000;
-
 constexpr Global<u8> layer_started{0x8011474C};
 constexpr Global<u8> layer_is_drawn{0x8011473C};
 constexpr Global<s32> layer_size{0x80149DD0};

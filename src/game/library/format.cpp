@@ -192,9 +192,15 @@ struct Field {
 
 class Formatter {
     const Ptr<u8> start;
+    const u32 room;
     Ptr<u8> end;
     Ptr<u8> format;
     Ptr<u32> values;
+
+    void write(char letter)
+    {
+        if (end.address - start.address + 1 < room) *end = letter, ++end;
+    }
 
     u32 next_word()
     {
@@ -213,7 +219,7 @@ class Formatter {
 
     void write(const std::string& text)
     {
-        for (const char letter : text) *end = letter, ++end;
+        for (const char letter : text) write(letter);
     }
 
     void fill(s32 count, char letter)
@@ -374,21 +380,17 @@ class Formatter {
     }
 
 public:
-    Formatter(Ptr<u8> destination, Ptr<u8> format, Ptr<u32> values)
-        : start(destination), end(destination), format(format), values(values)
+    Formatter(Ptr<u8> destination, u32 room, Ptr<u8> format, Ptr<u32> values)
+        : start(destination), room(room), end(destination), format(format), values(values)
     {}
 
     s32 run()
     {
         while (*format) {
-            const u8 letter = *format;
+            const char letter = char(*format);
             ++format;
-            if (letter == '%') {
-                write_conversion();
-            } else {
-                *end = letter;
-                ++end;
-            }
+            if (letter == '%') write_conversion();
+            else write(letter);
         }
         *end = 0;
         return game_strlen(start);
@@ -397,9 +399,14 @@ public:
 
 }
 
+s32 format_within(u32 room, Ptr<u8> destination, Ptr<u8> format, Ptr<u32> values)
+{
+    return Formatter(destination, room, format, values).run();
+}
+
 GAME_ROUTINE(0x80002CD0, s32, game_format_core)(Ptr<u8> destination, Ptr<u8> format, Ptr<u32> values)
 {
-    return Formatter(destination, format, values).run();
+    return format_within(0xFFFFFFFF, destination, format, values);
 }
 
 GAME_ROUTINE(0x80004990, s32, game_sprintf)(Ptr<u8> destination, Ptr<u8> format, Ptr<u32> values)

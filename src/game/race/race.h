@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/core/controllers.h"
+#include "game/core/states.h"
 
 namespace game {
 
@@ -27,16 +28,10 @@ inline constexpr Global<PlayerRecord[6]> players{0x80152818};
 inline constexpr Global<s16> car_count{0x801543CA};
 inline constexpr Global<s16> view_count{0x80151AD0};
 
-constexpr s32 ghost_race = 2, battle_race = 6;
+constexpr s32 ghost_race = 2, series_race = 3, trick_race = 4, battle_race = 6;
 inline constexpr Global<s32> race_mode{0x8014A110};
 inline constexpr Global<s16> race_laps{0x80152734};
 inline constexpr Global<f32> race_clock{0x801543CC};
-
-constexpr u32 state_demo_race = 0x8;
-constexpr u32 state_countdown = 0x200000;
-constexpr u32 state_race_runs = 0x400000;
-inline constexpr Global<u32> state_flags{0x801174B4};
-inline constexpr Global<u32> requested_state_flags{0x801174B8};  // other ones take effect with the next frame
 
 inline constexpr Global<s32> open_menu_number{0x801170FC};  // over the race, which stands still; 0 for none
 

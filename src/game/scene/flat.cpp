@@ -10,9 +10,6 @@ namespace game {
 
 namespace {
 
-enum ElementFlag : u8 { MirroredX = 0x04, MirroredY = 0x08, DrawsItself = 0x80 };
-enum ElementState : u8 { Drawn, Hidden, Free };
-
 // How an image's pixels are told to the renderer.
 struct Pixels {
     s32 format, size;  // a byte has two pixels of size 0, one of size 1; from there on they double

@@ -18,8 +18,11 @@ struct FlatElement {
 };
 static_assert(sizeof(FlatElement) == 32);
 
+enum ElementFlag : u8 { MirroredX = 0x04, MirroredY = 0x08, DrawsItself = 0x80 };
+enum ElementState : u8 { Drawn, Hidden, Free };
+
 inline constexpr Global<FlatElement[200]> flat_elements{0x80140BF0};
-inline constexpr Global<s32> flat_element_count{0x801613AC};
+inline constexpr Global<s32> flat_element_count{0x801613AC};  // one more than the highest place in use
 
 // How the next parts are drawn.
 enum FlatState : u32 { UsesDepth = 0x10, UsesAlpha = 0x20 };

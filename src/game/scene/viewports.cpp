@@ -45,6 +45,18 @@ GAME_STAND_IN(0x800A6BE4, ViewLayout, setup_race_viewports)(s32)
     return view_layout;
 }
 
+GAME_STAND_IN(0x800A7480, void, set_viewport_params)
+(s16 far_depth, s16 near_depth, u8 red, u8 green, u8 blue, u8 alpha, s32 view)
+{
+    Viewport& viewport = viewports[view];
+    viewport.far_depth = far_depth;
+    viewport.near_depth = near_depth;
+    viewport.red = red;
+    viewport.green = green;
+    viewport.blue = blue;
+    viewport.alpha = alpha;
+}
+
 GAME_ROUTINE(0x800A7508, void, rescale_viewports)(f32 x, f32 y)
 {
     const auto scale = [](Small<u16>& edge, f32 factor) { edge = truncate(factor * f32(edge)); };

@@ -16,7 +16,9 @@ struct Viewport {
     ViewportRectangle own_rectangle;
     GAP(0x1C, 0x24)
     f32 half_width, half_height, centre_x, centre_y;
-    GAP(0x34, 0x48)
+    GAP(0x34, 0x40)
+    Small<s16> far_depth, near_depth;
+    Small<u8> red, green, blue, alpha;
 };
 
 inline constexpr Global<Viewport[4]> viewports{0x8017A510};
@@ -27,5 +29,8 @@ extern Routine<ViewLayout(s32)> setup_race_viewports;  // for the number of view
 extern Routine<void()> reset_projection;               // to one view of the whole screen
 
 extern Routine<void(f32 x, f32 y)> rescale_viewports;
+
+// Behind the scene stands the colour.
+extern Routine<void(s16 far_depth, s16 near_depth, u8 red, u8 green, u8 blue, u8 alpha, s32 view)> set_viewport_params;
 
 }

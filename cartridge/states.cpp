@@ -1,0 +1,34 @@
+// With what the game begins.
+
+#include "game/core/states.h"
+#include "cartridge/data.h"
+#include "game/core/nodes.h"
+#include "game/hud/hud.h"
+
+namespace cartridge {
+
+using namespace game;
+
+static const Subject states("states", [] {
+    put(requested_state_flags, state_start);
+    put(target_screen_flags, state_start);
+    put<f32>(0x80123FB4, 0.5, 0.5, 0.5);  // seconds until the sounds of a menu have their volume
+
+    put<f32>(address_of(initial_rotation).address, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0);
+    put<u32>(0x80110664, 0x000000FF);  // of boxes
+
+    // Over everything when nobody plays.
+    ElementDescriptor& idle = *room<ElementDescriptor>(0x801146C4);
+    idle.image_name = drawn_by_itself;
+    idle.alpha = 255;
+    idle.callback = draw_controls_menu_help;
+});
+
+static const Subject sounds("sounds", [] {
+    put<u8>(0x8010FFC0, 1);    // they are on
+    put<s32>(0x80110240, -1);  // no group of them is loaded
+    put<s32>(0x8011EAA0, -1);
+    put<f32>(0x80123F90, 1);
+});
+
+}

@@ -1,0 +1,62 @@
+// The title picture, with which the game begins.
+
+#include "game/boot/clock.h"
+#include "game/core/controllers.h"
+#include "game/core/paks.h"
+#include "game/frontend/screens.h"
+#include "game/hud/hud.h"
+
+#include <algorithm>
+
+namespace game::frontend {
+
+constexpr Global<ElementDescriptor[2]> title_picture{0x803B4284};
+constexpr Global<ElementGroup> title{0x803B42CC};
+constexpr Global<u8> is_shown{0x803B42D0};
+constexpr f32 title_seconds = 3;
+
+constexpr Global<u8> paks_started{0x80149794};
+constexpr Global<u8> start_completed{0x801497C4};
+constexpr Global<u8> was_seen{0x80149414};
+constexpr Global<u8> profile_pages_needed{0x803BA7EB};
+constexpr u32 profile_size = 2064;
+
+static bool is_button_held()
+{
+    return std::ranges::any_of(frame_held, [](u32 held) { return held & button_a; });
+}
+
+static void show_title()
+{
+    if (is_shown) return;
+    title = start_hud_element_group(0, 0, title_picture, title_picture.size());
+    is_shown = 1;
+    game_clock_start_timer(title_seconds);
+}
+
+static void leave()
+{
+    unlink_hud_elements(std::exchange(*address_of(title), nullptr));
+    is_shown = 0;
+    request_game_state(was_seen ? state_start_screen : state_pak_check);
+    was_seen = 1;
+}
+
+// Who holds the button while the console is switched on wants to put his paks in order.
+GAME_ROUTINE(0x8039A2A0, void, run_boot_screen)()
+{
+    if (!paks_started) {
+        start_pak_thread(pak_message_loop);
+        service_controller_paks(1, 0);
+        start_completed = paks_started = 1;
+        if (is_button_held()) {
+            profile_pages_needed = bytes_to_pak_pages(profile_size);
+            return request_game_state(state_pak_manager);
+        }
+    }
+    show_title();
+    const bool skipped = was_seen && menu_input_pressed & (button_a | button_start | button_b);
+    if (skipped || game_clock_timer_expired()) leave();
+}
+
+}

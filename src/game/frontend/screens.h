@@ -1,0 +1,17 @@
+// The screens before and after the races. Each runs once a frame while its state lasts.
+#pragma once
+
+#include "game/core/states.h"
+
+namespace game::frontend {
+
+constexpr Section section = Section::FrontEnd;
+
+extern Routine<void()> run_boot_screen, check_controller_paks, run_start_screen, run_main_menu_screen, run_records_screen,
+    run_profile_screen, run_mode_select_screen, run_series_screen, run_race_options_screen, run_car_setup_screen,
+    run_pak_manager_screen, run_unlockable_options_screen;
+
+// Whether the game only passes through this screen, on its way to a later one. Then the next screen is already requested.
+bool is_passed(u32 next_state);
+
+}

@@ -1,0 +1,47 @@
+// The whole game on the demonstration cartridge, with all its threads.
+#pragma once
+
+#include "cartridge/image.h"
+#include "game/boot/screen.h"
+#include "game/boot/start.h"
+#include "game/hooks.h"
+#include "game/sections.h"
+#include "os/cartridge.h"
+#include "tests/host.h"
+
+// A player holds the first controller, and its A button.
+class Boot : public Machine {
+    std::vector<u8> image;
+
+protected:
+    void SetUp() override
+    {
+        miravon::game_is_running = true;
+        Machine::SetUp();
+        image = cartridge::build_image();
+        miravon::cartridge = image;
+        game::register_sections();
+        host.connected[0].connected_device = miravon::ConnectedDevice::Controller;
+        host.inputs[0] = miravon::HostInput{.buttons = 0x8000};
+    }
+
+    void TearDown() override
+    {
+        miravon::cartridge = {};
+        dravik::frame_rate_hook = [] { return 30u; };
+        dravik::reset_rewind_hook = [] {};
+        Machine::TearDown();
+    }
+};
+
+// Switches the console on.
+inline void boot()
+{
+    start_memory();
+    zarn::overlays::init_overlays();
+    miravon::copy_from_cartridge(0x1000, Ptr<void>(0x80000400), 1 << 20);
+    zarn::overlays::load_overlays(0x1000, 0x80000400, 1 << 20);
+    game::tv_type = game::Television::Ntsc;
+    Global<u32>(0x80000318) = 8 << 20;
+    game::boot_entry();
+}
