@@ -40,16 +40,11 @@ static void inflate_alone(std::vector<u8>& from, std::vector<u8>& to)
     inflateEnd(&stream);
 }
 
-// The best of several runs, in milliseconds.
-template <class Run> static double measure(const Run& run)
+template <class Run> static double milliseconds(const Run& run)
 {
-    double best = 1e9;
-    for (int i = 0; i < 50; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        run();
-        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
+    const auto start = std::chrono::steady_clock::now();
+    run();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
 int main(int, char** arguments)
@@ -65,8 +60,11 @@ int main(int, char** arguments)
     std::vector<u8> block = packed(bytes);
     miravon::cartridge = block;
 
-    const double ours = measure([] { game::rom_load_inflate(0, Ptr<void>(0x81000000)); });
-    const double alone = measure([&] { inflate_alone(block, bytes); });
+    double ours = 1e9, alone = 1e9;  // the best of several runs, which take turns
+    for (int i = 0; i < 50; ++i) {
+        ours = std::min(ours, milliseconds([] { game::rom_load_inflate(0, Ptr<void>(0x81000000)); }));
+        alone = std::min(alone, milliseconds([&] { inflate_alone(block, bytes); }));
+    }
     std::printf("inflate: %.1f MB in %.2f ms, zlib alone %.2f ms, ratio %.2f (at most 1.2)\n", double(bytes.size()) / 1e6, ours,
                 alone, ours / alone);
 }
