@@ -54,7 +54,7 @@ TEST(Program, EndsFromEveryState)
     using namespace test_program;
     testing::GTEST_FLAG(death_test_style) = "threadsafe";
     const auto succeeds = testing::ExitedWithCode(0);
-    EXPECT_EXIT(quit(nullptr), succeeds, "there is no launcher yet");
+    EXPECT_EXIT(quit(nullptr), succeeds, "") << "in the launcher";
     EXPECT_EXIT(quit([](u8*, zarn_context*) { spin(0); }), succeeds, "") << "while the game starts";
     EXPECT_EXIT(quit(start_spinning_thread), succeeds, "") << "while a game thread spins";
 }

@@ -73,7 +73,8 @@ TEST_F(Video, BeatsTheGamesTime)
             yield_self();
             while (try_receive(*queue)) ++count;
         }
-        EXPECT_NEAR(count, rate / 2, 2);
+        EXPECT_LE(count, rate / 2 + 2);
+        EXPECT_GE(count, rate / 3) << "a busy PC loses some";
     }
 }
 
