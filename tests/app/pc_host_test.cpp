@@ -32,7 +32,7 @@ TEST_F(System, PlaysATone)
     setenv("SDL_DISKAUDIOFILE", path.c_str(), 1);
     main_volume = 100;
     const RunSettings settings;
-    PcHost& host = *new PcHost(settings);
+    PcHost host(settings);
     ASSERT_TRUE(host.sound.open());
     ASSERT_TRUE(miravon::start_devices(host));
 
