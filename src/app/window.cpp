@@ -35,8 +35,11 @@ void start_video()
     for (const auto& [name, value] : hints) SDL_SetHint(name, value);
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_JOYSTICK | SDL_INIT_HAPTIC | SDL_INIT_GAMECONTROLLER) != 0)
         base::fail("Failed to initialize SDL2: %s\n", SDL_GetError());
+    const std::string driver = SDL_GetCurrentVideoDriver();
+    if (driver == "offscreen" && !std::getenv("SDL_VIDEODRIVER"))  // SDL would go on in a window that nobody sees
+        base::fail("Failed to initialize SDL2: there is no display\n");
+    std::printf("SDL Video Driver: %s\n", driver.c_str());
     add_controller_mappings();
-    std::printf("SDL Video Driver: %s\n", SDL_GetCurrentVideoDriver());
 }
 
 void show_error(const std::string& text)

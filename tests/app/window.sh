@@ -2,9 +2,9 @@
 set -eu
 program=$1
 export SDL_AUDIODRIVER=dummy XDG_DATA_HOME=$(mktemp -d)
-trap 'rm -r "$XDG_DATA_HOME"' EXIT
-
 "$program" --show-console --window 640x480 &
+started=$!
+trap 'kill $started 2> /dev/null || true; rm -r "$XDG_DATA_HOME"' EXIT
 for try in $(seq 100); do
     window=$(xwininfo -name "Dravik: Zarned" 2> /dev/null) && break
     sleep 0.1
@@ -12,13 +12,14 @@ done
 grep "Width: 640" <<< "$window"
 grep "Height: 480" <<< "$window"
 python3 tests/app/close_window.py "$(grep -o '0x[0-9a-f]*' <<< "$window" | head -1)"
-wait $!
+wait $started
 
 # What a PC may lack is told, and never an abort.
 expect_failure() {
     status=0
-    output=$(env "$1" "$program" 2>&1) || status=$?
+    output=$(env "$1" timeout 10 "$program" 2>&1) || status=$?
     [ $status = 1 ] && grep "$2" <<< "$output"
 }
-expect_failure SDL_VIDEODRIVER=none "Failed to initialize SDL2"
-DISPLAY= expect_failure SDL_AUDIODRIVER=none "No audio device could be found"
+export DISPLAY=
+expect_failure WAYLAND_DISPLAY= "Failed to initialize SDL2"
+expect_failure SDL_AUDIODRIVER=none "No audio device could be found"
