@@ -98,7 +98,8 @@ static bool is_suitable(VkPhysicalDevice physical)
     Features has;
     vkGetPhysicalDeviceFeatures2(physical, &has.v10);
     return has.v13.dynamicRendering && has.v13.synchronization2 && has.v10.features.dualSrcBlend &&
-           has.v10.features.depthClamp && has.v10.features.shaderStorageImageWriteWithoutFormat;
+           has.v10.features.depthClamp && has.v10.features.shaderClipDistance &&
+           has.v10.features.shaderStorageImageWriteWithoutFormat;
 }
 
 bool RenderDevice::choosePhysicalDevice()
@@ -174,7 +175,8 @@ bool RenderDevice::createDevice()
     }
     wanted.v13.dynamicRendering = wanted.v13.synchronization2 = true;
     VkPhysicalDeviceFeatures& features = wanted.v10.features;
-    features.dualSrcBlend = features.depthClamp = features.shaderStorageImageWriteWithoutFormat = true;
+    features.dualSrcBlend = features.depthClamp = features.shaderClipDistance = true;
+    features.shaderStorageImageWriteWithoutFormat = true;
     // What the game asks for may lie outside of everything: shaders then read zeros.
     features.robustBufferAccess = true;
     wanted.v13.robustImageAccess = has.v13.robustImageAccess;

@@ -57,10 +57,9 @@ rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params)
 
     const OtherMode mode{params.omL, params.omH};
     if (mode.cycle() != Cycle::Copy) {
-        constexpr u32 decal = 3;  // the shader compares it
-        const bool compares = mode.comparesDepth() && selector(mode, 10) != decal;
+        const bool compares = mode.comparesDepth() && !mode.isDecal();
         desc.cull = params.flags & renderCulling ? rhi::Cull::Front : rhi::Cull::None;
-        desc.depthWrite = mode.updatesDepth();
+        desc.depthWrite = mode.updatesDepth() && !mode.isDecal();
         desc.depthTest = compares || desc.depthWrite;
         desc.depthCompare = compares ? rhi::Compare::Less : rhi::Compare::Always;
         if (blends(mode)) {

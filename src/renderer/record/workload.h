@@ -26,6 +26,8 @@ struct OtherMode {
     u32 colorDither() const { return high >> 6 & 3; }
     bool comparesDepth() const { return low >> 4 & 1; }
     bool updatesDepth() const { return low >> 5 & 1; }
+    // Only shows on the surface that was drawn before. The shader reads the depth there, so meanwhile nothing may write it.
+    bool isDecal() const { return comparesDepth() && (low >> 10 & 3) == 3 && !drawsWholePixels(); }
     bool forcesBlend() const { return low >> 14 & 1; }
     friend bool operator==(const OtherMode&, const OtherMode&) = default;
 };

@@ -154,7 +154,7 @@ TEST(RasterPipelines, FollowTheConsolesModes)
         {0, 0, false, false, false, rhi::Compare::Always},
         {0, compare | update, false, true, true, rhi::Compare::Less},
         {0, compare | 3 << 10, false, false, false, rhi::Compare::Always},
-        {0, compare | update | 3 << 10, false, true, true, rhi::Compare::Always},
+        {0, compare | update | 3 << 10, false, false, false, rhi::Compare::Always},
         {copy, compare | update | readsFirst, false, false, false, rhi::Compare::Always},
         {fill, readsFirst | forced, false, false, false, rhi::Compare::Always},
         {0, readsFirst, true, false, false, rhi::Compare::Always},

@@ -1,0 +1,40 @@
+// The blender computes p * a + m * b, once or twice. One of its colours is what memory holds, which only the GPU's own blending
+// knows: so the result is kept as a colour, and how much of the memory's is added to it.
+
+struct Blend {
+    vec3 color;
+    float memory;
+};
+
+Blend blendSource(Blend pixel, uint code)
+{
+    switch (code) {
+    case 0: return pixel;
+    case 1: return Blend(vec3(0), 1);
+    case 2: return Blend(rdp.blendColor.rgb, 0);
+    }
+    return Blend(rdp.fogColor.rgb, 0);
+}
+
+// `first` is where the setting of p lies in the other mode. Those of a, m and b follow, four bits apart.
+Blend blendOnce(Blend pixel, float alpha, float shadeAlpha, int first)
+{
+    const uint weight = state.omL >> first - 4 & 3, otherWeight = state.omL >> first - 12 & 3;
+    const float a = weight == 0 ? alpha : weight == 1 ? rdp.fogColor.a : weight == 2 ? shadeAlpha : 0;
+    const float b = otherWeight == 0 ? 1 - a : otherWeight == 3 ? 0 : 1;  // what was drawn before counts as fully covered
+    const Blend p = blendSource(pixel, state.omL >> first & 3), m = blendSource(pixel, state.omL >> first - 8 & 3);
+    return Blend(p.color * a + m.color * b, p.memory * a + m.memory * b);
+}
+
+// Gives a colour, and in alpha its share: the memory's colour gets the rest. Where the sum would need more than everything, as
+// when light is added to a picture, the colour takes what it needs.
+vec4 blend(vec3 color, float alpha, float shadeAlpha)
+{
+    Blend pixel = Blend(color, 0);
+    if (hasTwoCycles) pixel = blendOnce(pixel, alpha, shadeAlpha, 30);
+    const int last = hasTwoCycles ? 28 : 30;
+    pixel = forcesBlend ? blendOnce(pixel, alpha, shadeAlpha, last) : blendSource(pixel, state.omL >> last & 3);
+
+    const float share = clamp(max(1 - pixel.memory, max(pixel.color.r, max(pixel.color.g, pixel.color.b))), 0, 1);
+    return share > 0 ? vec4(pixel.color / share, share) : vec4(0);
+}

@@ -1,0 +1,54 @@
+// The draw call that a shader works on. A shader that was made for one state has that state as constants; the general one reads
+// it from memory, and so draws everything.
+#include "flags.h"
+#include "records.glsl"
+
+layout(constant_id = 0) const uint constantOmL = 0;
+layout(constant_id = 1) const uint constantOmH = 0;
+layout(constant_id = 2) const uint constantCcL = 0;
+layout(constant_id = 3) const uint constantCcH = 0;
+layout(constant_id = 4) const uint constantFlags = 0;
+layout(constant_id = 5) const bool isGeneral = true;
+
+layout(push_constant) uniform Push { RasterParams push; };
+layout(set = 0, binding = 1) uniform Frame { FrameParams frame; };
+layout(set = 0, binding = 2, std430) readonly buffer Parameters { RDPParams parameters[]; };
+layout(set = 0, binding = 3, std430) readonly buffer Tiles { RDPTile tiles[]; };
+layout(set = 0, binding = 4, std430) readonly buffer GpuTiles { GPUTile gpuTiles[]; };
+layout(set = 0, binding = 5, std430) readonly buffer Indices { RenderIndices indices[]; };
+layout(set = 0, binding = 6, std430) readonly buffer States { RenderParams states[]; };
+layout(set = 3, binding = 0) uniform Framebuffer { FramebufferParams framebuffer; };
+
+RenderParams currentState()
+{
+    if (isGeneral) return states[indices[push.renderIndex].instanceIndex];
+    return RenderParams(constantCcL, constantCcH, constantOmL, constantOmH, constantFlags);
+}
+
+// Nobody changes what follows. GLSL has no word for that here.
+RenderParams state = currentState();
+RDPParams rdp = parameters[indices[push.renderIndex].instanceIndex];
+
+bool hasFlag(uint flag) { return (state.flags & flag) != 0; }
+
+// The fields of the other mode.
+const uint CopyCycle = 2;
+uint cycleType = state.omH >> 20 & 3;
+bool hasTwoCycles = cycleType == 1;
+bool hasTextureLod = (state.omH >> 16 & 1) != 0;
+bool sharpensTexture = (state.omH >> 17 & 1) != 0;
+bool hasDetailTexture = (state.omH >> 18 & 1) != 0;
+uint textureFilter = state.omH >> 12 & 3;
+bool filtersTexture = textureFilter != 0 && cycleType != CopyCycle;
+bool convertsColors = (state.omH >> 9 & 7) != 6;
+uint paletteFormat = state.omH & 0xC000;
+
+bool comparesAlpha = (state.omL & 1) != 0;
+bool comparesWithNoise = (state.omL & 2) != 0;
+bool hasOneDepth = (state.omL & 4) != 0;
+bool comparesDepth = (state.omL & 0x10) != 0;
+bool accumulatesCoverage = (state.omL & 0x100) != 0;
+bool isDecal = comparesDepth && (state.omL >> 10 & 3) == 3;
+bool alphaIsCoverage = (state.omL & 0x2000) != 0;
+bool alphaScalesCoverage = (state.omL & 0x1000) != 0;
+bool forcesBlend = (state.omL & 0x4000) != 0;

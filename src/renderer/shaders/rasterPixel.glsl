@@ -1,0 +1,94 @@
+// Gives a pixel the colour that the console would give it. MULTISAMPLED tells how the depth behind a decal was drawn.
+#include "draw.glsl"
+
+#include "sampling.glsl"
+
+#include "consolePixel.glsl"
+
+#include "blender.glsl"
+#include "combiner.glsl"
+
+layout(location = 0) in vec2 texcoord;
+layout(location = 1) in vec4 smoothColor;
+layout(location = 2) in flat vec4 flatColor;
+layout(location = 0, index = 0) out vec4 pixelColor;
+layout(location = 0, index = 1) out vec4 pixelShare;
+#ifdef MULTISAMPLED
+layout(set = 3, binding = 2) uniform texture2DMS backgroundDepth;
+#else
+layout(set = 3, binding = 2) uniform texture2D backgroundDepth;
+#endif
+
+// Decals lie on a surface that was drawn before.
+bool liesOnBackground(float slope)
+{
+    const float behind = texelFetch(backgroundDepth, ivec2(gl_FragCoord.xy), 0).r;
+    const float tolerance = hasOneDepth ? rdp.primDepth.y : slope;
+    return abs(gl_FragCoord.z - behind) <= max(tolerance, 1.0 / 16384);
+}
+
+// How many of a pixel's samples are covered, as far as its alpha decides that.
+uint coveredSamples(float alpha)
+{
+    const uint samples = 1 << (state.flags >> renderSampleCountShift & 3);
+    if (!alphaScalesCoverage) return samples;
+    if (forcesBlend) return alpha * 16 < 1 ? 0 : samples;  // the blender makes soft edges
+    return uint(alpha * samples + 0.5);
+}
+
+bool passesAlphaCompare(float alpha)
+{
+    return !comparesAlpha || alpha >= (comparesWithNoise ? consoleNoise(1) : rdp.blendColor.a);
+}
+
+// What the debugger marks is tinted, and on its wish all that the general shader draws.
+vec3 tint(vec3 color)
+{
+    const vec4 highlight = unpackUnorm4x8(indices[push.renderIndex].highlightColor).abgr;
+    if (isGeneral && frame.viewUbershaders != 0) color = mix(color, vec3(1, 0, 0), 0.5);
+    return mix(color, highlight.rgb, highlight.a);
+}
+
+void drawCopy(vec4 texel)
+{
+    if (comparesAlpha && texel.a == 0) discard;
+    pixelColor = vec4(tint(texel.rgb), texel.a);
+    pixelShare = vec4(1);
+}
+
+void drawPixel(vec4 color, float shadeAlpha, float slope)
+{
+    const uint covered = coveredSamples(color.a);
+    if (alphaIsCoverage && !alphaScalesCoverage) color.a = 1;
+    if (covered == 0 || !passesAlphaCompare(color.a) || (isDecal && !liesOnBackground(slope))) discard;
+#ifdef MULTISAMPLED
+    gl_SampleMask[0] = (1 << covered) - 1;
+#endif
+    const vec4 blended = blend(color.rgb, color.a, shadeAlpha);
+    pixelColor = vec4(tint(blended.rgb), accumulatesCoverage ? 0 : 1);
+    pixelShare = blended.aaaa;
+}
+
+void main()
+{
+    const vec2 dx = dFdx(texcoord), dy = dFdy(texcoord);
+    const float slope = (abs(dFdx(gl_FragCoord.z)) + abs(dFdy(gl_FragCoord.z))) * framebuffer.resolutionScale.y;
+    if (isGeneral && hasFlag(renderCulling) && gl_FrontFacing && cycleType != CopyCycle) discard;
+
+    // Pictures on the screen may keep the console's resolution: then all of a console pixel reads what its corner reads.
+    vec2 place = texcoord;
+    if (!hasFlag(renderUpscale)) {
+        const vec2 inside = pixelPlace() - consolePixel() * framebuffer.resolutionScale;
+        place -= dx * inside.x + dy * inside.y;
+    }
+
+    const Detail detail = chooseDetail(dx, dy);
+    lodFraction = detail.fraction;
+    vec4 texels[2] = {vec4(0), vec4(0)};
+    const int texelCount = hasFlag(renderUsesTexel1) ? 2 : hasFlag(renderUsesTexel0) ? 1 : 0;
+    for (int i = 0; i < texelCount; ++i) texels[i] = sampleTile(detail.tiles[i], place, dx, dy);
+    const vec4 shade = hasFlag(renderSmoothShading) ? smoothColor : flatColor;
+
+    if (cycleType == CopyCycle) drawCopy(texels[0]);
+    else drawPixel(combine(texels[0], texels[1], shade), shade.a, slope);
+}

@@ -1,0 +1,27 @@
+#version 460
+#extension GL_GOOGLE_include_directive : require
+#include "draw.glsl"
+
+layout(location = 0) in vec4 position;  // in the console's pixels; of a rectangle the corner, from -1 to 1
+layout(location = 1) in vec2 texcoord;
+layout(location = 2) in vec4 color;
+layout(location = 0) out vec2 pixelTexcoord;
+layout(location = 1) out vec4 smoothColor;
+layout(location = 2) out flat vec4 flatColor;
+
+void main()
+{
+    vec2 place = position.xy;
+    if (!hasFlag(renderRect)) place = vec2(2, -2) * place / framebuffer.resolution + vec2(-1, 1);
+    place = place * push.screenScale + push.screenOffset;
+    const float depth = hasOneDepth ? rdp.primDepth.x : position.z;
+    gl_Position = vec4(place.x, -place.y, depth, 1) * position.w;
+
+    // The general shader's pipelines never cut at the near and far planes.
+    const bool isCut = isGeneral && !hasFlag(renderNoNearClipping);
+    gl_ClipDistance[0] = isCut ? gl_Position.z : 1;
+    gl_ClipDistance[1] = isCut ? gl_Position.w - gl_Position.z : 1;
+
+    pixelTexcoord = texcoord;
+    smoothColor = flatColor = color;
+}

@@ -1,0 +1,189 @@
+// What a draw call's textures give for a pixel. A texel's place is counted from the tile's corner; the console has no half texels
+// before the first.
+#extension GL_EXT_samplerless_texture_functions : require
+
+layout(set = 1, binding = 0) uniform texture2D texture0;
+layout(set = 1, binding = 1) uniform texture2D texture1;
+layout(set = 1, binding = 2) uniform texture2D texture2;
+layout(set = 1, binding = 3) uniform texture2D texture3;
+layout(set = 1, binding = 4) uniform texture2D texture4;
+layout(set = 1, binding = 5) uniform texture2D texture5;
+layout(set = 1, binding = 6) uniform texture2D texture6;
+layout(set = 1, binding = 7) uniform texture2D texture7;
+layout(set = 1, binding = 8) uniform sampler sampler0;
+layout(set = 1, binding = 9) uniform sampler sampler1;
+layout(set = 1, binding = 10) uniform sampler sampler2;
+layout(set = 1, binding = 11) uniform sampler sampler3;
+layout(set = 1, binding = 12) uniform sampler sampler4;
+layout(set = 1, binding = 13) uniform sampler sampler5;
+layout(set = 1, binding = 14) uniform sampler sampler6;
+layout(set = 1, binding = 15) uniform sampler sampler7;
+layout(set = 2, binding = 0, std430) readonly buffer TmemPool { uint tmemPool[]; };
+
+uint tmemSlot;  // whose 4096 bytes are read
+uint tmemByte(uint place) { return tmemPool[tmemSlot * 1024 + place / 4] >> place % 4 * 8 & 255; }
+#include "tmem.glsl"
+
+struct Texture {
+    uint number;  // among those of the draw call
+    RDPTile tile;
+    GPUTile gpu;
+    uvec2 addressing;
+    uint nativeSampler;
+};
+
+Texture findTexture(uint number)
+{
+    const uint place = indices[push.renderIndex].rdpTileIndex + number;
+    Texture found = Texture(number, tiles[place], gpuTiles[place], uvec2(0), 0);
+    if (hasFlag(renderDynamicTiles)) {
+        found.addressing = uvec2(found.tile.cms, found.tile.cmt);
+        found.nativeSampler = found.tile.nativeSampler;
+    } else if (number == 0) {
+        found.addressing = uvec2(state.flags >> renderTile0AddressS, state.flags >> renderTile0AddressT) & 3;
+        found.nativeSampler = state.flags >> renderTile0NativeSampler & 15;
+    } else {
+        found.addressing = uvec2(state.flags >> renderTile1AddressS, state.flags >> renderTile1AddressT) & 3;
+        found.nativeSampler = state.flags >> renderTile1NativeSampler & 15;
+    }
+    return found;
+}
+
+vec4 fetchTexture(uint number, ivec2 place)
+{
+    switch (number) {
+    case 0: return texelFetch(texture0, place, 0);
+    case 1: return texelFetch(texture1, place, 0);
+    case 2: return texelFetch(texture2, place, 0);
+    case 3: return texelFetch(texture3, place, 0);
+    case 4: return texelFetch(texture4, place, 0);
+    case 5: return texelFetch(texture5, place, 0);
+    case 6: return texelFetch(texture6, place, 0);
+    }
+    return texelFetch(texture7, place, 0);
+}
+
+vec4 sampleTexture(uint number, vec2 place, vec2 dx, vec2 dy)
+{
+    switch (number) {
+    case 0: return textureGrad(sampler2D(texture0, sampler0), place, dx, dy);
+    case 1: return textureGrad(sampler2D(texture1, sampler1), place, dx, dy);
+    case 2: return textureGrad(sampler2D(texture2, sampler2), place, dx, dy);
+    case 3: return textureGrad(sampler2D(texture3, sampler3), place, dx, dy);
+    case 4: return textureGrad(sampler2D(texture4, sampler4), place, dx, dy);
+    case 5: return textureGrad(sampler2D(texture5, sampler5), place, dx, dy);
+    case 6: return textureGrad(sampler2D(texture6, sampler6), place, dx, dy);
+    }
+    return textureGrad(sampler2D(texture7, sampler7), place, dx, dy);
+}
+
+// A tile repeats after a number of texels, perhaps turned around each time.
+ivec2 repeatTexels(ivec2 texels, float period, uint addressing)
+{
+    if (period == 0) return texels;
+    const vec2 turns = floor((vec2(texels) + 0.5) / period), places = vec2(texels) - turns * period;
+    const bool isMirrored = (addressing & addressMirror) != 0;
+    return ivec2(mix(places, period - 1 - places, equal(fract(turns / 2) * float(isMirrored), vec2(0.5))));
+}
+
+vec4 fetchTexel(Texture source, ivec2 texel)
+{
+    const uvec2 place = (uvec2(texel) & source.gpu.texelMask) + source.gpu.texelShift;
+    if (hasFlag(renderRawTmem) && (source.gpu.flags & tileRawTmem) != 0) {
+        tmemSlot = source.gpu.textureIndex;
+        return decodeTexel(TmemPicture(source.tile.fmt, source.tile.siz, source.tile.address, source.tile.stride, paletteFormat,
+                                       source.tile.palette),
+                           place);
+    }
+    vec4 color = fetchTexture(source.number, ivec2(place));
+    if ((source.gpu.flags & tileAlphaIsCoverage) != 0) color.a = encodeAlphaBit(color.a, hasFlag(renderHighPrecisionColor));
+    return color;
+}
+
+// What four texels, the second to the right of the first and two below, give to a place between them. Three are enough for the
+// console: those of the half of the square that the place lies in.
+vec4 weighTexels(vec2 part)
+{
+    const uint Average = 3;
+    if (hasFlag(renderLinearFiltering) || textureFilter == Average)
+        return vec4(1 - part.x, part.x, 1 - part.x, part.x) * vec4(vec2(1 - part.y), vec2(part.y));
+    const float beyond = part.x + part.y - 1;
+    return beyond < 0 ? vec4(-beyond, part.x, part.y, 0) : vec4(0, 1 - part.y, 1 - part.x, beyond);
+}
+
+// Video has a brightness for each texel, and for each two a colour: the even one holds half of it, the odd one the rest.
+vec4 convertVideo(float brightness, vec2 tone)
+{
+    const vec4 k = (vec4(rdp.convertK[0], rdp.convertK[1], rdp.convertK[2], rdp.convertK[3]) * 2 + 1) / 256;
+    tone -= 128 / 255.0;
+    return vec4(brightness + vec3(k.x * tone.y, k.y * tone.x + k.z * tone.y, k.w * tone.x), 1);
+}
+
+vec4 mixTexels(Texture source, ivec2 texel, vec2 part)
+{
+    const vec2 periods = round(vec2(source.tile.masks, source.tile.maskt) * source.gpu.tcScale);
+    const ivec2 columns = repeatTexels(texel.x + ivec2(0, 1), periods.x, source.addressing.x);
+    const ivec2 rows = repeatTexels(texel.y + ivec2(0, 1), periods.y, source.addressing.y);
+    const uint YUV = 1;
+    const bool isVideo = convertsColors && source.tile.fmt == YUV;
+    const vec4 weights = filtersTexture ? weighTexels(part) : vec4(1, 0, 0, 0);
+    vec4 sum = vec4(0);
+    vec2 tone = vec2(0);
+    for (int i = 0; i < (filtersTexture || convertsColors ? 4 : 1); ++i) {
+        const int column = columns[i & 1];
+        const vec4 color = fetchTexel(source, ivec2(column, rows[i >> 1]));
+        sum += weights[i] * color;
+        if (i < 2) tone[column & 1] = color.r;
+    }
+    return isVideo ? convertVideo(sum.g, tone) : sum;
+}
+
+vec4 sampleTile(uint number, vec2 texcoord, vec2 dx, vec2 dy)
+{
+    const Texture source = findTexture(number);
+    const RDPTile tile = source.tile;
+    const GPUTile gpu = source.gpu;
+    const vec2 scale = vec2(tile.shifts, tile.shiftt) * gpu.tcScale, corner = vec2(tile.uls, tile.ult) / 4;
+    vec2 place = texcoord * scale - corner * gpu.ulScale;
+    if (filtersTexture && (gpu.flags & tileHalfShift) != 0) place += gpu.tcScale * 0.5 - 0.5;
+    place += 1.0 / 1024;  // what should be whole may have lost a little on its way here
+
+    // The GPU's own filter is faster, and has mipmaps. The general shader does without: drivers may make a variant of it for each
+    // combination of samplers, which takes long.
+    const bool hasSampler = !isGeneral && source.nativeSampler != 0 && (gpu.flags & tileRawTmem) == 0;
+    if (hasSampler && filtersTexture && (hasFlag(renderLinearFiltering) || (gpu.flags & tileHasMipmaps) != 0)) {
+        const vec2 size = gpu.textureDimensions.xy;
+        return sampleTexture(number, (place + 0.5) / size, dx * scale / size, dy * scale / size);
+    }
+
+    const vec2 last = (floor(vec2(tile.lrs, tile.lrt) / 4) - floor(corner) + 1) * gpu.tcScale - 1;
+    const bvec2 isClamped = notEqual(source.addressing & addressClamp, uvec2(0));
+    place = mix(place, clamp(place, vec2(0), max(last, 0)), isClamped);
+
+    const vec2 texel = floor(place);
+    return mixTexels(source, ivec2(texel), place - texel);
+}
+
+// Distant surfaces have smaller textures. The fraction tells how far a pixel is on its way from the first to the second.
+struct Detail {
+    uvec2 tiles;
+    float fraction;
+};
+
+Detail chooseDetail(vec2 dx, vec2 dy)
+{
+    const vec2 steps = max(abs(dx), abs(dy)) * (hasFlag(renderScaleLod) ? vec2(1) : framebuffer.resolutionScale);
+    const float texels = max(max(steps.x, steps.y), rdp.primLOD.y);
+    const bool isMagnified = texels < 1;
+    const uint last = max(indices[push.renderIndex].rdpTileCount, 1) - 1;
+    const uint level = isMagnified ? 0 : min(uint(log2(texels)), last);
+    float fraction = level == last ? 1 : texels / exp2(level) - 1;
+    if (isMagnified && hasDetailTexture) fraction = texels;
+    else if (isMagnified && !sharpensTexture && level != last) fraction = 0;
+
+    if (!hasTextureLod) return Detail(uvec2(0, hasTwoCycles ? 1 : 0), fraction);
+    uvec2 tiles = uvec2(level, level + 1);
+    if (hasDetailTexture && !isMagnified) tiles += 1;  // the first one is for what is near
+    else if (isMagnified && !sharpensTexture && !hasDetailTexture) tiles.y = 0;
+    return Detail(min(tiles, last), fraction);
+}

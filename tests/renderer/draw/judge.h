@@ -1,0 +1,43 @@
+// What the console's rasteriser makes of a pixel, in plain C++ and step by step as its manuals tell it. The shaders must agree.
+#pragma once
+
+#include "renderer/shaders/records.h"
+
+#include <optional>
+#include <vector>
+
+namespace judge {
+
+using Color = std::array<double, 4>;
+
+struct Picture {
+    int width, height;
+    std::vector<std::array<uint8_t, 4>> texels;
+};
+
+struct Tile {
+    Vantor::RDPTile tile;
+    const Picture* picture;
+    uint32_t flags = 0;          // of GPUTile. The judge knows only textures without any,
+    Vantor::Float2 scale{1, 1};  // which have one texel for each of the console's
+};
+
+struct DrawCall {
+    Vantor::RenderParams state;
+    Vantor::RDPParams parameters;
+    std::vector<Tile> tiles;
+};
+
+// What a triangle brings to a pixel, and what is there before.
+struct Pixel {
+    Color shade;
+    std::array<double, 2> texcoord, stepX, stepY;  // in texels, and from one pixel to the next
+    double depth;
+    Color memory;
+    double memoryDepth;
+};
+
+// Nothing when the pixel stays as it is.
+std::optional<Color> draw(const DrawCall& call, const Pixel& pixel);
+
+}
