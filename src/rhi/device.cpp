@@ -23,6 +23,7 @@ RenderDevice::~RenderDevice()
 {
     if (gpu.device) {
         gpu.waitUntilIdle();
+        gpu.memory.close();
         vkDestroyDevice(gpu.device, nullptr);
     }
     if (surface) vkDestroySurfaceKHR(instance, surface, nullptr);

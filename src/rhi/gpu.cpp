@@ -101,7 +101,14 @@ void Memory::release(Block& block, uint64_t offset, uint64_t size)
             before->second += place->second;
             block.free.erase(place);
         }
-    if (block.free.begin()->second == block.size) blocks.remove_if([&](const Block& other) { return &other == &block; });
+
+    // One empty block of each type stays: what is made and dropped in each frame would need a new one every time.
+    const auto isEmpty = [](const Block& other) { return !other.free.empty() && other.free.begin()->second == other.size; };
+    if (!isEmpty(block)) return;
+    const bool isOwn = block.size != block_size;
+    blocks.remove_if([&block, type = block.type, isOwn, isEmpty](const Block& other) {
+        return (&other == &block) == isOwn && other.type == type && isEmpty(other);
+    });
 }
 
 Memory::Part& Memory::Part::operator=(Part&& other) noexcept

@@ -58,6 +58,7 @@ public:
 
     explicit Memory(Gpu& gpu) : gpu(gpu) {}
     Part allocate(const VkMemoryRequirements& needed, Heap heap);  // empty when there is none left
+    void close() { blocks.clear(); }                               // before the device goes
 };
 
 struct Gpu {

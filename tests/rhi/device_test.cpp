@@ -184,7 +184,7 @@ TEST_F(Device, RefusesWhatItCannotMake)
 
     const Instead full(vkAllocateMemory, PFN_vkAllocateMemory([](auto...) { return VK_ERROR_OUT_OF_DEVICE_MEMORY; }));
     EXPECT_FALSE(device->createBuffer({100 << 20}));
-    EXPECT_FALSE(device->createTexture({4096, 4096, Format::R8G8B8A8_UNORM}));
+    EXPECT_FALSE(device->createTexture({8192, 8192, Format::R8G8B8A8_UNORM}));
 }
 
 TEST_F(Device, WaitsForNothingOnceItIsLost)

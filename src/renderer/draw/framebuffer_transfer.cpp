@@ -35,7 +35,7 @@ bool FramebufferTransfer::makeRoom(RenderWorker& worker, uint64_t size)
 uint32_t FramebufferTransfer::countChanges(RenderWorker& worker, const std::shared_ptr<rhi::RenderBuffer>& count)
 {
     const auto result = worker.device.createBuffer({4, rhi::Heap::Readback});
-    if (!result) return ~0u;
+    if (!result) return ~0u;  // all of them, for all that is known
     worker.list->barrier(*count, BufferAccess::Read, rhi::Copy);
     worker.list->copyBuffer(*result, 0, *count, 0, 4);
     worker.execute();
@@ -57,7 +57,7 @@ uint32_t FramebufferTransfer::upload(RenderWorker& worker, const ShaderLibrary& 
         worker.device.createBuffer({rows.bytes(), rhi::Heap::Upload, rhi::Formatted});
     const std::shared_ptr<rhi::RenderBuffer> count = worker.device.createBuffer({4, rhi::Heap::Device, rhi::Storage});
     const std::shared_ptr<rhi::RenderDescriptorSet> set = worker.device.createDescriptorSet(framebufferUploadSet);
-    if (!fresh || !count || !set || !makeRoom(worker, rows.offset() + rows.bytes())) return everything;
+    if (!fresh || !count || !set || !makeRoom(worker, rows.offset() + rows.bytes())) return 0;
     std::memcpy(fresh->map(), pixels.data(), rows.bytes());
     const rhi::Format format = texelFormat(rows.siz);
     set->setBuffer(1, *fresh, format);

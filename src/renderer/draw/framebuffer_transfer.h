@@ -28,7 +28,8 @@ struct Dither {
 class FramebufferTransfer {
 public:
     // Decodes pixels into textures, which copyFromRam draws over the render target. Gives how many differ from those that were
-    // last uploaded or read back, if that is wanted and known; otherwise all count. To count them is to wait for the GPU.
+    // last uploaded or read back, if that is wanted and known; otherwise all count. To count them, the worker runs its list and
+    // begins it anew. 0: there is nothing to draw.
     uint32_t upload(RenderWorker& worker, const ShaderLibrary& library, PooledTextures& changes, const PixelRows& rows,
                     std::span<const uint8_t> pixels, bool countsChanges);
 

@@ -1,4 +1,4 @@
-// What single bits mean in the records of records.glsl. C++ and GLSL both read this file, so it holds only what both understand.
+// What single bits mean in the records of records.glsl. C++ and GLSL both read this file, too.
 
 // The bits of RenderParams::flags.
 const uint renderRect = 1u << 0;
