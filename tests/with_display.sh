@@ -1,0 +1,8 @@
+#!/usr/bin/env bash
+# Runs a program on a screen of its own. The server chooses its number itself, so that many can start at once.
+set -eu
+exec {server}< <(exec Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp 2> /dev/null)
+pid=$!
+trap 'kill $pid; wait $pid || true' EXIT
+read -r number <&"$server"
+DISPLAY=:$number "$@"
