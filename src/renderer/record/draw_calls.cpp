@@ -17,6 +17,7 @@ void State::flush()
     call.callIndex = workload.drawCallCount++;
     FramebufferPair& pair = workload.pair();
     pair.addDrawCall(call);
+    pair.projections.back().lights.add(rsp.gameLights(), rsp.hasPointLights());
 
     if (callRange.tag && callRange.callCount++ == 0) {
         callRange.framebufferPair = u32(workload.framebufferPairs.size()) - 1;

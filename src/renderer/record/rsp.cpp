@@ -6,13 +6,6 @@
 
 namespace Vantor {
 
-Float3 RawLight::color(u32 offset) const
-{
-    return {f32(byte(offset)) / 255, f32(byte(offset + 1)) / 255, f32(byte(offset + 2)) / 255};
-}
-
-Float3 RawLight::direction() const { return {f32(s8(byte(8))), f32(s8(byte(9))), f32(s8(byte(10)))}; }
-
 void RSP::reset()
 {
     constexpr u32 first_geometry_mode = 0x00800000, first_other_mode = 0x00080CFF;

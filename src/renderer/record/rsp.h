@@ -16,15 +16,7 @@ struct RawVertex {
 struct RawViewport {
     Small<s16> scale[4], translate[4];
 };
-struct RawLight {
-    std::array<u32, 4> words{};
-
-    u8 byte(u32 offset) const { return u8(words[offset / 4] >> (24 - offset % 4 * 8)); }
-    s16 half(u32 offset) const { return s16(words[offset / 4] >> (16 - offset % 4 * 8)); }
-    Float3 color(u32 offset) const;
-    Float3 direction() const;
-};
-static_assert(sizeof(RawVertex) == 16 && sizeof(RawViewport) == 16 && sizeof(RawLight) == 16);
+static_assert(sizeof(RawVertex) == 16 && sizeof(RawViewport) == 16);
 
 // Anchors a coordinate to the picture's width, in 1024ths of it: 0 is its left edge.
 constexpr u16 no_origin = 0x800;
@@ -98,6 +90,8 @@ public:
     void loadLookAt(u32 which, u32 address);
     void setLookAtVectors(const Float3& first, const Float3& second);
     void setFog(s16 multiplier, s16 offset);
+    std::span<const RawLight> gameLights() const { return std::span(lights).first(lightCount); }
+    bool hasPointLights() const;
 
     // Images
     void setColorImage(Image image);

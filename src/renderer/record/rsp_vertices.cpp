@@ -33,6 +33,8 @@ void RSP::updateWorldTransform()
     workload.worldFirstVertices.push_back(u32(workload.positions.size()));
 }
 
+bool RSP::hasPointLights() const { return has(has_point_lights) && state.microcode.pointLighting; }
+
 void RSP::updateLights()
 {
     if (!has(has_lighting)) {
@@ -43,14 +45,13 @@ void RSP::updateLights()
         state.markChanged(DrawAttribute::Lights);
         workloadLightIndex = u16(state.workload.lights.size());
         for (const RawLight& light : std::span(lights).first(lightCount + 1)) {
-            const bool isPoint = has(has_point_lights) && state.microcode.pointLighting && light.byte(3);
             const Float3 position{f32(light.half(8)), f32(light.half(10)), f32(light.half(12))};
-            if (isPoint)
+            if (hasPointLights() && light.isPoint())
                 state.workload.lights.push_back(
-                    {position, light.byte(3), light.color(0), light.byte(7), light.color(4), light.byte(14)});
+                    {position, light.byte(3), light.color(), light.byte(7), light.color(4), light.byte(14)});
             else
                 state.workload.lights.push_back(
-                    {rotate(light.direction(), extWorldMatrix), 0, light.color(0), 0, light.color(4), 0});
+                    {rotate(light.direction(), extWorldMatrix), 0, light.color(), 0, light.color(4), 0});
         }
     }
     lightIndex = workloadLightIndex;

@@ -92,6 +92,7 @@ void Projection::reset()
     transformsIndex = 0;
     drawCalls.clear();
     scissor = {};
+    lights.clear();
 }
 
 void Projection::addDrawCall(const DrawCall& call)

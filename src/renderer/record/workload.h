@@ -3,6 +3,7 @@
 
 #include "renderer/record/containers.h"
 #include "renderer/record/framebuffers.h"
+#include "renderer/record/lights.h"
 #include "renderer/record/matrix.h"
 #include "renderer/record/textures.h"
 
@@ -136,6 +137,7 @@ struct Projection {
     u32 transformsIndex = 0;
     std::vector<DrawCall> drawCalls;
     FixedRect scissor;
+    GameLights lights;
 
     // Others have vertices of their own, which the rasteriser got as they are.
     bool usesIndexedVertices() const { return type == Perspective || type == Orthographic; }

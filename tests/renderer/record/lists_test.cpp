@@ -90,6 +90,34 @@ TEST_F(Lists, CullAndTurnTriangles)
         << "it turns its back";
 }
 
+TEST_F(Lists, LightVertices)
+{
+    constexpr u32 lighting = 0x20000, texture_generation = 0x40000;
+    const auto light = [&](u32 place, u32 color, u32 direction) {
+        std::copy_n(std::array{color, color, direction}.begin(), 3, &memory[place / 4]);
+    };
+    light(free, 0xFF800000, 0x007F0000);
+    light(free + 16, 0x33333300, 0);
+    const Workload& workload = record(scene() + List{{0xDB020000, 24},
+                                                     {0xDC08060A, free},
+                                                     {0xDC08090A, free + 16},
+                                                     {0xDC08000A, free},
+                                                     geometryMode(lighting | texture_generation),
+                                                     vertices(0x8200, 3),
+                                                     triangle(0, 1, 2)});
+    ASSERT_EQ(workload.lights.size(), 2) << "one, and the ambient light behind it";
+    EXPECT_EQ(workload.lights[0].posDir, (Float3{0, 127, 0}));
+    EXPECT_FLOAT_EQ(workload.lights[0].col[1], 128 / 255.0f);
+    EXPECT_FLOAT_EQ(workload.lights[1].col[0], 0.2f);
+    EXPECT_EQ(workload.lightCounts.back(), 2);
+    EXPECT_EQ(workload.lookAtIndices.back(), 1);
+    EXPECT_EQ(workload.lookAts[0].x, (Float3{0, 1, 0}));
+
+    const LightDescription sun = workload.framebufferPairs[0].projections[0].lights.dominantLight(1, 1000);
+    EXPECT_EQ(sun.position, (Float3{0, 1000, 0}));
+    EXPECT_FLOAT_EQ(sun.diffuseColor[0], 1);
+}
+
 // Vertices that triangles have keep their place; later edits make new ones.
 TEST_F(Lists, EditVertices)
 {
