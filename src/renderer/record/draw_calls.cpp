@@ -98,7 +98,6 @@ void State::addTile(u32 number)
     if (descriptor.line == 0) return;
 
     const TileAxis s = descriptor.s(), t = descriptor.t();
-    const u32 lineBytes = descriptor.line * 8;
     tile.used = true;
     tile.descriptor = descriptor;
     tile.tlut = call.otherMode.tlut();
@@ -107,24 +106,25 @@ void State::addTile(u32 number)
     const u32 bytes = descriptor.tmemBytes(tile.sampleWidth, tile.sampleHeight);
     tile.rawTmem = bytes > descriptor.tmemSize(tile.tlut);
 
+    // Without textures all coordinates come to the tile's corner.
     const bool on = call.texture.on;
-    const s32 clampAll = on ? 0 : addressClamp;
-    shaderTile = {descriptor.fmt,
-                  descriptor.siz,
-                  s32(lineBytes),
-                  descriptor.tmem * 8,
-                  descriptor.palette,
-                  s.mask ? 1 << s.mask : 0,
-                  t.mask ? 1 << t.mask : 0,
-                  s.scale(),
-                  t.scale(),
-                  f32(s.start),
-                  f32(t.start),
-                  f32(on ? s.end : s.start),
-                  f32(on ? t.end : t.start),
-                  s32(s.mode | (s.mask ? 0 : addressClamp)) | clampAll,
-                  s32(t.mode | (t.mask ? 0 : addressClamp)) | clampAll,
-                  0};
+    const auto address = [&](const TileAxis& axis) { return s32(axis.mode | (axis.mask && on ? 0 : addressClamp)); };
+    shaderTile = {.fmt = descriptor.fmt,
+                  .siz = descriptor.siz,
+                  .stride = s32(descriptor.line * 8),
+                  .address = descriptor.tmem * 8,
+                  .palette = descriptor.palette,
+                  .masks = s.mask ? 1 << s.mask : 0,
+                  .maskt = t.mask ? 1 << t.mask : 0,
+                  .shifts = s.scale(),
+                  .shiftt = t.scale(),
+                  .uls = f32(s.start),
+                  .ult = f32(t.start),
+                  .lrs = f32(on ? s.end : s.start),
+                  .lrt = f32(on ? t.end : t.start),
+                  .cms = address(s),
+                  .cmt = address(t),
+                  .nativeSampler = 0};
 
     const u32 words = descriptor.isRGBA32() ? 256 : 512;
     u32 start = descriptor.tmem % (descriptor.tmemSize(tile.tlut) / 8), end = start + bytes / 8;

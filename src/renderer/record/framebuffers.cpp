@@ -175,9 +175,15 @@ std::optional<TileCopyDescriptor> FramebufferManager::tileBounds(const Framebuff
     const u32 lastRow = u32((std::min<u64>(source.addressEnd, region.end) - source.addressStart + rowBytes - 1) / rowBytes);
     const u32 right = std::min(left + width, source.width), bottom = std::min({row + rows, source.height, lastRow});
     if (bottom <= row || right <= left) return {};
-    return TileCopyDescriptor{
-        source.addressStart,       source.siz, source.lastWriteFmt, 0, left, row, right, bottom, block ? right - left : width,
-        source.bestDitherPattern()};
+    return TileCopyDescriptor{.address = source.addressStart,
+                              .siz = source.siz,
+                              .fmt = source.lastWriteFmt,
+                              .left = left,
+                              .top = row,
+                              .right = right,
+                              .bottom = bottom,
+                              .width = block ? right - left : width,
+                              .ditherPattern = source.bestDitherPattern()};
 }
 
 // Cuts the words out of what holds them.
@@ -275,13 +281,13 @@ TmemTile FramebufferManager::findTmemTile(const TileDescriptor& tile, u32 start,
         const bool complete = !tile.isRGBA32() || std::any_of(tmemRanges.begin(), tmemRanges.end(), isOtherHalf);
         u32 width = copy.right - copy.left;
         if (!complete || !fitWidth(copy, tile, width)) break;
-        return {range.copyId,
-                width,
-                copy.bottom - copy.top,
-                copy.siz,
-                copy.fmt,
-                needsReinterpretation(copy, tile),
-                result.framebufferOverlap};
+        return {.copyId = range.copyId,
+                .width = width,
+                .height = copy.bottom - copy.top,
+                .siz = copy.siz,
+                .fmt = copy.fmt,
+                .needsReinterpretation = needsReinterpretation(copy, tile),
+                .framebufferOverlap = result.framebufferOverlap};
     }
 
     if (!hasPalette || result.framebufferOverlap) return result;

@@ -38,14 +38,14 @@ struct TileCopy {
     TileCopyDescriptor source;
 };
 struct Reinterpretation {  // read a copy's bytes as another format
-    u64 sourceId;
-    u8 sourceSiz, sourceFmt;
-    u64 id;
-    u8 siz, fmt;
-    bool scalesLeft;  // the tile's left edge moves with the copy's scale
-    std::array<u32, 2> texelShift, texelMask;
-    u64 paletteHash;  // 0 without a palette
-    u32 tlut;
+    u64 sourceId = 0;
+    u8 sourceSiz = 0, sourceFmt = 0;
+    u64 id = 0;
+    u8 siz = 0, fmt = 0;
+    bool scalesLeft = true;  // the tile's left edge moves with the copy's scale
+    std::array<u32, 2> texelShift{0, 0}, texelMask{~0u, ~0u};
+    u64 paletteHash = 0;  // 0 without a palette
+    u32 tlut = 0;
 
     u64 key() const;  // the same for those that give the same
 };

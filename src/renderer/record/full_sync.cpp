@@ -239,8 +239,12 @@ void State::resolveTile(FramebufferPair& pair, const DrawCall& call, DrawCallTil
 void State::reinterpret(FramebufferPair& pair, const DrawCall& call, DrawCallTile& tile)
 {
     const TileDescriptor& descriptor = tile.descriptor;
-    Reinterpretation operation{tile.hash, tile.copy.siz, tile.copy.fmt, 0, descriptor.siz, descriptor.fmt,
-                               true,      {0, 0},        {~0u, ~0u},    0, tile.tlut};
+    Reinterpretation operation{.sourceId = tile.hash,
+                               .sourceSiz = tile.copy.siz,
+                               .sourceFmt = tile.copy.fmt,
+                               .siz = descriptor.siz,
+                               .fmt = descriptor.fmt,
+                               .tlut = tile.tlut};
 
     // A rectangle may skip the bytes between those it wants. Then the copy has only these.
     const u32 step = u32(std::abs(call.dsdx)) / 1024, left = descriptor.uls / 4;
