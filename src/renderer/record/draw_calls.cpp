@@ -7,7 +7,7 @@
 
 namespace Vantor {
 
-constexpr u32 cost_of_draw_call = 8;
+constexpr u32 cost_of_draw_call = 16;
 constexpr s32 greatest_height = 16384;  // of a texture on the GPU
 
 void State::flush()

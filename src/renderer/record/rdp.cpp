@@ -164,7 +164,7 @@ void RDP::load(LoadOperation::Type type, u8 tile, u16 uls, u16 ult, u16 lrs, u16
     const auto source = load.source();
     if (!state.rdram.holds(source.start, source.end - source.start)) return;
 
-    constexpr u32 words_per_command = 64;
+    constexpr u32 words_per_command = 16;
     if (!state.cursor.spend(source.words * source.rows / words_per_command)) return;
     if (state.settings.developerMode) warnOfSizes(load, tile);
     state.endPairBeforeReading(source.start, source.end);

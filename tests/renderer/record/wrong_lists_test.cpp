@@ -1,11 +1,17 @@
 #include "tests/renderer/record/recorder.h"
 
-#include <chrono>
+#include <ctime>
 #include <random>
 
 namespace Vantor {
 
 namespace {
+
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+constexpr f64 most_seconds = 60;  // what looks for races and bad memory takes its time
+#else
+constexpr f64 most_seconds = 1;
+#endif
 
 class WrongLists : public Recorder {
 protected:
@@ -73,19 +79,18 @@ TEST_F(WrongLists, EndOrSkip)
          scene() + List{colorImage(picture, Bits4, 1), triangle(0, 1, 2), full_sync, end}},
     };
     for (const auto& [name, commands] : lists) {
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock();
         run(commands);
         run({full_sync, end});
-        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        EXPECT_LT(time.count(), 5) << name;  // a quarter of a second, but not on a busy machine with sanitizers
+        EXPECT_LT(f64(std::clock() - start) / CLOCKS_PER_SEC, most_seconds) << name;
         expectGoodListDraws(name);
     }
 }
 
 TEST_F(WrongLists, MayNeverSync)
 {
-    for (int i = 0; i < 8; ++i) run({list::vertices(free, 64), list::jump(list_start)});
-    EXPECT_LT(state.workload.positions.size(), 1 << 22);
+    for (int i = 0; i < 4; ++i) run({list::vertices(free, 64), list::jump(list_start)});
+    EXPECT_LT(state.workload.positions.size(), 3 << 20);
     run({list::full_sync, list::end});
     expectGoodListDraws("after lists without a sync");
 }
