@@ -54,7 +54,7 @@ static LiveGeneratorOutput translate(u32 rom, u32 end)
     inputs.yield = [](u8*, zarn_context*) { miravon::yield_hook(); };
     inputs.instruction_hooks = instruction_hooks;
     LiveGenerator generator(1, std::move(inputs));
-    generator.translate(context, 0);
+    translate_function_live(generator, context, 0);
     return generator.finish();
 }
 

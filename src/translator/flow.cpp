@@ -77,6 +77,7 @@ class FlowAnalysis {
     std::vector<s32> block_at;
     std::map<std::pair<u32, const RelocationInfo*>, s32> exits;
     std::vector<bool> is_head;
+    std::bitset<register_count> used, whole;  // whole: with all 64 bits of a floating-point cell
     std::vector<Effect> effects;
 
     u32 address_of(u32 index) const { return flow.address + 4 * index; }
@@ -245,42 +246,42 @@ class FlowAnalysis {
         return numbers;
     }
 
-    // How much a loop uses each register, and which cells it uses whole.
-    struct Uses {
-        std::array<u64, register_count> weights{};
-        std::array<bool, register_count> whole{};
+    using Weights = std::array<u64, register_count>;
 
-        void count(const Instruction& in, u32 depth)
-        {
-            for (const u8 reg : {in.output, in.first, in.second}) weights[reg] += 1ull << 3 * std::min(depth, 6u);
-            if (in.operation >= Multiply && in.operation <= DivideUnsigned) ++weights[high_product];
-            whole[in.output] |= writes_whole(in);
-            whole[in.first] |= is_whole(in.source) || in.operation == MoveFloat;
-            whole[in.second] |= is_whole(in.source);
+    // A delay slot may run in a loop that it doesn't stand in, so this counts for all of them.
+    void study_registers()
+    {
+        for (const Instruction& in : instructions) {
+            for (const u8 reg : {in.output, in.first, in.second}) used[reg] = true;
+            whole[in.output] = whole[in.output] || writes_whole(in);
+            whole[in.first] = whole[in.first] || is_whole(in.source) || in.operation == MoveFloat;
+            whole[in.second] = whole[in.second] || is_whole(in.source);
         }
-    };
+    }
 
-    Allocation allocate(const Uses& uses) const
+    // Memory has to have a whole cell when half of it is also used as an odd register.
+    bool can_have_place(u8 reg) const
+    {
+        if (reg < float_cell || reg >= high_product) return flow.works_on_words;
+        return reg % 2 == 0 && !(whole[reg] && used[std::size_t(odd_float + (reg - float_cell) / 2)]);
+    }
+
+    Allocation allocate(const Weights& weights) const
     {
         std::vector<u8> general, floats;
         for (u8 reg = 1; reg < odd_float; ++reg) {
-            if (uses.weights[reg] == 0) continue;
             const bool is_float = reg >= float_cell && reg < high_product;
-            if (!is_float && flow.works_on_words) general.push_back(reg);
-            if (!is_float || reg % 2 != 0) continue;
-            // Half of a whole cell may also be used as an odd register, so memory has to have it.
-            const bool is_shared = uses.whole[reg] && uses.weights[std::size_t(odd_float + (reg - float_cell) / 2)] > 0;
-            if (!is_shared) floats.push_back(reg);
+            if (weights[reg] > 0 && can_have_place(reg)) (is_float ? floats : general).push_back(reg);
         }
         Allocation allocation;
         allocation.place_of.fill(-1);
         const auto place = [&](std::vector<u8>& registers, u32 first, u32 count) {
-            std::ranges::stable_sort(registers, std::greater(), [&](u8 reg) { return uses.weights[reg]; });
+            std::ranges::stable_sort(registers, std::greater(), [&](u8 reg) { return weights[reg]; });
             for (u32 i = 0; i < std::min<std::size_t>(count, registers.size()); ++i) {
                 allocation.place_of[registers[i]] = s8(first + i);
                 allocation.register_in[first + i] = registers[i];
                 allocation.used |= 1u << (first + i);
-                if (first > 0 && uses.whole[registers[i]]) allocation.wide |= 1u << (first + i);
+                if (first > 0 && whole[registers[i]]) allocation.wide |= 1u << (first + i);
             }
         };
         place(general, 0, general_places);
@@ -293,9 +294,15 @@ class FlowAnalysis {
         const std::vector<u32> depths = study_loops();
         u32 count;
         const std::vector<u32> loops = number_loops(depths, count);
-        std::vector<Uses> uses(count);
-        for (u32 i = 0; i < size; ++i) uses[loops[i]].count(instructions[i], depths[i]);
-        for (const Uses& loop : uses) flow.allocations.push_back(allocate(loop));
+        std::vector<Weights> weights(count);
+        for (u32 i = 0; i < size; ++i) {
+            const Instruction& in = instructions[i];
+            const u64 weight = 1ull << 3 * std::min(depths[i], 6u);
+            for (const u8 reg : {in.output, in.first, in.second}) weights[loops[i]][reg] += weight;
+            if (in.operation >= Multiply && in.operation <= DivideUnsigned) ++weights[loops[i]][high_product];
+        }
+        study_registers();
+        for (const Weights& loop : weights) flow.allocations.push_back(allocate(loop));
         for (Block& block : flow.blocks) block.loop = loops[block.first];
     }
 

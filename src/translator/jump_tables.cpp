@@ -38,13 +38,11 @@ static Value add(const Value& first, const Value& second, const Instruction& in)
     return {};
 }
 
-static bool is_usable_stack_offset(const Instruction& in)
+static void report_stack_offset(const Instruction& in)
 {
-    if (in.immediate % 4 == 0 && in.immediate >= 0) return true;
     const char* const access = in.operation == Operation::Load ? "lw from" : "sw to";
     if (in.immediate % 4 != 0) std::fprintf(stderr, "Invalid alignment on offset for %s stack: %d\n", access, in.immediate);
     else std::fprintf(stderr, "Negative offset for %s stack: %d\n", access, in.immediate);
-    return false;
 }
 
 std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instruction> instructions, u32 address, bool tolerant)
@@ -60,7 +58,7 @@ std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instructi
         if (is_word_access && in.first == stack_pointer) {
             const std::size_t slot = std::size_t(in.immediate) / 4;
             if (in.immediate % 4 != 0 || in.immediate < 0) {
-                if (!tolerant && !is_usable_stack_offset(in)) return {};
+                if (!tolerant) return report_stack_offset(in), std::nullopt;
             } else {
                 stack.resize(std::max(stack.size(), slot + 1));
                 if (in.operation == Operation::Load) result = stack[slot];

@@ -34,20 +34,21 @@ static std::vector<Instruction> decode_all(const TranslationContext& context, co
     return instructions;
 }
 
-bool LiveGenerator::translate(const TranslationContext& context, std::size_t function_index)
+bool translate_function_live(LiveGenerator& generator, const TranslationContext& context, std::size_t index)
 {
-    const FunctionInfo& function = context.functions[function_index];
-    std::vector<Instruction> instructions = decode_all(context, function, assembly->inputs);
+    Assembly& assembly = *generator.assembly;
+    const FunctionInfo& function = context.functions[index];
+    std::vector<Instruction> instructions = decode_all(context, function, assembly.inputs);
     auto tables = find_jump_tables(instructions, function.address, context.use_lookup_for_all_calls);
     if (!tables || !read_tables(*tables, context, function)) {
         std::fprintf(stderr, "Failed to analyze %s\n", function.name.c_str());
-        assembly->failed = true;
+        assembly.failed = true;
         return false;
     }
     const Flow flow = analyze_flow(std::move(instructions), function.address, std::move(*tables));
-    FunctionCode(*assembly, context, function_index, flow).write();
-    if (assembly->failed) std::fprintf(stderr, "Failed to translate %s\n", function.name.c_str());
-    return !assembly->failed;
+    FunctionCode(assembly, context, index, flow).write();
+    if (assembly.failed) std::fprintf(stderr, "Failed to translate %s\n", function.name.c_str());
+    return !assembly.failed;
 }
 
 LiveGeneratorOutput LiveGenerator::finish()

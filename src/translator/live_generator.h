@@ -63,7 +63,9 @@ public:
     ~LiveGenerator();
 
     // False after a message that says what can't be translated.
-    bool translate(const TranslationContext& context, std::size_t function_index);
+    friend bool translate_function_live(LiveGenerator& generator, const TranslationContext& context, std::size_t function);
+
+    // Once, after the last function.
     LiveGeneratorOutput finish();
 };
 

@@ -104,6 +104,7 @@ TEST_F(Table, CartridgeBringsWhatIsNotWritten)
     EXPECT_EQ(Ptr<s32()>(resident::unwritten)(), 9);
     const HostFunction* const undeclared = get_function(0x80001040);
     EXPECT_EQ(get_function(0x80001040), undeclared);
+    EXPECT_EQ(get_function_by_section_rom(0x1000, 0x80001040), find_loaded_function(0x80001040));
     EXPECT_EXIT(get_function(0x80001050), testing::ExitedWithCode(1), "Failed to find function at 0x80001050");
 }
 

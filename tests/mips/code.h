@@ -47,7 +47,7 @@ public:
     {
         N64Zarn::LiveGenerator generator(context.functions.size(), inputs);
         for (std::size_t i = 0; i < context.functions.size(); ++i)
-            if (!generator.translate(context, i)) return {};
+            if (!translate_function_live(generator, context, i)) return {};
         return generator.finish();
     }
 };

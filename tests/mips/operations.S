@@ -12,51 +12,38 @@
 \name:
     .endm
 
-    .macro integer instruction:vararg   /* from t0 and t1 to v0 */
+    .macro with_operands load, offset, store, instruction:vararg    /* from t0 and t1 to v0 */
     .balign 64
-    ld $t0, 0($a0)
-    ld $t1, 8($a0)
-    \instruction
-    jr $ra
-    sd $v0, 0($a1)
-    .endm
-
-    /* The same for instructions that only take words. Without 64-bit instructions beside them they are translated differently. */
-    .macro word instruction:vararg
-    word_to sd, \instruction
-    word_to sw, \instruction
-    .endm
-
-    .macro word_to store, instruction:vararg
-    .balign 64
-    lw $t0, 4($a0)
-    lw $t1, 12($a0)
+    \load $t0, \offset($a0)
+    \load $t1, 8+\offset($a0)
     \instruction
     jr $ra
     \store $v0, 0($a1)
     .endm
 
+    .macro integer instruction:vararg
+    with_operands ld, 0, sd, \instruction
+    .endm
+
+    /* The same for instructions that only take words. Without 64-bit instructions beside them they are translated differently. */
+    .macro word instruction:vararg
+    with_operands lw, 4, sd, \instruction
+    with_operands lw, 4, sw, \instruction
+    .endm
+
     .macro product instruction:vararg
-    .balign 64
-    ld $t0, 0($a0)
-    ld $t1, 8($a0)
-    \instruction
-    mflo $v0
-    mfhi $v1
-    sd $v0, 0($a1)
-    jr $ra
-    sd $v1, 8($a1)
+    product_of ld, 0, sd, \instruction
     .endm
 
     .macro word_product instruction:vararg
-    word_product_to sd, \instruction
-    word_product_to sw, \instruction
+    product_of lw, 4, sd, \instruction
+    product_of lw, 4, sw, \instruction
     .endm
 
-    .macro word_product_to store, instruction:vararg
+    .macro product_of load, offset, store, instruction:vararg
     .balign 64
-    lw $t0, 4($a0)
-    lw $t1, 12($a0)
+    \load $t0, \offset($a0)
+    \load $t1, 8+\offset($a0)
     \instruction
     mflo $v0
     mfhi $v1

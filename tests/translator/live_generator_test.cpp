@@ -48,7 +48,7 @@ protected:
     {
         LiveGenerator generator(mod.functions.size(), inputs);
         for (std::size_t i = 0; i < mod.functions.size(); ++i)
-            if (!generator.translate(mod, i)) return {};
+            if (!translate_function_live(generator, mod, i)) return {};
         return generator.finish();
     }
 
