@@ -215,6 +215,7 @@ void State::processTextureLoads(FramebufferPair& pair, u32& nextLoad, u32& nextT
                 const LoadOperation& load = workload.loadOperations[nextLoad];
                 const u32 id = loadIds.try_emplace(load.key(), u32(loadIds.size()) + 1).first->second;
                 tmem.load(rdram, load, id);
+                textureDump.noteLoad(load);
             }
             for (; call->tileCount && nextTile < call->firstTile + call->tileCount; ++nextTile)
                 if (workload.drawCallTiles[nextTile].used) resolveTile(pair, *call, workload.drawCallTiles[nextTile]);
@@ -226,13 +227,15 @@ void State::resolveTile(FramebufferPair& pair, const DrawCall& call, DrawCallTil
 {
     if (tile.usesTileCopy) {
         if (tile.reinterpret) reinterpret(pair, call, tile);
-    } else if (tile.hash) {
-        textures.useHashedTexture(tile.hash, tile.sampleWidth, tile.sampleHeight);
-    } else if (tile.rawTmem) {
-        tile.hash = textures.useTMEMRange(tmem, 0, Tmem::size, tile.sampleWidth, tile.sampleHeight);
-    } else {
-        tile.hash = textures.useTileTexture(tmem, tile.descriptor, tile.sampleWidth, tile.sampleHeight, tile.tlut);
+        return;
     }
+    if (tile.hash) {
+        textures.useHashedTexture(tile.hash, tile.sampleWidth, tile.sampleHeight);
+        return;
+    }
+    tile.hash = tile.rawTmem ? textures.useTMEMRange(tmem, 0, Tmem::size, tile.sampleWidth, tile.sampleHeight)
+                             : textures.useTileTexture(tmem, tile.descriptor, tile.sampleWidth, tile.sampleHeight, tile.tlut);
+    textureDump.write(tile.hash, tmem, rdram, tile.descriptor, tile.sampleWidth, tile.sampleHeight, tile.tlut);
 }
 
 // The game reads a framebuffer's bytes as another format.

@@ -3,6 +3,7 @@
 
 #include "guest/memory.h"
 
+#include <algorithm>
 #include <span>
 
 namespace Vantor {
@@ -30,6 +31,11 @@ public:
         return holds(address, count) ? std::span<const u8>{memory + address, count} : std::span<const u8>{};
     }
 
+    std::span<const u8> bytesUpTo(u32 address, u32 count) const
+    {
+        return address < size ? std::span<const u8>{memory + address, std::min(count, size - address)} : std::span<const u8>{};
+    }
+
     const u8* end() const { return memory + size; }
 
     u8 byte(u32 address) const { return holds(address, 1) ? memory[address ^ 3] : u8(0); }
@@ -37,6 +43,13 @@ public:
     void write(u32 address, u32 word)
     {
         if (address % 4 == 0 && holds(address, 4)) *reinterpret_cast<u32*>(memory + address) = word;
+    }
+
+    // Bytes as the console has them.
+    void write(u32 address, std::span<const u8> content)
+    {
+        if (!holds(address, content.size())) return;
+        for (const u8 byte : content) memory[address++ ^ 3] = byte;
     }
 };
 

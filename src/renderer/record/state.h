@@ -4,6 +4,7 @@
 #include "renderer/record/rdp.h"
 #include "renderer/record/rsp.h"
 #include "renderer/record/s2dex.h"
+#include "renderer/record/texture_dump.h"
 
 #include <atomic>
 
@@ -80,6 +81,7 @@ public:
     RecordSettings settings;
     GBIDatabase microcodes = knownMicrocodes();
     FramebufferManager framebuffers;
+    TextureDump textureDump;
 
     // What follows is for the commands.
     u32 physical(u32 address, u32 alignment = 1) const;

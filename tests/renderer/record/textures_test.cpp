@@ -1,3 +1,4 @@
+#include "tests/folder.h"
 #include "tests/output_of.h"
 #include "tests/renderer/record/recorder.h"
 
@@ -92,6 +93,51 @@ TEST_F(Textures, KeepTheirNames)
     EXPECT_EQ(name(RGBA, Bits16, NoPalette), 0xBB142BA515AF0668);
     EXPECT_EQ(name(RGBA, Bits32, NoPalette), 0xFB768D1BAB63114A);
     EXPECT_EQ(name(ColorIndex, Bits8, PaletteRGBA16), 0x1E3C1325518D0569);
+}
+
+// Once, with everything that it was made of.
+TEST_F(Textures, CanBeDumped)
+{
+    const TestFolder folder;
+    constexpr u32 paletteNumber = 3, colors = 16;
+    for (u32 i = 0; i < 512; i += 2) write(texels + i, {s32(i * 12345)});
+    const List commands = List{list::colorImage(picture),
+                               list::one_texture,
+                               list::otherMode(PaletteRGBA16, 0),
+                               list::textureImage(palette, RGBA, Bits16, 1),
+                               list::tile(7, RGBA, Bits4, 0, 256 + colors * paletteNumber),
+                               list::area(list::load_palette, 7, 0, 0, (colors - 1) * 4, 0),
+                               list::textureImage(texels, ColorIndex, Bits8, 16),
+                               list::tile(6, ColorIndex, Bits8, 2),
+                               list::area(list::load_tile, 6, 0, 0, 15 * 4, 31 * 4),
+                               list::tile(0, ColorIndex, Bits4, 2, 0, paletteNumber),
+                               list::area(list::tile_size, 0, 0, 0, 31 * 4, 31 * 4)} +
+                          list::texRect(0, 0, 32 * 4, 32 * 4);
+    state.textureDump.start(folder.path);
+    const u64 hash = record(commands).drawCallTiles.at(0).hash;
+    char name[32];
+    std::snprintf(name, sizeof(name), "%016llx.v5", static_cast<unsigned long long>(hash));
+    const auto read = [&](const char* end) {
+        return base::read_file(folder.path / (name + std::string(end))).value_or("missing");
+    };
+
+    const auto inMemory = [&](u32 address, u32 size) {
+        const auto bytes = state.rdram.bytes(address, size);
+        return std::string(bytes.begin(), bytes.end());
+    };
+    EXPECT_EQ(read(".tmem").size(), Tmem::size);
+    EXPECT_EQ(read(".rice.rdram"), inMemory(texels, 512));
+    EXPECT_EQ(read(".rice.palette.rdram"), inMemory(palette, colors * 8)) << "as the console counts a palette";
+    EXPECT_NE(read(".rice.json").find("\"type\": \"Tile\""), std::string::npos);
+    EXPECT_NE(read(".rice.palette.json").find("\"type\": \"TLUT\""), std::string::npos);
+    const std::string tile = read(".tile.json");
+    EXPECT_TRUE(tile.starts_with("{\n    \"height\": 32,\n    \"tile\": {\n        \"cms\": 0,")) << tile;
+    EXPECT_TRUE(tile.ends_with("    },\n    \"tlut\": \"RGBA16\",\n    \"width\": 32\n}\n")) << tile;
+
+    std::filesystem::remove(folder.path / (name + std::string(".tmem")));
+    record(commands);
+    EXPECT_EQ(read(".tmem"), "missing") << "it was written twice";
+    state.textureDump.stop();
 }
 
 }
