@@ -1,0 +1,199 @@
+#include "rhi/image_files.h"
+
+#include <cstring>
+
+#define STB_IMAGE_IMPLEMENTATION
+#define STB_IMAGE_STATIC
+#define STBI_ONLY_PNG
+#include <stb/stb_image.h>
+
+namespace rhi {
+
+constexpr uint32_t largest_image = 16384;
+
+static bool begins_with(std::span<const uint8_t> file, std::string_view magic)
+{
+    return file.size() >= magic.size() && std::memcmp(file.data(), magic.data(), magic.size()) == 0;
+}
+
+static std::optional<Image> read_png(std::span<const uint8_t> file)
+{
+    int width, height, channels;
+    const int size = int(std::min<std::size_t>(file.size(), INT32_MAX));
+    if (!stbi_info_from_memory(file.data(), size, &width, &height, &channels)) return {};
+    if (uint32_t(width) > largest_image || uint32_t(height) > largest_image) return {};
+    stbi_uc* const pixels = stbi_load_from_memory(file.data(), size, &width, &height, &channels, 4);
+    if (!pixels) return {};
+    Image image{Format::R8G8B8A8_UNORM, uint32_t(width), uint32_t(height)};
+    image.texels.assign(pixels, pixels + image.levelBytes(0));
+    stbi_image_free(pixels);
+    return image;
+}
+
+namespace {
+
+// The numbers of the formats that DDS files name, as far as shaders can sample them.
+struct FormatNumber {
+    uint32_t number;
+    VkFormat format;
+    uint32_t blockBytes, blockTexels = 1;
+};
+constexpr FormatNumber formats[] = {
+    {2, VK_FORMAT_R32G32B32A32_SFLOAT, 16},
+    {10, VK_FORMAT_R16G16B16A16_SFLOAT, 8},
+    {11, VK_FORMAT_R16G16B16A16_UNORM, 8},
+    {16, VK_FORMAT_R32G32_SFLOAT, 8},
+    {28, VK_FORMAT_R8G8B8A8_UNORM, 4},
+    {31, VK_FORMAT_R8G8B8A8_SNORM, 4},
+    {34, VK_FORMAT_R16G16_SFLOAT, 4},
+    {35, VK_FORMAT_R16G16_UNORM, 4},
+    {37, VK_FORMAT_R16G16_SNORM, 4},
+    {41, VK_FORMAT_R32_SFLOAT, 4},
+    {49, VK_FORMAT_R8G8_UNORM, 2},
+    {51, VK_FORMAT_R8G8_SNORM, 2},
+    {54, VK_FORMAT_R16_SFLOAT, 2},
+    {56, VK_FORMAT_R16_UNORM, 2},
+    {61, VK_FORMAT_R8_UNORM, 1},
+    {71, VK_FORMAT_BC1_RGBA_UNORM_BLOCK, 8, 4},
+    {72, VK_FORMAT_BC1_RGBA_SRGB_BLOCK, 8, 4},
+    {74, VK_FORMAT_BC2_UNORM_BLOCK, 16, 4},
+    {75, VK_FORMAT_BC2_SRGB_BLOCK, 16, 4},
+    {77, VK_FORMAT_BC3_UNORM_BLOCK, 16, 4},
+    {78, VK_FORMAT_BC3_SRGB_BLOCK, 16, 4},
+    {80, VK_FORMAT_BC4_UNORM_BLOCK, 8, 4},
+    {81, VK_FORMAT_BC4_SNORM_BLOCK, 8, 4},
+    {83, VK_FORMAT_BC5_UNORM_BLOCK, 16, 4},
+    {84, VK_FORMAT_BC5_SNORM_BLOCK, 16, 4},
+    {87, VK_FORMAT_B8G8R8A8_UNORM, 4},
+    {95, VK_FORMAT_BC6H_UFLOAT_BLOCK, 16, 4},
+    {96, VK_FORMAT_BC6H_SFLOAT_BLOCK, 16, 4},
+    {98, VK_FORMAT_BC7_UNORM_BLOCK, 16, 4},
+    {99, VK_FORMAT_BC7_SRGB_BLOCK, 16, 4},
+};
+
+constexpr uint32_t letters(const char (&code)[5])
+{
+    return uint32_t(code[0]) | uint32_t(code[1]) << 8 | uint32_t(code[2]) << 16 | uint32_t(code[3]) << 24;
+}
+
+// Older files describe their pixels: by a code, or by the bits of each channel.
+enum PixelFlags : uint32_t { HasCode = 0x4, HasColors = 0x40, HasLuminance = 0x20000, HasSignedPair = 0x80000 };
+struct PixelFormat {
+    uint32_t flags, code, bits, red, green, blue, alpha;
+};
+constexpr struct {
+    uint32_t number;
+    PixelFormat pixels;
+} olderFormats[] = {
+    {71, {HasCode, letters("DXT1")}},
+    {74, {HasCode, letters("DXT2")}},
+    {74, {HasCode, letters("DXT3")}},
+    {77, {HasCode, letters("DXT4")}},
+    {77, {HasCode, letters("DXT5")}},
+    {80, {HasCode, letters("ATI1")}},
+    {80, {HasCode, letters("BC4U")}},
+    {81, {HasCode, letters("BC4S")}},
+    {83, {HasCode, letters("ATI2")}},
+    {83, {HasCode, letters("BC5U")}},
+    {84, {HasCode, letters("BC5S")}},
+    {11, {HasCode, 36}},
+    {54, {HasCode, 111}},
+    {34, {HasCode, 112}},
+    {10, {HasCode, 113}},
+    {41, {HasCode, 114}},
+    {16, {HasCode, 115}},
+    {2, {HasCode, 116}},
+    {28, {HasColors, 0, 32, 0xFF, 0xFF00, 0xFF0000, 0xFF000000}},
+    {87, {HasColors, 0, 32, 0xFF0000, 0xFF00, 0xFF, 0xFF000000}},
+    {35, {HasColors, 0, 32, 0xFFFF, 0xFFFF0000, 0, 0}},
+    {41, {HasColors, 0, 32, 0xFFFFFFFF, 0, 0, 0}},
+    {61, {HasLuminance, 0, 8, 0xFF, 0, 0, 0}},
+    {56, {HasLuminance, 0, 16, 0xFFFF, 0, 0, 0}},
+    {49, {HasLuminance, 0, 16, 0xFF, 0, 0, 0xFF00}},
+    {51, {HasSignedPair, 0, 16, 0xFF, 0xFF00, 0, 0}},
+    {31, {HasSignedPair, 0, 32, 0xFF, 0xFF00, 0xFF0000, 0xFF000000}},
+    {37, {HasSignedPair, 0, 32, 0xFFFF, 0xFFFF0000, 0, 0}},
+};
+
+struct DdsHeader {
+    uint32_t magic, size, flags, height, width, pitch, depth, mipLevels, unused[11];
+    uint32_t pixelSize;
+    PixelFormat pixels;
+    uint32_t caps, caps2, more[3];
+};
+static_assert(sizeof(DdsHeader) == 128);
+
+struct NewerDdsHeader {
+    uint32_t format, dimension, misc, arraySize, misc2;
+};
+
+}
+
+static uint32_t find_number(const PixelFormat& pixels)
+{
+    for (const auto& [number, known] : olderFormats) {
+        if (!(pixels.flags & known.flags)) continue;
+        if (known.flags == HasCode ? pixels.code == known.code
+                                   : pixels.bits == known.bits && std::memcmp(&pixels.red, &known.red, 16) == 0)
+            return number;
+    }
+    return 0;
+}
+
+static std::optional<Image> read_dds(std::span<const uint8_t> file)
+{
+    constexpr uint32_t cube = 0x200, volume = 0x200000, newer_cube = 4, flat = 3;
+    DdsHeader header;
+    if (file.size() < sizeof(header)) return {};
+    std::memcpy(&header, file.data(), sizeof(header));
+    file = file.subspan(sizeof(header));
+    uint32_t number = find_number(header.pixels);
+    if (header.pixels.flags & HasCode && header.pixels.code == letters("DX10")) {
+        NewerDdsHeader newer;
+        if (file.size() < sizeof(newer)) return {};
+        std::memcpy(&newer, file.data(), sizeof(newer));
+        file = file.subspan(sizeof(newer));
+        if (newer.dimension != flat || newer.misc & newer_cube) return {};
+        number = newer.format;
+    }
+
+    const auto format = std::ranges::find(formats, number, &FormatNumber::number);
+    const uint32_t width = std::max(header.width, 1u), height = std::max(header.height, 1u);
+    if (format == std::end(formats) || header.caps2 & (cube | volume) || width > largest_image || height > largest_image)
+        return {};
+    const uint32_t most = uint32_t(std::bit_width(std::max(width, height)));
+    Image image{Format(format->format), width, height, std::clamp(header.mipLevels, 1u, most), format->blockTexels,
+                format->blockBytes,     {}};
+    uint64_t size = 0;
+    for (uint32_t level = 0; level < image.mipLevels; ++level) size += image.levelBytes(level);
+    if (size > file.size()) return {};
+    image.texels.assign(file.begin(), file.begin() + std::ptrdiff_t(size));
+    return image;
+}
+
+std::optional<Image> readImage(std::span<const uint8_t> file)
+{
+    if (begins_with(file, "DDS ")) return read_dds(file);
+    if (begins_with(file, "\x89PNG")) return read_png(file);
+    return {};
+}
+
+std::unique_ptr<RenderTexture> createTexture(RenderDevice& device, RenderCommandList& list, const Image& image,
+                                             std::unique_ptr<RenderBuffer>& upload)
+{
+    auto texture = device.createTexture({image.width, image.height, image.format, 0, image.mipLevels});
+    upload = device.createBuffer({image.texels.size(), Heap::Upload});
+    if (!texture || !upload) return nullptr;
+    std::memcpy(upload->map(), image.texels.data(), image.texels.size());
+    list.barrier(*texture, TextureLayout::CopyDestination, Copy);
+    uint64_t offset = 0;
+    for (uint32_t level = 0; level < image.mipLevels; ++level) {
+        const uint32_t width = std::max(image.width >> level, 1u), height = std::max(image.height >> level, 1u);
+        list.copyToTexture(*texture, {*upload, offset, width, height, image.rowBlocks(level) * image.blockTexels}, level);
+        offset += image.levelBytes(level);
+    }
+    list.barrier(*texture, TextureLayout::ShaderRead, AllStages);
+    return texture;
+}
+
+}
