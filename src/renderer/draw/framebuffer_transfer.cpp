@@ -8,6 +8,13 @@ namespace Vantor {
 using rhi::BufferAccess;
 using rhi::TextureLayout;
 
+std::vector<uint8_t> toConsoleOrder(std::span<const uint8_t> memory)
+{
+    std::vector<uint8_t> bytes(memory.size());
+    for (std::size_t i = 0; i < bytes.size() / 4 * 4; ++i) bytes[i] = memory[i ^ 3];
+    return bytes;
+}
+
 static rhi::Format texelFormat(uint32_t siz)
 {
     return siz == Bits32 ? rhi::Format::R32_UINT : siz == Bits16 ? rhi::Format::R16_UINT : rhi::Format::R8_UINT;

@@ -20,6 +20,9 @@ struct PixelRows {
     uint64_t offset() const { return uint64_t(first) * rowBytes(); }
 };
 
+// The PC holds the console's words in its own order.
+std::vector<uint8_t> toConsoleOrder(std::span<const uint8_t> memory);
+
 struct Dither {
     uint32_t pattern = 3;  // none
     uint32_t seed = 0;

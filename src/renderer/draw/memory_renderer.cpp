@@ -1,0 +1,72 @@
+#include "renderer/draw/memory_renderer.h"
+
+namespace Vantor {
+
+// Rows that are on their way into memory.
+struct MemoryRenderer::Part {
+    FramebufferTransfer& transfer;
+    PixelRows rows;
+    u32 address, bytes;
+};
+
+MemoryRenderer::MemoryRenderer(RenderResources& resources, const Rdram& memory)
+    : resources(resources), memory(memory), renderer(resources), worker(resources.device)
+{}
+
+void MemoryRenderer::readBack(std::vector<Part>& parts, const Framebuffer& framebuffer, RenderTarget::Kind kind, u8 fmt,
+                              const FixedRect& area)
+{
+    if (!area.hasArea()) return;
+    const PixelRows rows{fmt, framebuffer.siz, framebuffer.width, u32(std::max(area.top(0), 0)),
+                         std::min(framebuffer.height, u32(std::max(area.bottom(1), 0)))};
+    if (rows.first >= rows.end) return;
+    // Of a picture with a single row, what lies beyond its last pixel belongs to something else.
+    const u32 width = rows.end > 1 ? rows.width : std::min(rows.width, u32(area.right(1)));
+    FramebufferTransfer& transfer = transfers[framebuffer.addressStart];
+    RenderTarget& target = renderer.targets.get({framebuffer.addressStart, framebuffer.width, framebuffer.siz, kind});
+    transfer.recordReadback(worker, resources.library, target, rows, {framebuffer.bestDitherPattern(), readbacks++});
+    parts.push_back({transfer, rows, framebuffer.addressStart + u32(rows.offset()),
+                     (rows.end - rows.first - 1) * rows.rowBytes() + framebuffer.widthBytes(width)});
+}
+
+void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end)
+{
+    if (std::exchange(workloadId, workload.id) != workload.id) drawnPairs = 0;
+    const uint32_t first = std::exchange(drawnPairs, end);
+    if (first >= end) return;
+    resources.textures.add(workload);
+    renderer.draw(workload, {.firstPair = first, .endPair = end});
+
+    std::vector<Part> parts;
+    {
+        const RenderWorkerScope scope(worker);
+        for (uint32_t i = first; i < end; ++i) {
+            const FramebufferPair& pair = workload.framebufferPairs[i];
+            Framebuffer* const color = renderer.framebuffers.get(pair.colorImage.address);
+            Framebuffer* const depth = renderer.framebuffers.get(pair.depthImage);
+            if (pair.clearsDepth && color) readBack(parts, *color, RenderTarget::Depth, Depth, pair.drawColorArea);
+            else if (color) readBack(parts, *color, RenderTarget::Color, pair.colorImage.fmt, pair.drawColorArea);
+            if (pair.writesDepth && depth) readBack(parts, *depth, RenderTarget::Depth, Depth, pair.drawDepthArea);
+        }
+    }
+    std::vector<u8> pixels;
+    for (const Part& part : parts) {
+        pixels.resize(part.rows.bytes());
+        if (part.transfer.copyReadback(pixels)) memory.write(part.address, std::span(pixels).first(part.bytes));
+    }
+}
+
+WorkloadSink::RamUpload MemoryRenderer::uploadRam(const Workload& workload, const Framebuffer& framebuffer)
+{
+    const PixelRows rows{framebuffer.lastWriteFmt, framebuffer.siz, framebuffer.width, 0, framebuffer.height};
+    const std::vector<u8> pixels = toConsoleOrder(memory.bytes(framebuffer.addressStart, u32(rows.bytes())));
+    const RenderWorkerScope scope(worker);
+    PooledTextures* const changes =
+        resources.writtenPixels
+            .add(resources.device, workload.id, rows.fmt == Depth, rows.width, rows.end, resources.library.usesHDR)
+            .textures;
+    if (!changes) return {0, 0};
+    return {transfers[framebuffer.addressStart].upload(worker, resources.library, *changes, rows, pixels, true), changes->id};
+}
+
+}

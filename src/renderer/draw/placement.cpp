@@ -1,0 +1,157 @@
+#include "renderer/draw/placement.h"
+
+#include "renderer/record/rsp.h"
+
+#include <cmath>
+
+namespace Vantor {
+
+static bool isSet(uint32_t origin) { return origin < no_origin; }
+
+static float placeOrigin(uint32_t origin, const PictureScale& picture)
+{
+    return float(picture.width * origin / 1024) * picture.originStrength +
+           float(picture.width / 2) * (1 - picture.originStrength);
+}
+
+// On the side of its origin, so that what lies beside it stays beside it.
+static float snapToConsolePixel(float edge, float step, float misalignment, uint32_t origin)
+{
+    if (origin <= 512) return edge - std::fmod(edge, step) - misalignment;
+    const float beyond = std::fmod(edge + misalignment, step);
+    return beyond > 0 ? edge + step - beyond : edge - beyond;
+}
+
+static float scaleEdge(int32_t edge, const PictureScale& picture, float squeeze, float anchor)
+{
+    return std::round(((float(edge) - anchor) * squeeze + anchor) * picture.scale[0]);
+}
+
+rhi::Rect scaleScissor(const FixedRect& rect, const PictureScale& picture, float squeeze, int misalignment, Origins origins)
+{
+    if (rect.isEmpty()) return {};
+    const float step = std::max(std::round(picture.scale[1]), 1.0f);
+    const auto scale = [&](int32_t edge, uint32_t origin) {
+        const float anchor = isSet(origin) ? std::round(placeOrigin(origin, picture)) : float(picture.width / 2);
+        const float scaled = scaleEdge(edge, picture, squeeze, anchor);
+        return int32_t(isSet(origin) ? snapToConsolePixel(scaled, step, float(misalignment), origin) : scaled);
+    };
+    const auto scaleRow = [&](int32_t row) { return int32_t(std::round(float(row) * picture.scale[1])); };
+    return {scale(rect.left(1), origins.left), scaleRow(rect.top(1)), scale(rect.right(1), origins.right),
+            scaleRow(rect.bottom(1))};
+}
+
+rhi::Viewport scaleViewport(const FixedRect& rect, const PictureScale& picture, float squeeze, float misalignment,
+                            Origins origins)
+{
+    const auto scale = [&](int32_t edge, uint32_t origin) {
+        const float anchor = isSet(origin) ? placeOrigin(origin, picture) : float(picture.width) / 2;
+        const float scaled = scaleEdge(edge, picture, squeeze, anchor);
+        return isSet(origin) ? snapToConsolePixel(scaled, picture.scale[1], misalignment, origin) : scaled;
+    };
+    const float left = scale(rect.left(1), origins.left), right = scale(rect.right(1), origins.right);
+    const float top = std::round(float(rect.top(1)) * picture.scale[1]);
+    const float bottom = std::round(float(rect.bottom(1)) * picture.scale[1]);
+    return {left, top, right - left, bottom - top};
+}
+
+Placer::Placer(const Workload& workload, const FramebufferPair& pair, const PictureScale& picture, float consoleAspect,
+               float targetAspect)
+    : workload(workload), pair(pair), picture(picture)
+{
+    // Only what has the shape of the console's screen fills a wider one.
+    const float aspect = float(pair.bounds.width(0, 1)) / float(pair.bounds.height(0, 1));
+    if (std::abs(aspect / consoleAspect - 1) < 0.1f) widening = targetAspect / consoleAspect;
+}
+
+bool Placer::spansPicture(const FixedRect& rect) const { return rect.ulx <= pair.bounds.ulx && rect.lrx >= pair.bounds.lrx; }
+
+void Placer::beginProjection(const Projection& projection)
+{
+    type = projection.type;
+    stretch = 1;
+    offset = 0;
+    squeeze = 1 / widening;
+    if (projection.usesIndexedVertices()) placeViewport(projection);
+}
+
+void Placer::placeViewport(const Projection& projection)
+{
+    const std::size_t index = projection.transformsIndex;
+    const RSPViewport& viewport = workload.viewports[index];
+    Origins origins{workload.viewportLeftOrigins[index], workload.viewportRightOrigins[index]};
+    const FixedRect area = computeViewportRect(viewport, workload.clipRatios[index]),
+                    visible = area.intersect(projection.scissor);
+
+    const auto [sx, sy] = picture.scale;
+    const float width = float(picture.width), half = picture.scaledWidth() / 2, strength = picture.originStrength;
+    if (!visible.isEmpty() && spansPicture(visible) && origins.left == no_origin &&
+        visible.width(1, 1) > visible.height(1, 1)) {
+        squeeze = 1;
+    } else if (isSet(origins.left) && isSet(origins.right) && origins.left != origins.right) {
+        const auto place = [&](uint32_t origin) {
+            return float(origin) * width / 1024 * strength + width / 2 * (1 - strength);
+        };
+        const float left = place(origins.left), right = place(origins.right), size = 2 * std::abs(viewport.scale[0]);
+        const float start = viewport.translate[0] - size / 2;
+        stretch = (size > 0 ? (right - left) * (widening - 1) / size + 1 : 1) / widening;
+        offset = (sy * (left * widening + start - left) - sx * start * stretch) / half + stretch - 1;
+    } else {
+        stretch = sy / sx;
+        const float border = (sx - sy) * width / 2;
+        if (isSet(origins.left)) offset = (float(origins.left) / 512 - 1) * border * strength / half;
+    }
+
+    if (!isSet(origins.left) || !isSet(origins.right)) origins.right = origins.left;
+    const rhi::Viewport scaled = scaleViewport(area, picture, squeeze, 0, origins);
+    bounds = {int32_t(std::floor(scaled.x)), int32_t(std::floor(scaled.y)), int32_t(std::ceil(scaled.x + scaled.width)),
+              int32_t(std::ceil(scaled.y + scaled.height))};
+}
+
+Placement Placer::placeRect(const DrawCall& call, bool samplesCopy) const
+{
+    enum : u8 { NeverSqueezed = 1, AlwaysSqueezed = 2 };
+    const Origins origins{call.rectLeftOrigin, call.rectRightOrigin};
+    const bool fillsPicture = origins.left == no_origin && origins.right == no_origin && spansPicture(call.rect);
+    const bool isSqueezed =
+        call.rectFlags == AlwaysSqueezed || (!samplesCopy && !fillsPicture && call.rectFlags != NeverSqueezed);
+    const float rectSqueeze = isSqueezed ? squeeze : 1, misalignment = isSqueezed ? picture.misalignment : 0;
+
+    const rhi::Viewport rect = scaleViewport(call.rect, picture, rectSqueeze, misalignment, origins);
+    const float width = picture.scaledWidth(), height = float(picture.height);
+    return {{rect.width / width, rect.height / height},
+            {(2 * rect.x + rect.width) / width - 1, 1 - (2 * rect.y + rect.height) / height},
+            scaleScissor(call.scissor.rect, picture, rectSqueeze, int(misalignment),
+                         {call.scissor.leftOrigin, call.scissor.rightOrigin})};
+}
+
+Placement Placer::place(const DrawCall& call, bool samplesCopy) const
+{
+    Placement result;
+    if (type == Projection::Rectangle) {
+        result = placeRect(call, samplesCopy);
+    } else {
+        result = {{stretch, 1},
+                  {offset, 0},
+                  scaleScissor(call.scissor.rect, picture, squeeze, 0, {call.scissor.leftOrigin, call.scissor.rightOrigin})};
+    }
+    // The console's pixels have their middle at whole numbers.
+    result.screenOffset[0] += 1 / picture.scaledWidth();
+    result.screenOffset[1] -= 1 / float(picture.height);
+
+    if (type == Projection::Perspective || type == Projection::Orthographic) {
+        rhi::Rect& scissor = result.scissor;
+        scissor = {std::max(scissor.left, bounds.left), std::max(scissor.top, bounds.top),
+                   std::min(scissor.right, bounds.right), std::min(scissor.bottom, bounds.bottom)};
+    }
+    return result;
+}
+
+rhi::Rect Placer::placeClear(const DrawCall& call) const
+{
+    const bool isWhole = spansPicture(call.rect);
+    return scaleScissor(call.rect, picture, isWhole ? 1 : 1 / widening, isWhole ? 0 : int(picture.misalignment),
+                        {call.rectLeftOrigin, call.rectRightOrigin});
+}
+
+}

@@ -1,0 +1,56 @@
+// Where things go in a picture that is larger than the console's, and perhaps wider.
+#pragma once
+
+#include "renderer/record/extended_commands.h"
+#include "renderer/record/workload.h"
+#include "rhi/command_list.h"
+
+namespace Vantor {
+
+struct PictureScale {
+    uint32_t width = 0;   // of the console's picture
+    Float2 scale{1, 1};   // from there to the pixels that are drawn; a wider picture has a greater horizontal one
+    uint32_t height = 0;  // in pixels that are drawn
+    float misalignment = 0;
+    float originStrength = 1;  // 0 leaves everything in the middle, 1 moves things with the edge that they are anchored to
+
+    float scaledWidth() const { return float(width) * scale[0]; }
+};
+
+// In one direction, edges are squeezed towards their anchor, and those that have an origin snap to whole console pixels.
+rhi::Rect scaleScissor(const FixedRect& rect, const PictureScale& picture, float squeeze, int misalignment, Origins origins);
+rhi::Viewport scaleViewport(const FixedRect& rect, const PictureScale& picture, float squeeze, float misalignment,
+                            Origins origins);
+
+// What a draw call's shader and the GPU need to know.
+struct Placement {
+    Float2 screenScale{1, 1}, screenOffset{0, 0};
+    rhi::Rect scissor{};
+};
+
+// Places the draw calls of a framebuffer pair.
+class Placer {
+    const Workload& workload;
+    const FramebufferPair& pair;
+    const PictureScale picture;
+    float widening = 1;  // of the pair's picture against the console's shape
+
+    // Of the projection.
+    Projection::Type type = Projection::Unknown;
+    float stretch = 1, offset = 0, squeeze = 1;
+    rhi::Rect bounds{};
+
+    bool spansPicture(const FixedRect& rect) const;
+    void placeViewport(const Projection& projection);
+    Placement placeRect(const DrawCall& call, bool samplesCopy) const;
+
+public:
+    Placer(const Workload& workload, const FramebufferPair& pair, const PictureScale& picture, float consoleAspect,
+           float targetAspect);
+
+    void beginProjection(const Projection& projection);
+    Placement place(const DrawCall& call, bool samplesCopy) const;
+    rhi::Rect placeClear(const DrawCall& call) const;
+};
+
+}

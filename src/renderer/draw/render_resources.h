@@ -1,0 +1,30 @@
+// What all share that draw on one GPU. It dies with its device.
+#pragma once
+
+#include "renderer/draw/raster_shader_cache.h"
+#include "renderer/draw/texture_cache.h"
+#include "renderer/draw/written_pixels.h"
+
+namespace Vantor {
+
+struct RenderResources {
+    // Other settings need new ones, of everything that was made with them.
+    RenderResources(rhi::RenderDevice& device, const rhi::Multisampling& multisampling, bool usesHDR)
+        : device(device),
+          multisampling(multisampling),
+          library(usesHDR),
+          isReady(library.setup(device, multisampling)),
+          shaders(device, library, multisampling),
+          textures(device, library)
+    {}
+
+    rhi::RenderDevice& device;
+    const rhi::Multisampling multisampling;
+    ShaderLibrary library;
+    const bool isReady;  // otherwise the GPU can't draw for the game
+    RasterShaderCache shaders;
+    TextureCache textures;
+    WrittenPixels writtenPixels;
+};
+
+}

@@ -1,0 +1,57 @@
+// The game's textures on the GPU, each decoded once.
+#pragma once
+
+#include "renderer/draw/shader_library.h"
+#include "renderer/draw/worker.h"
+#include "renderer/record/workload.h"
+
+#include <mutex>
+
+namespace Vantor {
+
+// A number for each texture that draws sample. It is never used for another.
+uint64_t nextTextureId();
+
+struct Texture {
+    const uint64_t id = nextTextureId();
+    std::unique_ptr<rhi::RenderTexture> colors;  // null when only its bytes are known, or when the GPU has no such texture
+
+    // Of one that was not decoded: texture memory, for the program and for shaders.
+    std::vector<u8> bytes;
+    std::unique_ptr<rhi::RenderTexture> tmem;
+};
+
+// The thread that records adds, the one that draws takes. Whoever holds a texture may sample it, also when the cache has
+// forgotten it.
+class TextureCache {
+    struct Entry {
+        std::shared_ptr<const Texture> texture;  // null until it is uploaded
+        uint64_t created, lastUsed;              // workloads
+    };
+
+    const ShaderLibrary& library;
+    RenderWorker worker;
+    mutable std::mutex mutex;
+    std::unordered_map<u64, Entry> entries;
+    std::vector<TextureUpload> waiting;
+
+    void use(u64 hash, uint64_t workload);
+    std::unique_ptr<rhi::RenderTexture> createTmem(std::span<const u8> bytes);
+    std::unique_ptr<rhi::RenderTexture> decode(const TextureUpload& upload);
+
+public:
+    TextureCache(rhi::RenderDevice& device, const ShaderLibrary& library) : library(library), worker(device) {}
+
+    // For each workload: takes the textures that are new, and notes which ones are in use.
+    void add(Workload& workload);
+
+    // Forgets what was not used for some time, the longer the more it was used. The recorder must bring it again.
+    std::vector<u64> evict(uint64_t workload);
+
+    // Makes the textures that were added. What is submitted later may sample them.
+    void upload();
+
+    std::shared_ptr<const Texture> find(u64 hash) const;  // null when there is none
+};
+
+}

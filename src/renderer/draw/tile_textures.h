@@ -1,0 +1,48 @@
+// Which textures the tiles of a workload's draw calls read, and the descriptor sets with which shaders find them.
+#pragma once
+
+#include "renderer/draw/framebuffer_copies.h"
+
+#include <map>
+
+namespace Vantor {
+
+class TileTextures {
+    static constexpr std::size_t tilesPerCall = 8;
+    using Key = std::array<uint64_t, tilesPerCall>;  // the texture's number, then four bits for the sampler
+
+    struct Source {
+        const rhi::RenderTexture* texture;  // null when there is none: what needs it can't be drawn
+        uint64_t id;
+    };
+    struct Set {
+        std::unique_ptr<rhi::RenderDescriptorSet> set;
+        uint64_t lastUsed;
+    };
+
+    rhi::RenderDevice& device;
+    const ShaderLibrary& library;
+    std::unique_ptr<rhi::RenderTexture> blank;
+    std::vector<Source> sources;  // of the tiles
+    std::vector<std::shared_ptr<const Texture>> held;
+    std::map<Key, Set> sets;
+    uint64_t frame = 0;
+
+    Source useCopy(const DrawCallTile& tile, const FramebufferCopy& copy, GPUTile& gpuTile) const;
+    Source useTexture(const DrawCallTile& tile, const TextureCache& cache, GPUTile& gpuTile);
+    const rhi::RenderSampler& samplerOf(uint32_t number) const;
+
+public:
+    TileTextures(rhi::RenderDevice& device, const ShaderLibrary& library) : device(device), library(library) {}
+
+    // For each workload. The textures live until the next one.
+    void prepare(RenderWorker& worker, const Workload& workload, const TextureCache& cache, const FramebufferCopies& copies);
+
+    // Null when the call samples something that the GPU doesn't have.
+    const rhi::RenderDescriptorSet* findSet(const Workload& workload, const DrawCall& call);
+
+    std::vector<GPUTile> gpuTiles;
+    std::vector<std::array<u8, Tmem::size>> tmemPool;  // what shaders read as the console does
+};
+
+}

@@ -1,0 +1,104 @@
+#include "tests/renderer/draw/stage.h"
+
+namespace Vantor {
+
+class Framebuffers : public Stage {
+protected:
+    static constexpr u32 other = free;
+
+    // Shows a 16-bit picture of 64 by 32 pixels from memory in the corner of the screen.
+    List useAsTexture(u32 address, u32 fmt = RGBA, u32 width = 64)
+    {
+        return List{list::colorImage(picture),
+                    list::scissor(320, 240),
+                    list::plain_cycle,
+                    list::one_texture,
+                    list::textureImage(address, fmt, Bits16, width),
+                    list::tile(7, fmt, Bits16, 16),
+                    list::area(list::load_tile, 7, 0, 0, 63 * 4, 31 * 4),
+                    list::tile(0, fmt, Bits16, 16),
+                    list::area(list::tile_size, 0, 0, 0, 63 * 4, 31 * 4)} +
+               list::texRect(0, 0, 64 * 4, 32 * 4);
+    }
+};
+
+TEST_F(Framebuffers, CanBeTextures)
+{
+    drawing.resolutionScale = {2, 2};
+    draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + list::fill(other, Bits16, 64, 32, 0xF801F801) +
+         List{list::color(list::fill_color, 0x07C107C1), list::fillRect(10, 5, 20, 7)} + useAsTexture(other));
+    const Pixels pixels = show();
+    for (uint32_t y = 0; y < 70; ++y)
+        for (uint32_t x = 0; x < 140; ++x) {
+            const bool isGreen = x >= 20 && x < 42 && y >= 10 && y < 16, isCopy = x < 128 && y < 64;
+            const Color expected{u8(isCopy && !isGreen ? 255 : 0), u8(isGreen ? 255 : 0), 0, 255};
+            ASSERT_EQ(pixels.at(x, y), expected) << x << ' ' << y;
+        }
+}
+
+// The game looks at how far away things are.
+TEST_F(Framebuffers, GiveTheirDepthAsColors)
+{
+    constexpr u32 farthest = 0xFFFC;
+    const List frame = list::fill(depth, Bits16, 320, 240, farthest << 16 | farthest) +
+                       list::fill(picture, Bits16, 320, 240, 0x00010001) + scene();
+    draw(frame +
+         List{list::otherMode(0x000CF0, 0x0F0A4030), list::no_texture, list::geometryMode(list::depth_buffer | list::shade),
+              list::triangle(0, 1, 2)} +
+         useAsTexture(depth + 2 * (320 * 100 + 60), RGBA, 320));
+    const Pixels pixels = show();
+    EXPECT_EQ(pixels.at(5, 10), fromRGBA16(farthest)) << "nothing is there";
+    constexpr u32 halfway = 0x1FF0;
+    EXPECT_EQ(pixels.at(40, 10), fromRGBA16(halfway)) << "the triangle";
+}
+
+// Each half of a pixel chooses a colour.
+TEST_F(Framebuffers, CanBeReadThroughAPalette)
+{
+    constexpr u32 palette = free + 0x8000, pixel = 0x3041, palette_mode = 0x8000;
+    write(palette + 2 * 0x30, {0x07C1});
+    write(palette + 2 * 0x41, {0x003F});
+    List commands = list::fill(picture, Bits16, 320, 240, 0x00010001) + list::fill(other, Bits16, 64, 32, pixel << 16 | pixel);
+    commands = commands +
+               List{list::colorImage(picture),
+                    list::scissor(320, 240),
+                    list::plain_cycle,
+                    list::one_texture,
+                    list::textureImage(palette, RGBA, Bits16, 1),
+                    list::tile(6, RGBA, Bits4, 0, 256),
+                    list::area(list::load_palette, 6, 0, 0, 255 * 4, 0),
+                    list::textureImage(other, RGBA, Bits16, 64),
+                    list::tile(7, RGBA, Bits16, 8),
+                    list::area(list::load_tile, 7, 0, 0, 31 * 4, 31 * 4),
+                    list::tile(0, ColorIndex, Bits8, 8),
+                    list::area(list::tile_size, 0, 0, 0, 63 * 4, 31 * 4)} +
+               list::texRect(0, 0, 64 * 4, 32 * 4);
+    for (DisplayListCommand& command : commands)
+        if (command.w0 == list::plain_cycle.w0) command.w0 |= palette_mode;
+    draw(commands);
+    const Pixels pixels = show();
+    for (uint32_t x = 0; x < 64; ++x) ASSERT_EQ(pixels.at(x, 9), (x % 2 ? Color{0, 0, 255, 255} : Color{0, 255, 0, 255})) << x;
+}
+
+// The game draws and reads, and writes over what it drew.
+TEST_F(Framebuffers, ShareTheConsolesMemory)
+{
+    MemoryRenderer memoryRenderer(*resources, state.rdram);
+    inPlace = &memoryRenderer;
+    state.settings.renderToRam = true;
+    drawing.resolutionScale = {2, 2};
+    const List frame = list::fill(picture, Bits16, 320, 240, 0xF801F801);
+    draw(frame);
+    for (u32 i = 0; i < 320 * 240 / 2; ++i) ASSERT_EQ(memory[picture / 4 + i], 0xF801F801) << i;
+
+    for (u32 x = 0; x < 10; ++x) write(picture + (100 * 320 + 50 + x) * 2, {0x07C1});
+    draw(List{list::colorImage(picture), list::color(list::fill_color, 0x003F003F), list::fill_cycle,
+              list::fillRect(0, 0, 9, 9)});
+    const Pixels pixels = show();
+    EXPECT_EQ(pixels.at(10, 10), (Color{0, 0, 255, 255})) << "was drawn last";
+    EXPECT_EQ(pixels.at(300, 300), (Color{255, 0, 0, 255})) << "was drawn first";
+    for (uint32_t x = 90; x < 130; ++x)
+        EXPECT_EQ(pixels.at(x, 200), (x >= 100 && x < 120 ? Color{0, 255, 0, 255} : Color{255, 0, 0, 255})) << x;
+}
+
+}

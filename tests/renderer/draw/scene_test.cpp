@@ -1,0 +1,159 @@
+#include "tests/renderer/draw/stage.h"
+
+#include <random>
+
+namespace Vantor {
+
+using Scene = Stage;
+
+// A lit cube on a tiled floor that ends in fog. DRAVIK_PICTURES names a folder for those who want to see it.
+TEST_F(Scene, LooksRight)
+{
+    constexpr u32 matrices = free, texels = free + 0x1000, lights = free + 0x2000, floor = free + 0x3000, cube = free + 0x4000;
+    Matrix lens = identity;
+    lens[0][0] = 1.5f;
+    lens[1][1] = 2;
+    lens[2] = {0, 0, -1.02f, -1};
+    lens[3] = {0, 0, -20, 0};
+    write(matrices, lens);
+    write(matrices + 64, identity);
+    write(matrices + 128, Matrix4::rotationX(0.5f) * Matrix4::rotationY(0.6f) * Matrix4::translation(0, 5, -150));
+
+    for (u32 y = 0; y < 32; ++y)
+        for (u32 x = 0; x < 32; ++x) {
+            const bool joint = x % 16 == 0 || y % 16 == 0, dark = (x / 16 + y / 16) % 2;
+            write(texels + (y * 32 + x) * 2, {joint ? 0x4211 : dark ? 0xA529 | 1 : 0xEF7B});
+        }
+    write(floor,
+          {-1000, -60, -10,   0, -32000 / 4, 0,    0x007F, 0x00FF, 1000, -60, -10,   0, 32000 / 4, 0,    0x007F, 0x00FF,
+           -1000, -60, -1000, 0, -32000 / 4, 8000, 0x007F, 0x00FF, 1000, -60, -1000, 0, 32000 / 4, 8000, 0x007F, 0x00FF});
+    const s32 sides[6][3] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
+    u32 place = cube;
+    for (const auto& n : sides)
+        for (s32 corner = 0; corner < 4; ++corner) {
+            const s32 a = corner % 2 ? 30 : -30, b = corner / 2 ? 30 : -30;
+            const s32 x = n[0] ? 30 * n[0] : a, y = n[1] ? 30 * n[1] : n[0] ? a : b, z = n[2] ? 30 * n[2] : b;
+            write(place, {x, y, z, 0, corner % 2 ? 1024 : 0, corner / 2 ? 1024 : 0,
+                          (n[0] * 127 & 255) << 8 | (n[1] * 127 & 255), (n[2] * 127 & 255) << 8 | 255});
+            place += 16;
+        }
+    write(lights, {0x5040, 0x3000, 0x5040, 0x3000, 0x3C50, 0x3C00});
+    const u32 ambient = lights + 16;
+    write(lights, {s32(0xFFF0), s32(0xC000), s32(0xFFF0), s32(0xC000), 0x4060, 0x4000, 0, 0});
+    write(ambient, {0x4048, 0x6000, 0x4048, 0x6000, 0, 0, 0, 0});
+
+    List commands = list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) + list::fill(picture, Bits16, 320, 240, 0x8D7B8D7B) +
+                    List{list::depthImage(depth)};
+    commands = commands +
+               List{{0xDC080008, 0x8100},
+                    list::matrix(matrices, list::projection | list::load),
+                    list::matrix(matrices + 64, list::load),
+                    list::otherMode(0x182CF0, 0xC8112078),
+                    list::combine(1 << 20 | 4 << 15 | 7 << 12 | 7 << 9 | 15 << 5 | 31,
+                                  15u << 28 | 15 << 24 | 7 << 21 | 7 << 18 | 7 << 15 | 7 << 12 | 6 << 9 | 0 << 6 | 7 << 3 | 0),
+                    list::color(list::fog_color, 0x8CAEDEFF),
+                    list::word(8, 0, u32(128000 / 40) << 16 | u16(-2900)),
+                    list::geometryMode(list::depth_buffer | list::shade | list::fog | list::lighting | list::smooth),
+                    list::word(2, 0, 24),
+                    list::light(1, lights),
+                    list::light(2, ambient),
+                    list::texture(0, 0xFFFF),
+                    list::textureImage(texels, RGBA, Bits16, 1),
+                    list::tile(7, RGBA, Bits16, 0),
+                    list::area(list::load_block, 7, 0, 0, 1023, 256),
+                    list::repeatingTile(RGBA, Bits16, 8, 5),
+                    list::area(list::tile_size, 0, 0, 0, 31 * 4, 31 * 4),
+                    list::vertices(floor, 4),
+                    list::triangle(0, 1, 2),
+                    list::triangle(1, 3, 2),
+                    list::matrix(matrices + 128, list::load),
+                    list::vertices(cube, 24)};
+    for (u32 i = 0; i < 24; i += 4) {
+        commands.push_back(list::triangle(i, i + 1, i + 2));
+        commands.push_back(list::triangle(i + 1, i + 3, i + 2));
+    }
+    scene();
+    drawing.resolutionScale = {3, 3};
+    draw(commands);
+    const Pixels pixels = show();
+    if (const char* const folder = std::getenv("DRAVIK_PICTURES")) pixels.save(folder + std::string("/scene.ppm"));
+
+    const auto differsBy = [&](uint32_t x, uint32_t y, const std::array<int, 3>& color) {
+        int most = 0;
+        for (std::size_t i = 0; i < 3; ++i) most = std::max(most, std::abs(pixels.at(x, y)[i] - color[i]));
+        return most;
+    };
+    EXPECT_EQ(differsBy(100, 100, {140, 173, 239}), 0) << "the sky";
+    EXPECT_LT(differsBy(100, 409, {0x8C, 0xAE, 0xDE}), 20) << "the floor ends in fog";
+    EXPECT_LT(differsBy(700, 640, {220, 222, 220}), 8) << "a light tile in front";
+    EXPECT_LT(differsBy(350, 640, {155, 157, 157}), 8) << "a dark one";
+    EXPECT_LT(differsBy(610, 200, {222, 219, 211}), 8) << "the side of the cube that faces the lamp";
+    EXPECT_LT(differsBy(470, 180, {170, 171, 174}), 8) << "its front";
+    EXPECT_LT(differsBy(440, 430, {62, 66, 92}), 8) << "its bottom has only the blue light from all around";
+}
+
+// Vertices take their way over the GPU, where the recorder has calculated where they must come out.
+TEST_F(Scene, CoversWhatTheVerticesSay)
+{
+    std::mt19937 random(5);
+    const auto coordinate = [&] { return s32(random() % 240) - 120; };
+    for (int i = 0; i < 20; ++i) {
+        const f32 scale = f32(i % 3 + 1);
+        drawing.resolutionScale = {scale, scale};
+        List commands = list::fill(picture, Bits16, 320, 240, 0x00010001) + scene();
+        write(free, {coordinate(), coordinate(), 0, 0, 0, 0, -1, -1, coordinate(), coordinate(), 0, 0, 0, 0, -1, -1,
+                     coordinate(), coordinate(), 0, 0, 0, 0, -1, -1});
+        draw(commands + List{list::plain_cycle, list::no_texture, list::geometryMode(list::shade | list::smooth),
+                             list::vertices(free, 3), list::triangle(0, 1, 2)});
+        const Workload& workload = workloads.back();
+        const Pixels pixels = show();
+        for (uint32_t y = 0; y < u32(240 * scale); ++y)
+            for (uint32_t x = 0; x < u32(320 * scale); ++x) {
+                f32 nearest = 1e9f, farthest = -1e9f;  // distances to the edges
+                for (std::size_t edge = 0; edge < 3; ++edge) {
+                    const Float4 &a = workload.screenPositions.at(workload.faceIndices[edge]),
+                                 &b = workload.screenPositions.at(workload.faceIndices[(edge + 1) % 3]);
+                    const f32 dx = b[0] - a[0], dy = b[1] - a[1];
+                    const f32 distance =
+                        (dx * (f32(y) / scale - a[1]) - dy * (f32(x) / scale - a[0])) / std::max(std::hypot(dx, dy), 1e-6f);
+                    nearest = std::min(nearest, distance);
+                    farthest = std::max(farthest, distance);
+                }
+                constexpr f32 tolerance = 0.01f;
+                const bool isInside = nearest > tolerance || farthest < -tolerance;
+                const bool isOutside = nearest < -tolerance && farthest > tolerance;
+                if (!isInside && !isOutside) continue;
+                ASSERT_EQ(pixels.at(x, y)[0], isInside ? 255 : 0) << i << ": " << x << ' ' << y;
+            }
+    }
+}
+
+// Whatever a list asks of the GPU, the next picture is right.
+TEST_F(Scene, SurvivesWrongLists)
+{
+    std::mt19937 random(1);
+    const auto choose = [&](u32 count) { return u32(random() % count); };
+    MemoryRenderer memoryRenderer(*resources, state.rdram);
+    inPlace = &memoryRenderer;
+    for (int i = 0; i < 12; ++i) {
+        for (u32 place = free / 4; place < memory.size(); ++place) memory[place] = u32(random());
+        List commands = scene();
+        for (int k = 0; k < 200; ++k) {
+            u32 opcode = choose(3) ? 0xC0 + choose(0x40) : choose(256);
+            if (opcode >= 0xDD && opcode <= 0xDF) opcode = 0xF5;  // else it is soon over
+            commands.push_back({opcode << 24 | choose(1 << 24), choose(4) ? free + choose(1 << 20) : u32(random())});
+            if (choose(4) == 0) commands.push_back(list::triangle(choose(4), choose(4), choose(4)));
+        }
+        state.settings.renderToRam = i % 4 == 0;
+        record(commands);
+        renderer->draw(workloads.back(), drawing);
+        workloads.clear();
+    }
+    inPlace = nullptr;
+    state.settings = {};
+    ASSERT_FALSE(device->lost());
+    draw(list::fill(picture, Bits16, 320, 240, 0x07C107C1));
+    EXPECT_EQ(show().at(160, 120), (Color{0, 255, 0, 255}));
+}
+
+}

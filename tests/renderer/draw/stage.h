@@ -1,0 +1,129 @@
+// Draws the workloads of display lists into pictures that tests can look at.
+#pragma once
+
+#include "renderer/draw/memory_renderer.h"
+#include "tests/renderer/record/recorder.h"
+
+#include <fstream>
+
+namespace Vantor {
+
+using Color = std::array<u8, 4>;
+
+// As the GPU shows it.
+inline Color fromRGBA16(u32 color)
+{
+    const auto channel = [&](u32 shift) { return u8((color >> shift & 31) << 3 | (color >> shift & 31) >> 2); };
+    return {channel(11), channel(6), channel(1), 255};
+}
+
+struct Pixels {
+    uint32_t width, height;
+    std::vector<Color> colors;
+
+    const Color& at(uint32_t x, uint32_t y) const { return colors.at(y * width + x); }
+
+    // For people to look at.
+    void save(const std::string& path) const
+    {
+        std::ofstream file(path, std::ios::binary);
+        file << "P6 " << width << ' ' << height << " 255\n";
+        for (const Color& color : colors) file.write(reinterpret_cast<const char*>(color.data()), 3);
+    }
+};
+
+class Stage : public Recorder {
+protected:
+    inline static std::unique_ptr<rhi::RenderDevice> device;
+    inline static std::unique_ptr<RenderResources> resources;
+    std::unique_ptr<WorkloadRenderer> renderer;
+    DrawSettings drawing;
+    MemoryRenderer* inPlace = nullptr;
+
+    static void SetUpTestSuite()
+    {
+        device = rhi::RenderDevice::create();
+        ASSERT_TRUE(device) << "install the packages of packages.txt";
+        resources = std::make_unique<RenderResources>(*device, rhi::Multisampling{}, false);
+        ASSERT_TRUE(resources->isReady);
+    }
+    static void TearDownTestSuite()
+    {
+        resources.reset();
+        device.reset();
+    }
+
+    void SetUp() override
+    {
+        Recorder::SetUp();
+        renderer = std::make_unique<WorkloadRenderer>(*resources);
+    }
+
+    Pixels download(RenderTarget& target)
+    {
+        RenderWorker worker(*device);
+        rhi::RenderTexture& texture = *target.readTexture();
+        const auto copy = device->createBuffer({texture.width * texture.height * 4, rhi::Heap::Readback});
+        {
+            const RenderWorkerScope scope(worker);
+            worker.list->barrier(texture, rhi::TextureLayout::CopySource, rhi::Copy);
+            worker.list->copyToBuffer({*copy, 0, texture.width, texture.height, texture.width}, texture);
+        }
+        Pixels pixels{texture.width, texture.height, {}};
+        pixels.colors.resize(texture.width * texture.height);
+        std::memcpy(pixels.colors.data(), copy->map(), copy->size);
+        return pixels;
+    }
+
+    Pixels show(u32 address = picture, u32 siz = Bits16, u32 width = 320)
+    {
+        return download(renderer->targets.get({address, width, siz, RenderTarget::Color}));
+    }
+
+    // Records and draws.
+    void draw(const List& commands)
+    {
+        record(commands);
+        ASSERT_TRUE(renderer->draw(workloads.back(), drawing));
+    }
+
+    void finish(Workload& workload, const SyncInfo& sync) override
+    {
+        resources->textures.add(workload);
+        state.textures.removeHashes(resources->textures.evict(workload.id));
+        Recorder::finish(workload, sync);
+    }
+    void drawInPlace(Workload& workload, u32 end) override { inPlace->drawInPlace(workload, end); }
+    RamUpload uploadRam(Workload& workload, const Framebuffer& framebuffer) override
+    {
+        return inPlace ? inPlace->uploadRam(workload, framebuffer) : RamUpload{0, 0};
+    }
+};
+
+// More commands of the game's own microcode.
+namespace list {
+
+constexpr u32 depth_buffer = 1, shade = 4, fog = 0x10000, lighting = 0x20000, smooth = 0x200000;
+constexpr u32 fill_color = 0xF7, fog_color = 0xF8, primitive_color = 0xFA;
+constexpr DisplayListCommand word(u32 index, u32 offset, u32 value) { return {0xDB000000 | index << 16 | offset, value}; }
+constexpr DisplayListCommand light(u32 number, u32 address) { return {0xDC08000A | (number + 1) * 3 << 8, address}; }
+constexpr DisplayListCommand color(u32 opcode, u32 color) { return {opcode << 24, color}; }
+constexpr DisplayListCommand scissor(u32 width, u32 height) { return {0xED000000, width << 14 | height << 2}; }
+constexpr DisplayListCommand repeatingTile(u32 fmt, u32 siz, u32 line, u32 mask)
+{
+    return {0xF5000000 | fmt << 21 | siz << 19 | line << 9, mask << 14 | mask << 4};
+}
+
+// What stands there is drawn as it is, in one cycle.
+constexpr DisplayListCommand plain_cycle = otherMode(0x000CF0, 0x0F0A4000);
+
+// Fills all of a picture.
+inline List fill(u32 address, u32 siz, u32 width, u32 height, u32 value)
+{
+    return {colorImage(address, siz, width), scissor(width, height), fill_cycle, color(fill_color, value),
+            fillRect(0, 0, width - 1, height - 1)};
+}
+
+}
+
+}
