@@ -38,17 +38,9 @@ static File glyph_file()
     file.add<u8>(0, 1, letter_height, 1, 0, 0, letter_width, space_width, letter_spacing, 0, 0, page_count, letter_count, 0, 0,
                  0);
     for (char letter = first_letter; letter <= last_letter; ++letter) {
-        const auto is_empty = [=](s32 x) {
-            for (s32 y = 0; y < letter_height; ++y)
-                if (letter_has(letter, x, y)) return false;
-            return true;
-        };
-        s32 left = 0, right = letter_width - 1;
-        while (is_empty(left)) ++left;
-        while (is_empty(right)) --right;
         const Place place(letter);
-        file.add<u32>(0).add<u8>(letter, place.page, place.x + left, place.y, place.x + right, place.y + letter_height - 1, 0,
-                                 0);
+        file.add<u32>(0).add<u8>(letter, place.page, place.x + first_column(letter), place.y, place.x + last_column(letter),
+                                 place.y + letter_height - 1, 0, 0);
     }
     return file;
 }

@@ -40,4 +40,13 @@ constexpr bool letter_has(char letter, int x, int y)
     return (digit(line[0]) << 4 | digit(line[1])) >> (7 - x) & 1;
 }
 
+// Without the empty columns around it.
+constexpr int first_column(char letter, int x = 0, int step = 1)
+{
+    for (int y = 0; y < letter_height; ++y)
+        if (letter_has(letter, x, y)) return x;
+    return first_column(letter, x + step, step);
+}
+constexpr int last_column(char letter) { return first_column(letter, letter_width - 1, -1); }
+
 }

@@ -67,7 +67,7 @@ CARTRIDGE_ROUTINE(0x8039C910, run_unlockable_options_screen);
 
 }
 
-// The demonstration cartridge has no code for these either, but comes by them. So far it has no sound, no paks and no race.
+// The demonstration cartridge needs these, though it has no sound, no paks and no races so far: here they do next to nothing.
 
 namespace game {
 

@@ -27,6 +27,7 @@ protected:
 
     void TearDown() override
     {
+        EXPECT_TRUE(miravon::stop_threads(std::chrono::seconds(2)));
         miravon::cartridge = {};
         dravik::frame_rate_hook = [] { return 30u; };
         dravik::reset_rewind_hook = [] {};
@@ -35,13 +36,13 @@ protected:
 };
 
 // Switches the console on.
-inline void boot()
+inline void boot(u32 memory = 8 << 20)
 {
     start_memory();
     zarn::overlays::init_overlays();
     miravon::copy_from_cartridge(0x1000, Ptr<void>(0x80000400), 1 << 20);
     zarn::overlays::load_overlays(0x1000, 0x80000400, 1 << 20);
     game::tv_type = game::Television::Ntsc;
-    Global<u32>(0x80000318) = 8 << 20;
+    Global<u32>(0x80000318) = memory;
     game::boot_entry();
 }

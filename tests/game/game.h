@@ -19,6 +19,9 @@ protected:
     // Gives a routine the body of another, for this test.
     void model(const RoutineBase& routine, const RoutineBase& body) { models.try_emplace(&routine, routine, body.entry); }
 
+    // Takes the models away that all tests have, so that the routines do their own work.
+    void use(const auto&... routines) { (models.erase(&routines), ...); }
+
 private:
     std::map<const RoutineBase*, Instead> models;
 };

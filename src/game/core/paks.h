@@ -22,10 +22,10 @@ using ShowPakMessage = void(s32 port, s32 kind, u32, u32, Ptr<u8> answer, Ptr<u8
 extern Routine<void(Ptr<ShowPakMessage> show_message)> start_pak_thread;
 extern Routine<ShowPakMessage> pak_message_loop;
 extern Routine<void()> detect_pak_changes;  // after the ports were asked what they hold
-extern Routine<void(s32 now, s32)> service_controller_paks;
+extern Routine<void(s32, s32 quiet)> service_controller_paks;
 extern Routine<s32(u32 bytes)> bytes_to_pak_pages;
 
-extern Routine<void(s32 now, s32)> pak_scan_game_notes;
+extern Routine<void(s32, s32 quiet)> pak_scan_game_notes;  // quietly: no message comes up
 extern Routine<void(s32 now)> write_dirty_pak_notes;
 extern Routine<void(ProfileReference profile)> pak_file_release;
 extern Routine<void(Ptr<void> note, u8 in_use)> set_note_in_use;

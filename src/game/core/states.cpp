@@ -14,6 +14,7 @@
 #include "game/race/settings.h"
 #include "game/scene/viewports.h"
 #include "game/sound/system.h"
+#include "game/vehicle/track.h"
 
 #include <algorithm>
 
@@ -34,7 +35,6 @@ constexpr u8 front_end_files[] = {54, 58, 59};
 constexpr Global<u32> front_end_wanted{0x801174C0};
 constexpr Global<u8> race_restart_flag{0x80114650};
 constexpr Global<u8[3]> background{0x80114691};
-constexpr Global<u8> demo_setting{0x80151AD8};
 
 // Until the sounds have their new volume.
 constexpr Global<f32> front_end_fade{0x80123FB4}, start_screen_fade{0x80123FB8}, menu_music_fade{0x80123FBC};
@@ -202,7 +202,7 @@ static void enter_start_screen()
     if (!(target_screen_flags & screens_with_profiles)) return_profiles();
     show_menu();
     start_menu_music();
-    demo_setting = 0;
+    steering_mirrored = 0;
 }
 
 static void release_open_profiles()

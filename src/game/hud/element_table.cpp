@@ -85,7 +85,8 @@ GAME_ROUTINE(0x80094EC8, void, register_2d_element)(HudElement& element)
     set_2d_element_clip(place, element.top, element.bottom, element.left, element.right);
     set_2d_element_state(place, element.hidden, element.alpha, u16(element.depth));
     set_2d_element_alt_mode(place, element.mirrored);
-    set_2d_element_blank(place, element.image_name == drawn_by_itself);
+    const bool has_nothing = element.image_name != box_element && !element.picture;
+    set_2d_element_blank(place, has_nothing || element.image_name == drawn_by_itself);
 }
 
 GAME_ROUTINE(0x80094F88, s32, set_2d_element_variant)(HudElement& element, s8 hidden)

@@ -82,7 +82,6 @@ constexpr SettingWord battle_settings[] = {{37, Ptr<s32>(0x80140B08)}, {38, Ptr<
 
 // 0 forwards, 1 in a mirrored world, 2 with the steering mirrored too.
 constexpr u8 direction = 28;
-constexpr Global<s8> steering_mirrored{0x8013F1D9};
 
 constexpr u8 fastest_ghosts = 25;
 constexpr Global<u8> ghosts_by_time{0x801426EC};
@@ -146,7 +145,7 @@ static void apply(std::span<const SettingWord> words)
 static void set_direction(s32 value)
 {
     track_mirror_flag = value > 0;
-    steering_mirrored = value > 1;
+    steering_mirrored_again = value > 1;
 }
 
 // Two rules of a series stand in the profile of the player who drives it. Null while that is not loaded.
@@ -162,7 +161,7 @@ static void apply_series()
     const SeriesRace& race = series_races[series_race_number];
     track_variant = race.variant;
     track_mirror_flag = race.mirrored;
-    steering_mirrored = 0;
+    steering_mirrored_again = 0;
     fog = race.fog;
     wind = race.wind;
     if (const Ptr<u8> profile = series_profile()) {

@@ -4,6 +4,7 @@
 #include "game/race/race.h"
 #include "game/vehicle/car.h"
 #include "game/vehicle/simulation.h"
+#include "game/vehicle/track.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,9 +22,6 @@ constexpr Global<f32> dead_zone_right{0x801244A0};
 // Smaller changes than these are left out.
 constexpr Global<f32> least_change_right{0x801244A4};
 constexpr Global<f32> least_change_left{0x801244A8};
-
-constexpr Global<u8> steering_mirrored{0x80151AD8};
-constexpr Global<u8> steering_mirrored_again{0x8013F1D9};
 
 constexpr s32 highest_gear = 4;
 

@@ -20,6 +20,7 @@ constexpr u32 push_strength_shift = 11;  // above it stands how strongly, or wit
 inline constexpr Global<Ptr<TrackPolygon>> track_polygons{0x801497F8};
 inline constexpr Global<s8> track_mirror_flag{0x80140A04};
 inline constexpr Global<s8> track_variant{0x80152570};
+inline constexpr Global<u8> steering_mirrored{0x80151AD8}, steering_mirrored_again{0x8013F1D9};
 
 extern Routine<void(s32 object, Vec3& velocity)> moving_object_velocity;
 
