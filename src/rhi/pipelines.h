@@ -59,8 +59,8 @@ enum class Blend {
     One = VK_BLEND_FACTOR_ONE,
     SrcAlpha = VK_BLEND_FACTOR_SRC_ALPHA,
     InvSrcAlpha = VK_BLEND_FACTOR_ONE_MINUS_SRC_ALPHA,
-    Src1Alpha = VK_BLEND_FACTOR_SRC1_ALPHA,
-    InvSrc1Alpha = VK_BLEND_FACTOR_ONE_MINUS_SRC1_ALPHA,
+    Src1Color = VK_BLEND_FACTOR_SRC1_COLOR,  // each channel of the shader's second result for itself
+    InvSrc1Color = VK_BLEND_FACTOR_ONE_MINUS_SRC1_COLOR,
 };
 enum class BlendOp {
     Add = VK_BLEND_OP_ADD,

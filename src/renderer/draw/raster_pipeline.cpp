@@ -64,8 +64,8 @@ rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params)
         desc.depthCompare = compares ? rhi::Compare::Less : rhi::Compare::Always;
         if (blends(mode)) {
             desc.blend.on = true;
-            desc.blend.srcColor = rhi::Blend::Src1Alpha;
-            desc.blend.dstColor = rhi::Blend::InvSrc1Alpha;
+            desc.blend.srcColor = rhi::Blend::Src1Color;
+            desc.blend.dstColor = rhi::Blend::InvSrc1Color;
         }
     }
     if (mode.low >> 8 & 1) {  // coverage adds up in the target's alpha

@@ -26,15 +26,14 @@ Blend blendOnce(Blend pixel, float alpha, float shadeAlpha, int first)
     return Blend(p.color * a + m.color * b, p.memory * a + m.memory * b);
 }
 
-// Gives a colour, and in alpha its share: the memory's colour gets the rest. Where the sum would need more than everything, as
-// when light is added to a picture, the colour takes what it needs.
-vec4 blend(vec3 color, float alpha, float shadeAlpha)
+// Gives a colour and its share of the picture, of which the memory's colour has the rest. Where both together would need more than
+// everything, as when light is added, the colour takes what it needs.
+void blend(vec3 color, float alpha, float shadeAlpha, out vec3 result, out vec3 share)
 {
     Blend pixel = Blend(color, 0);
     if (hasTwoCycles) pixel = blendOnce(pixel, alpha, shadeAlpha, 30);
     const int last = hasTwoCycles ? 28 : 30;
     pixel = forcesBlend ? blendOnce(pixel, alpha, shadeAlpha, last) : blendSource(pixel, state.omL >> last & 3);
-
-    const float share = clamp(max(1 - pixel.memory, max(pixel.color.r, max(pixel.color.g, pixel.color.b))), 0, 1);
-    return share > 0 ? vec4(pixel.color / share, share) : vec4(0);
+    share = clamp(max(vec3(1 - pixel.memory), pixel.color), 0, 1);
+    result = pixel.color / max(share, 1.0 / 65536);
 }

@@ -15,13 +15,13 @@ vec3 chooseFactor(uint code)
     if (code < 6) return sources[code].rgb;
     if (code == 6) return rdp.keyScale;
     if (code < 13) return sources[code - 7].aaa;
-    return vec3(code == 13 ? lodFraction : code == 14 ? rdp.primLOD.x : code == 15 ? rdp.convertK[5] / 255.0 : 0);
+    return vec3(code == 13 ? lodFraction : code == 14 ? rdp.primLOD.x : code == 15 ? convertK(5) / 255.0 : 0);
 }
 
 vec4 combineOnce(uvec4 color, uvec4 alpha)
 {
     const vec4 a = vec4(chooseColor(color.x, vec3(1), vec3(consoleNoise(0))), sources[alpha.x].a);
-    const vec4 b = vec4(chooseColor(color.y, rdp.keyCenter, vec3(rdp.convertK[4] / 255.0)), sources[alpha.y].a);
+    const vec4 b = vec4(chooseColor(color.y, rdp.keyCenter, vec3(convertK(4) / 255.0)), sources[alpha.y].a);
     const vec4 c = vec4(chooseFactor(color.z), alpha.z == 0 ? lodFraction : alpha.z == 6 ? rdp.primLOD.x : sources[alpha.z].a);
     const vec4 d = vec4(sources[color.w].rgb, sources[alpha.w].a);
     // The console's nine bits hold numbers from -0.5 to 1.5. Games live with what happens beyond.

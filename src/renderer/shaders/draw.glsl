@@ -29,7 +29,11 @@ RenderParams currentState()
 RenderParams state = currentState();
 RDPParams rdp = parameters[indices[push.renderIndex].instanceIndex];
 
+// The settings for video, of nine bits each.
+int convertK(int number) { return bitfieldExtract(rdp.convertK[number], 0, 9); }
+
 bool hasFlag(uint flag) { return (state.flags & flag) != 0; }
+uint sampleCountShift = state.flags >> renderSampleCountShift & 3;
 
 // The fields of the other mode.
 const uint CopyCycle = 2;

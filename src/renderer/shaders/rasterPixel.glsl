@@ -15,8 +15,10 @@ layout(location = 0, index = 0) out vec4 pixelColor;
 layout(location = 0, index = 1) out vec4 pixelShare;
 #ifdef MULTISAMPLED
 layout(set = 3, binding = 2) uniform texture2DMS backgroundDepth;
+void coverSamples(uint count) { gl_SampleMask[0] = (1 << count) - 1; }
 #else
 layout(set = 3, binding = 2) uniform texture2D backgroundDepth;
+void coverSamples(uint count) {}
 #endif
 
 // Decals lie on a surface that was drawn before.
@@ -30,7 +32,7 @@ bool liesOnBackground(float slope)
 // How many of a pixel's samples are covered, as far as its alpha decides that.
 uint coveredSamples(float alpha)
 {
-    const uint samples = 1 << (state.flags >> renderSampleCountShift & 3);
+    const uint samples = 1 << sampleCountShift;
     if (!alphaScalesCoverage) return samples;
     if (forcesBlend) return alpha * 16 < 1 ? 0 : samples;  // the blender makes soft edges
     return uint(alpha * samples + 0.5);
@@ -52,6 +54,7 @@ vec3 tint(vec3 color)
 void drawCopy(vec4 texel)
 {
     if (comparesAlpha && texel.a == 0) discard;
+    coverSamples(1 << sampleCountShift);
     pixelColor = vec4(tint(texel.rgb), texel.a);
     pixelShare = vec4(1);
 }
@@ -61,12 +64,11 @@ void drawPixel(vec4 color, float shadeAlpha, float slope)
     const uint covered = coveredSamples(color.a);
     if (alphaIsCoverage && !alphaScalesCoverage) color.a = 1;
     if (covered == 0 || !passesAlphaCompare(color.a) || (isDecal && !liesOnBackground(slope))) discard;
-#ifdef MULTISAMPLED
-    gl_SampleMask[0] = (1 << covered) - 1;
-#endif
-    const vec4 blended = blend(color.rgb, color.a, shadeAlpha);
-    pixelColor = vec4(tint(blended.rgb), accumulatesCoverage ? 0 : 1);
-    pixelShare = blended.aaaa;
+    coverSamples(covered);
+    vec3 blended, share;
+    blend(color.rgb, color.a, shadeAlpha, blended, share);
+    pixelColor = vec4(tint(blended), accumulatesCoverage ? 0 : 1);
+    pixelShare = vec4(share, 1);
 }
 
 void main()

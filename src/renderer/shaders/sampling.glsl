@@ -82,8 +82,9 @@ ivec2 repeatTexels(ivec2 texels, float period, uint addressing)
 {
     if (period == 0) return texels;
     const vec2 turns = floor((vec2(texels) + 0.5) / period), places = vec2(texels) - turns * period;
-    const bool isMirrored = (addressing & addressMirror) != 0;
-    return ivec2(mix(places, period - 1 - places, equal(fract(turns / 2) * float(isMirrored), vec2(0.5))));
+    if ((addressing & addressMirror) == 0) return ivec2(places);
+    const bvec2 isTurned = equal(fract(turns / 2), vec2(0.5));
+    return ivec2(mix(places, period - 1 - places, isTurned));
 }
 
 vec4 fetchTexel(Texture source, ivec2 texel)
@@ -114,7 +115,7 @@ vec4 weighTexels(vec2 part)
 // Video has a brightness for each texel, and for each two a colour: the even one holds half of it, the odd one the rest.
 vec4 convertVideo(float brightness, vec2 tone)
 {
-    const vec4 k = (vec4(rdp.convertK[0], rdp.convertK[1], rdp.convertK[2], rdp.convertK[3]) * 2 + 1) / 256;
+    const vec4 k = (vec4(convertK(0), convertK(1), convertK(2), convertK(3)) * 2 + 1) / 256;
     tone -= 128 / 255.0;
     return vec4(brightness + vec3(k.x * tone.y, k.y * tone.x + k.z * tone.y, k.w * tone.x), 1);
 }

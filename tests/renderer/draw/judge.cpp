@@ -173,8 +173,9 @@ static Color combine_once(const DrawCall& call, bool isSecond, const Color& comb
         }
         sources[LodFraction] = lodFraction;
         sources[PrimLodFraction] = p.primLOD[0];
-        sources[K4] = p.convertK[4] / 255.0;
-        sources[K5] = p.convertK[5] / 255.0;
+        const auto widen_sign = [](int k) { return k < 256 ? k : k - 512; };
+        sources[K4] = widen_sign(p.convertK[4]) / 255.0;
+        sources[K5] = widen_sign(p.convertK[5]) / 255.0;
         sources[One] = 1;
         result[i] = combine(sources, i < 3 ? color : alpha);
     }

@@ -15,11 +15,11 @@ struct Picture {
     std::vector<std::array<uint8_t, 4>> texels;
 };
 
+// The judge knows only tiles with a texel for each of the console's.
 struct Tile {
     Vantor::RDPTile tile;
     const Picture* picture;
-    uint32_t flags = 0;          // of GPUTile. The judge knows only textures without any,
-    Vantor::Float2 scale{1, 1};  // which have one texel for each of the console's
+    Vantor::GPUTile gpu{{1, 1}, {1, 1}, {}, {~0u, ~0u}, {}, 0, 0, 0, {}};
 };
 
 struct DrawCall {

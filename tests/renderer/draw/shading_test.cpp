@@ -112,7 +112,7 @@ public:
                       0,
                       {part(), part(), part()},
                       0,
-                      {0, 0, 0, 0, int(below(200)), int(below(200))},
+                      {0, 0, 0, 0, int(below(512)), int(below(512))},
                       {}};
 
         const OtherMode mode{state.omL, state.omH};
@@ -136,12 +136,12 @@ public:
         const float steps[2][2] = {{step(), step()}, {-step(), step()}};
         const auto corner = [&](int i, int j) {
             const float right = float(i * cell), down = float(j * cell);
-            return Vertex{
+            return ScreenVertex{
                 {x + right, y + down, z, 1},
                 {start[0] + steps[0][0] * right + steps[1][0] * down, start[1] + steps[0][1] * right + steps[1][1] * down},
                 colors[i]};
         };
-        const Vertex a = corner(0, 0), b = corner(1, 0), c = corner(0, 1), d = corner(1, 1);
+        const ScreenVertex a = corner(0, 0), b = corner(1, 0), c = corner(0, 1), d = corner(1, 1);
         call.vertices = below(4) ? std::vector{a, c, b, c, d, b} : std::vector{a, b, c, c, b, d};
         call.area = {left, top, left + cell, top + cell};
         return call;
@@ -153,9 +153,9 @@ public:
 // What reaches a pixel of a call's cell, counted from the cell's corner.
 static judge::Pixel pixel_of(const Call& call, int x, int y)
 {
-    const Vertex& start = call.vertices[0];
-    const Vertex &right = call.vertices[call.vertices[1].position[0] > start.position[0] ? 1 : 2],
-                 &below = call.vertices[call.vertices[1].position[0] > start.position[0] ? 2 : 1];
+    const ScreenVertex& start = call.vertices[0];
+    const ScreenVertex &right = call.vertices[call.vertices[1].position[0] > start.position[0] ? 1 : 2],
+                       &below = call.vertices[call.vertices[1].position[0] > start.position[0] ? 2 : 1];
     const double toRight = (x + 0.5) / cell, down = (y + 0.5) / cell;
     judge::Pixel pixel{};
     for (size_t i = 0; i < 4; ++i) {
