@@ -8,7 +8,7 @@ constexpr uint32_t size = 16;
 class Pictures : public Canvas {
 protected:
     judge::Picture texture{size, size, std::vector<std::array<uint8_t, 4>>(size* size)};
-    Float3 background{};
+    Float4 background{0, 0, 0, 1};
 
     void SetUp() override
     {
@@ -41,7 +41,7 @@ protected:
         std::vector<RasterShaderCache::Pipeline> pipelines;
         if (!usesGeneralShader) pipelines.push_back(cache->create(call.state));
         const auto clear = [&](rhi::RenderCommandList& commands) {
-            commands.clearColor({background[0], background[1], background[2], 1});
+            commands.clearColor({background[0], background[1], background[2], background[3]});
             commands.clearDepth(1);
         };
         return draw({&call, 1}, clear, pipelines);
@@ -137,11 +137,20 @@ TEST_F(Pictures, AreCutAtTheNearPlane)
     }
 }
 
+// The alpha of the console's memory tells how much of a pixel is covered. What adds to it can't cover more than everything.
+TEST_F(Pictures, LeaveOrFillTheCoverage)
+{
+    background[3] = 0.25f;
+    constexpr uint32_t accumulates = 1 << 8;
+    EXPECT_NEAR(show(fill(texture, accumulates))[0][3], 16384, 1);
+    EXPECT_EQ(show(fill(texture))[0][3], 65535);
+}
+
 // Where light is added, no pixel gets darker than it was, or than the light.
 TEST_F(Pictures, AddLight)
 {
     constexpr uint32_t adds = 1 << 14 | 1 << 26 | 1 << 22 | 2 << 18;  // the colour by the fog's alpha, and all of the memory's
-    background = {0.5f, 0.25f, 0};
+    background = {0.5f, 0.25f, 0, 1};
     Call call = fill(texture, adds);
     call.parameters.fogColor = {0, 0, 0, 1};
     const std::vector<Texel> lit = show(call);
