@@ -25,16 +25,17 @@ struct Axis {
     int period;
     uint32_t mode;
 
+    int last() const { return std::max(int(std::floor(end / 4) - std::floor(start / 4)), 0); }
+
     // Texels from the tile's corner.
     double place(double texcoord) const
     {
         const double place = texcoord * scale - start / 4;
-        const double last = std::floor(end / 4) - std::floor(start / 4);
-        return mode & Vantor::addressClamp ? std::clamp(place, 0.0, std::max(last, 0.0)) : place;
+        return mode & Vantor::addressClamp ? std::clamp(place, 0.0, double(last())) : place;
     }
     int texel(int place) const
     {
-        if (!period) return place;
+        if (!period) return std::min(place, last());
         const int inside = place & (period - 1);
         return mode & Vantor::addressMirror && place & period ? period - 1 - inside : inside;
     }
