@@ -37,7 +37,7 @@ ScreenVertex place(const Float3& at, const Float3& normal, const Float2& texcoor
             {red, red, blue, alpha < 1 ? alpha : fog}};
 }
 
-class Scene : public Canvas {
+class Landscape : public Canvas {
 protected:
     std::vector<Call> calls;
 
@@ -76,7 +76,7 @@ protected:
 
 }
 
-TEST_F(Scene, LooksRight)
+TEST_F(Landscape, LooksRight)
 {
     framebuffer = {{width, height}, {2, 2}, 0};
     screenOffset = {1 / (2 * width), -1 / (2 * height)};
