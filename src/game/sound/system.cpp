@@ -24,7 +24,7 @@ struct Sequence {
     GAP(0x0E, 0x3C)
 };
 
-// A sound that comes from a place, or what makes one.
+// Who listens in the world, or a sound that has a place there.
 struct Slot {
     GAP(0x00, 0x08)
     Small<u8> is_free, is_active;
@@ -53,7 +53,7 @@ constexpr Global<s32> handle_bits{0x801460F8}, handle_mask{0x80146104};
 // The ranking of the voices.
 constexpr Global<Ptr<void>> ranks{0x80110248};
 constexpr s32 rank_size = 12;
-constexpr Global<Ptr<void>[3]> rank_tree { 0x80143F58 };  // how two voices are compared, and the tree's ends
+constexpr Global<Ptr<void>[3]> rank_tree { 0x80143F58 };  // how two voices are compared, the number of entries, the first
 constexpr Ptr<void> compare_priority{0x8009539C};
 constexpr Global<u32> starts_due{0x8011024C}, stops_due{0x80110250};
 
@@ -61,10 +61,10 @@ constexpr s32 sequence_count = 6;
 constexpr Global<Ptr<Sequence>> sequences{0x80110270};
 constexpr Global<List> free_sequences{0x80149808}, active_sequences{0x80149860};
 
-constexpr SlotPool sound_pool{Global<Ptr<void>>(0x8011025C), Global<s32>(0x80110268), Global<List>(0x80146170),
-                              Global<List>(0x80146188), 60};
-constexpr SlotPool effect_pool{Global<Ptr<void>>(0x80110260), Global<s32>(0x8011026C), Global<List>(0x801461B0),
-                               Global<List>(0x801461E8), 44};
+constexpr SlotPool listener_pool{Global<Ptr<void>>(0x8011025C), Global<s32>(0x80110268), Global<List>(0x80146170),
+                                 Global<List>(0x80146188), 60};
+constexpr SlotPool position_pool{Global<Ptr<void>>(0x80110260), Global<s32>(0x8011026C), Global<List>(0x801461B0),
+                                 Global<List>(0x801461E8), 44};
 constexpr Global<f32> slot_scale{0x80123F90};
 constexpr Global<f32> pool_scale{0x80139318}, pool_distance{0x8013C090};
 constexpr Global<u8> pool_option{0x801497E8};
@@ -175,7 +175,7 @@ static void create_sequences()
 }
 
 GAME_ROUTINE(0x800C8B8C, void, start_sound_system)
-(u8 library_size, u8 voices, u8 slots, s32 sounds, s32 effects, f32 scale, f32 distance, s32 option)
+(u8 library_size, u8 voices, u8 slots, s32 listeners, s32 positions, f32 scale, f32 distance, s32 option)
 {
     if (started && started_voices == voices && started_slots == slots) return;
     const bool thread_runs = started;
@@ -190,9 +190,9 @@ GAME_ROUTINE(0x800C8B8C, void, start_sound_system)
         osCreateThread(thread_place, thread_id, sound_thread, 0, thread_stack_end, thread_priority);
         osStartThread(thread_place);
     }
-    create_voices(std::max(effects + voices, std::min(2 * voices, 64)));
+    create_voices(std::max(positions + voices, std::min(2 * voices, 64)));
     create_sequences();
-    sound_alloc_slot_pools(sounds, effects, scale, distance, option);
+    sound_alloc_slot_pools(listeners, positions, scale, distance, option);
     started = 1;
 }
 
@@ -209,15 +209,15 @@ static void create_pool(const SlotPool& pool, s32 count)
     }
 }
 
-GAME_ROUTINE(0x800C84FC, void, sound_alloc_slot_pools)(s32 sounds, s32 effects, f32 scale, f32 distance, u8 option)
+GAME_ROUTINE(0x800C84FC, void, sound_alloc_slot_pools)(s32 listeners, s32 positions, f32 scale, f32 distance, u8 option)
 {
-    for (const SlotPool* const pool : {&sound_pool, &effect_pool}) {
+    for (const SlotPool* const pool : {&listener_pool, &position_pool}) {
         clear_list(pool->free);
         clear_list(pool->active);
     }
-    if (sounds <= 0 || effects <= 0) return;
-    create_pool(sound_pool, sounds);
-    create_pool(effect_pool, effects);
+    if (listeners <= 0 || positions <= 0) return;
+    create_pool(listener_pool, listeners);
+    create_pool(position_pool, positions);
     pool_scale = scale * slot_scale;
     pool_distance = distance;
     pool_option = option;
@@ -225,7 +225,7 @@ GAME_ROUTINE(0x800C84FC, void, sound_alloc_slot_pools)(s32 sounds, s32 effects, 
 
 GAME_ROUTINE(0x800C885C, void, sound_free_slot_pools)()
 {
-    for (const SlotPool* const pool : {&sound_pool, &effect_pool}) {
+    for (const SlotPool* const pool : {&listener_pool, &position_pool}) {
         if (pool->slots) heap_free(pool->slots);
         pool->slots = nullptr;
     }

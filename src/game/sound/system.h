@@ -5,13 +5,13 @@
 
 namespace game {
 
-// It keeps running when it is started again with as many voices and slots. Each sound effect takes a place among the effects.
-extern Routine<void(u8 library_size, u8 voices, u8 slots, s32 sounds, s32 effects, f32 scale, f32 distance, s32 _7)>
+// Started again with as many voices and slots, it goes on as it is.
+extern Routine<void(u8 library_size, u8 voices, u8 slots, s32 listeners, s32 positions, f32 scale, f32 distance, s32 _7)>
     start_sound_system;
 extern Routine<void()> stop_sound_system;
 
-// Room for sounds that come from a place in the world.
-extern Routine<void(s32 sounds, s32 effects, f32 scale, f32 distance, u8 _4)> sound_alloc_slot_pools;
+// Room for who listens in the world, and for sounds that have a place there.
+extern Routine<void(s32 listeners, s32 positions, f32 scale, f32 distance, u8 _4)> sound_alloc_slot_pools;
 extern Routine<void()> sound_free_slot_pools;
 
 extern Routine<void(s32 group, u8 flag)> sound_post_load_group;
