@@ -1,7 +1,9 @@
-// What it costs to bring a picture to the GPU and back, beside copying its bytes, and to transform vertices there, beside a
-// plain loop. On the software driver the GPU is the same processor.
+// What it costs to bring a picture to the GPU and back, beside copying its bytes, to transform vertices there, beside a plain
+// loop, and to make a shader for a state of the console, beside one that only copies texels. On the software driver the GPU is
+// the same processor.
 
 #include "renderer/draw/framebuffer_transfer.h"
+#include "renderer/draw/raster_shader_cache.h"
 
 #include <algorithm>
 #include <chrono>
@@ -109,6 +111,19 @@ static void compare_vertices(RenderWorker& worker, const ShaderLibrary& library)
         vertexCount, gpu, loop, gpu / loop);
 }
 
+static void compare_shaders(rhi::RenderDevice& device, ShaderLibrary& library)
+{
+    RasterShaderCache cache(device, library, {});
+    // Two textures, mixed and lit, then fog: as much as games usually want.
+    const RenderParams state{0x262A04, 0x1F0C93FF, 0xC8112078, 0x182CF0, renderUsesTexel0 | renderUsesTexel1 | renderUpscale};
+    cache.findGeneral(state);
+    const double own = measure([&] { cache.create(state); });
+    constexpr double copiesInSetup = 4;
+    const double plain = measure([&] { (void)library.setupMultisamplingPipelines(device, {}); }) / copiesInSetup;
+    std::printf("shader for a state: %.1f ms in the background, %.1f ms for one that copies texels, ratio %.0f\n", own / 1000,
+                plain / 1000, own / plain);
+}
+
 int main()
 {
     const auto device = rhi::RenderDevice::create();
@@ -119,4 +134,5 @@ int main()
     std::printf("%s\n", device->description().name.c_str());
     compare_pictures(worker, library);
     compare_vertices(worker, library);
+    compare_shaders(*device, library);
 }

@@ -20,8 +20,8 @@ public:
     RasterShaderCache(rhi::RenderDevice& device, const ShaderLibrary& library, const rhi::Multisampling& multisampling);
     ~RasterShaderCache();
 
-    // The best pipeline that there is for a draw call, which may be filled in any mode but the fill mode. A state that is new is
-    // noticed here. Null only when the GPU can't make any pipelines.
+    // The best pipeline that there is for a draw call in any cycle but the fill cycle. A state that is new will have its own
+    // shader soon. Null only when the GPU can't make pipelines.
     const rhi::RenderPipeline* find(const RenderParams& state);
     const rhi::RenderPipeline* findGeneral(const RenderParams& state) const;
 

@@ -26,8 +26,8 @@ Blend blendOnce(Blend pixel, float alpha, float shadeAlpha, int first)
     return Blend(p.color * a + m.color * b, p.memory * a + m.memory * b);
 }
 
-// Gives a colour and its share of the picture, of which the memory's colour has the rest. Where both together would need more than
-// everything, as when light is added, the colour takes what it needs.
+// Gives a colour and its share of the picture, of which the memory's colour has the rest. Where both together would need more
+// than everything, as when light is added, the colour takes what it needs.
 void blend(vec3 color, float alpha, float shadeAlpha, out vec3 result, out vec3 share)
 {
     Blend pixel = Blend(color, 0);

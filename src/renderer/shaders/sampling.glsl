@@ -1,5 +1,5 @@
-// What a draw call's textures give for a pixel. A texel's place is counted from the tile's corner; the console has no half texels
-// before the first.
+// What a draw call's textures give for a pixel. Places are counted in texels from the tile's corner, where the middle of the
+// first texel lies.
 #extension GL_EXT_samplerless_texture_functions : require
 
 layout(set = 1, binding = 0) uniform texture2D texture0;
@@ -149,8 +149,8 @@ vec4 sampleTile(uint number, vec2 texcoord, vec2 dx, vec2 dy)
     if (filtersTexture && (gpu.flags & tileHalfShift) != 0) place += gpu.tcScale * 0.5 - 0.5;
     place += 1.0 / 1024;  // what should be whole may have lost a little on its way here
 
-    // The GPU's own filter is faster, and has mipmaps. The general shader does without: drivers may make a variant of it for each
-    // combination of samplers, which takes long.
+    // The GPU's own filter is faster, and has mipmaps. The general shader does without: drivers may make a variant of it for
+    // each combination of samplers, which takes long.
     const bool hasSampler = !isGeneral && source.nativeSampler != 0 && (gpu.flags & tileRawTmem) == 0;
     if (hasSampler && filtersTexture && (hasFlag(renderLinearFiltering) || (gpu.flags & tileHasMipmaps) != 0)) {
         const vec2 size = gpu.textureDimensions.xy;

@@ -100,44 +100,37 @@ static Detail choose_detail(const DrawCall& call, const Pixel& pixel)
     return {std::min(first, last), std::min(second, last), fraction};
 }
 
-// All that can go into the combiner, and what it is for each of its codes.
+// All that can go into the combiner, and what its codes mean. Those that are not named mean zero.
 enum Source : uint8_t {
+    Zero,
     Combined,
     Texel0,
     Texel1,
     Prim,
     Shade,
     Env,
-    KeyCenter,
-    KeyScale,
     CombinedA,
     Texel0A,
     Texel1A,
     PrimA,
     ShadeA,
     EnvA,
+    KeyCenter,
+    KeyScale,
     LodFraction,
     PrimLodFraction,
     Noise,
     K4,
     K5,
     One,
-    Zero,
     SourceCount
 };
-constexpr Source color_a[16] = {Combined, Texel0, Texel1, Prim, Shade, Env,  One,  Noise,
-                                Zero,     Zero,   Zero,   Zero, Zero,  Zero, Zero, Zero};
-constexpr Source color_b[16] = {Combined, Texel0, Texel1, Prim, Shade, Env,  KeyCenter, K4,
-                                Zero,     Zero,   Zero,   Zero, Zero,  Zero, Zero,      Zero};
-constexpr Source color_c[32] = {Combined, Texel0,   Texel1,    Prim,        Shade,
-                                Env,      KeyScale, CombinedA, Texel0A,     Texel1A,
-                                PrimA,    ShadeA,   EnvA,      LodFraction, PrimLodFraction,
-                                K5,       Zero,     Zero,      Zero,        Zero,
-                                Zero,     Zero,     Zero,      Zero,        Zero,
-                                Zero,     Zero,     Zero,      Zero,        Zero,
-                                Zero,     Zero};
-constexpr Source color_d[8] = {Combined, Texel0, Texel1, Prim, Shade, Env, One, Zero};
-constexpr Source alpha_c[8] = {LodFraction, Texel0, Texel1, Prim, Shade, Env, PrimLodFraction, Zero};
+constexpr Source color_a[16] = {Combined, Texel0, Texel1, Prim, Shade, Env, One, Noise};
+constexpr Source color_b[16] = {Combined, Texel0, Texel1, Prim, Shade, Env, KeyCenter, K4};
+constexpr Source color_c[32] = {Combined, Texel0,  Texel1, Prim,   Shade, Env,         KeyScale,        CombinedA,
+                                Texel0A,  Texel1A, PrimA,  ShadeA, EnvA,  LodFraction, PrimLodFraction, K5};
+constexpr Source color_d[8] = {Combined, Texel0, Texel1, Prim, Shade, Env, One};
+constexpr Source alpha_c[8] = {LodFraction, Texel0, Texel1, Prim, Shade, Env, PrimLodFraction};
 
 static double combine(const std::array<double, SourceCount>& sources, const std::array<Source, 4>& numbers)
 {
@@ -165,7 +158,7 @@ static Color combine_once(const DrawCall& call, bool isSecond, const Color& comb
     for (size_t i = 0; i < 4; ++i) {
         std::array<double, SourceCount> sources{};
         for (size_t j = 0; j < 6; ++j) {
-            sources[j] = colors[j][i];
+            sources[Combined + j] = colors[j][i];
             sources[CombinedA + j] = colors[j][3];
         }
         if (i < 3) {
@@ -183,7 +176,7 @@ static Color combine_once(const DrawCall& call, bool isSecond, const Color& comb
     return result;
 }
 
-// Where the blender's four settings for a cycle lie in the other mode.
+// `fields` tells where the four settings for a cycle lie in the other mode.
 static Color blend_once(const DrawCall& call, const Color& pixel, double alpha, const Pixel& place, std::array<int, 4> fields)
 {
     const Color fog = widen(call.parameters.fogColor);
