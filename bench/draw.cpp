@@ -127,7 +127,7 @@ int main()
     const auto set = device->createDescriptorSet(tileTextureSet);
     const auto indices = device->createBuffer({256, rhi::Heap::Device, rhi::Index});
     const rhi::RenderPipeline* const pipeline = resources.shaders.findGeneral(game.workload.renderParams[0]);
-    RenderTarget& target = renderer.targets.get({0x40000, 320, Bits16, RenderTarget::Color});
+    RenderTarget& target = renderer.images.targets.get({0x40000, 320, Bits16, RenderTarget::Color});
     const double driver = measure([&] {
         list->begin();
         list->setFramebuffer({target.texture()});

@@ -8,6 +8,17 @@
 #include <algorithm>
 #include <cstring>
 
+// Lets a function of the driver fail, for one test.
+template <class Function> class Instead {
+    Function& function;
+    const Function before;
+
+public:
+    Instead(Function& function, Function other) : function(function), before(std::exchange(function, other)) {}
+    ~Instead() { function = before; }
+    Instead(const Instead&) = delete;
+};
+
 class OnGpu : public testing::Test {
 protected:
     inline static std::unique_ptr<rhi::RenderDevice> device;

@@ -13,17 +13,6 @@ class Device : public OnGpu {};
 using Pixel = std::array<uint8_t, 4>;
 constexpr Pixel black{0, 0, 0, 255}, red{255, 0, 0, 255}, green{0, 255, 0, 255};
 
-// Lets a function of the driver fail, for one test.
-template <class Function> class Instead {
-    Function& function;
-    const Function before;
-
-public:
-    Instead(Function& function, Function other) : function(function), before(std::exchange(function, other)) {}
-    ~Instead() { function = before; }
-    Instead(const Instead&) = delete;
-};
-
 }
 
 static std::vector<uint32_t> multiply(RenderDevice& device, RenderCommandList& list, uint32_t count, uint32_t factor)

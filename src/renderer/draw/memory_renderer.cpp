@@ -23,7 +23,7 @@ void MemoryRenderer::readBack(std::vector<Part>& parts, const Framebuffer& frame
     // Of a picture with a single row, what lies beyond its last pixel belongs to something else.
     const u32 width = rows.end > 1 ? rows.width : std::min(rows.width, u32(area.right(1)));
     FramebufferTransfer& transfer = transfers[framebuffer.addressStart];
-    RenderTarget& target = renderer.targets.get({framebuffer.addressStart, framebuffer.width, framebuffer.siz, kind});
+    RenderTarget& target = renderer.images.targetOf(framebuffer, kind);
     transfer.recordReadback(worker, resources.library, target, rows, {framebuffer.bestDitherPattern(), readbacks++});
     parts.push_back({transfer, rows, framebuffer.addressStart + u32(rows.offset()),
                      (rows.end - rows.first - 1) * rows.rowBytes() + framebuffer.widthBytes(width)});
@@ -31,7 +31,10 @@ void MemoryRenderer::readBack(std::vector<Part>& parts, const Framebuffer& frame
 
 void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end)
 {
-    if (std::exchange(workloadId, workload.id) != workload.id) drawnPairs = 0;
+    if (std::exchange(workloadId, workload.id) != workload.id) {
+        drawnPairs = 0;
+        std::erase_if(transfers, [&](const auto& entry) { return !renderer.images.framebuffers.get(entry.first); });
+    }
     const uint32_t first = std::exchange(drawnPairs, end);
     if (first >= end) return;
     resources.textures.add(workload);
@@ -42,8 +45,8 @@ void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end)
         const RenderWorkerScope scope(worker);
         for (uint32_t i = first; i < end; ++i) {
             const FramebufferPair& pair = workload.framebufferPairs[i];
-            Framebuffer* const color = renderer.framebuffers.get(pair.colorImage.address);
-            Framebuffer* const depth = renderer.framebuffers.get(pair.depthImage);
+            Framebuffer* const color = renderer.images.framebuffers.get(pair.colorImage.address);
+            Framebuffer* const depth = renderer.images.framebuffers.get(pair.depthImage);
             if (pair.clearsDepth && color) readBack(parts, *color, RenderTarget::Depth, Depth, pair.drawColorArea);
             else if (color) readBack(parts, *color, RenderTarget::Color, pair.colorImage.fmt, pair.drawColorArea);
             if (pair.writesDepth && depth) readBack(parts, *depth, RenderTarget::Depth, Depth, pair.drawDepthArea);
@@ -61,12 +64,12 @@ WorkloadSink::RamUpload MemoryRenderer::uploadRam(const Workload& workload, cons
     const PixelRows rows{framebuffer.lastWriteFmt, framebuffer.siz, framebuffer.width, 0, framebuffer.height};
     const std::vector<u8> pixels = toConsoleOrder(memory.bytes(framebuffer.addressStart, u32(rows.bytes())));
     const RenderWorkerScope scope(worker);
-    PooledTextures* const changes =
-        resources.writtenPixels
-            .add(resources.device, workload.id, rows.fmt == Depth, rows.width, rows.end, resources.library.usesHDR)
-            .textures;
-    if (!changes) return {0, 0};
-    return {transfers[framebuffer.addressStart].upload(worker, resources.library, *changes, rows, pixels, true), changes->id};
+    const WrittenPixels::Picture picture = resources.writtenPixels.add(resources.device, workload.id, rows.fmt == Depth,
+                                                                       rows.width, rows.end, resources.library.usesHDR);
+    if (!picture.textures) return {0, 0};
+    const u32 changed =
+        transfers[framebuffer.addressStart].upload(worker, resources.library, *picture.textures, rows, pixels, true);
+    return {changed, changed ? picture.textures->id : 0};
 }
 
 }

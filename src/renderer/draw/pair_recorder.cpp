@@ -105,50 +105,55 @@ void PairRecorder::testVertex(const DrawCall& call)
 
 void PairRecorder::draw(const Projection& projection, const DrawCall& call)
 {
-    const bool isIndexed = projection.usesIndexedVertices(), isTestedCall = isIndexed && isTested;
-    const uint32_t count = 3 * call.triangleCount, firstIndex = isTestedCall ? testedIndices : call.firstFaceIndex;
-    if (isTestedCall) testedIndices += count;
+    const uint32_t count = 3 * call.triangleCount;
+    Triangles triangles{Vertices::Rasterised, call.firstRdpTriVertex, count};
+    if (projection.usesIndexedVertices()) triangles = {Vertices::Indexed, call.firstFaceIndex, count};
+    if (projection.usesIndexedVertices() && isTested) {
+        triangles = {Vertices::Tested, testedIndices, count};
+        testedIndices += count;
+    }
 
     const Workload& workload = sources.workload;
-    const auto samplesCopy = [&] {
-        const auto tile = workload.drawCallTiles.begin() + call.firstTile;
-        return std::any_of(tile, tile + call.tileCount, [](const DrawCallTile& each) { return each.usesTileCopy; });
-    };
-    const Placement placement = placer.place(call, samplesCopy());
-    const rhi::Rect& scissor = placement.scissor;
     const RenderParams& state = workload.renderParams[call.callIndex];
     const rhi::RenderPipeline* const shader =
         sources.settings.generalShaderOnly ? sources.shaders.findGeneral(state) : sources.shaders.find(state);
     const rhi::RenderDescriptorSet* const textures = sources.textures.findSet(workload, call);
+    const std::span tiles(workload.drawCallTiles.begin() + call.firstTile, call.tileCount);
+    const Placement placement = placer.place(call, std::ranges::any_of(tiles, &DrawCallTile::usesTileCopy));
+    const rhi::Rect& scissor = placement.scissor;
     if (scissor.left >= scissor.right || scissor.top >= scissor.bottom || !shader || !textures) return;
 
     if (call.otherMode.isDecal()) setDepthAccess(true);
     else if (call.otherMode.updatesDepth()) setDepthAccess(false);
     bind(*shader);
     if (std::exchange(tileSet, textures) != textures) list.setDescriptorSet(1, *textures);
-    const Vertices kind = isTestedCall ? Vertices::Tested : isIndexed ? Vertices::Indexed : Vertices::Rasterised;
-    if (std::exchange(vertices, kind) != kind) sources.buffers.bindVertices(list, kind);
-    const auto [width, height] = rhi::RenderFramebuffer{targets.color->texture(), targets.depth.texture()}.size();
-    list.setScissor(
-        {scissor.left, scissor.top, std::min(scissor.right, int32_t(width)), std::min(scissor.bottom, int32_t(height))});
+    if (std::exchange(vertices, triangles.vertices) != triangles.vertices) sources.buffers.bindVertices(list, vertices);
+    list.setScissor({scissor.left, scissor.top, std::min(scissor.right, int32_t(targets.color->width())),
+                     std::min(scissor.bottom, int32_t(targets.color->height()))});
+    draw(*shader, call, placement, triangles);
+    if (projection.type == Projection::Rectangle) addNoise(call, placement, triangles);
+}
 
-    const auto drawWith = [&](const rhi::RenderPipeline& next) {
-        bind(next);
-        list.setPushConstants(RasterParams{call.callIndex, 0, 0, 0, placement.screenScale, placement.screenOffset});
-        if (isIndexed) list.drawIndexed(count, firstIndex);
-        else list.draw(count, call.firstRdpTriVertex);
-    };
-    drawWith(*shader);
+void PairRecorder::draw(const rhi::RenderPipeline& shader, const DrawCall& call, const Placement& placement,
+                        const Triangles& triangles)
+{
+    bind(shader);
+    list.setPushConstants(RasterParams{call.callIndex, 0, 0, 0, placement.screenScale, placement.screenOffset});
+    if (triangles.vertices == Vertices::Rasterised) list.draw(triangles.count, triangles.first);
+    else list.drawIndexed(triangles.count, triangles.first);
+}
 
+void PairRecorder::addNoise(const DrawCall& call, const Placement& placement, const Triangles& triangles)
+{
     constexpr u32 noise = 2;
-    const bool hasNoise = projection.type == Projection::Rectangle && call.otherMode.colorDither() == noise &&
-                          !call.otherMode.comparesDepth() && !call.otherMode.updatesDepth();
-    if (!sources.settings.postBlendNoise || !hasNoise) return;
+    const OtherMode& mode = call.otherMode;
+    if (!sources.settings.postBlendNoise || mode.colorDither() != noise || mode.comparesDepth() || mode.updatesDepth()) return;
+    const RasterShaderCache& shaders = sources.shaders;
     if (sources.settings.postBlendNoiseNegative) {
-        drawWith(*sources.shaders.ditherNoiseSubtractOnly);
+        draw(*shaders.ditherNoiseSubtractOnly, call, placement, triangles);
     } else {
-        drawWith(*sources.shaders.ditherNoiseAdd);
-        drawWith(*sources.shaders.ditherNoiseSubtract);
+        draw(*shaders.ditherNoiseAdd, call, placement, triangles);
+        draw(*shaders.ditherNoiseSubtract, call, placement, triangles);
     }
 }
 

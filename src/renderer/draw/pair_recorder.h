@@ -1,6 +1,7 @@
 // Gives the draw calls of one framebuffer pair to the GPU.
 #pragma once
 
+#include "renderer/draw/draw_settings.h"
 #include "renderer/draw/placement.h"
 #include "renderer/draw/raster_shader_cache.h"
 #include "renderer/draw/render_target.h"
@@ -8,21 +9,6 @@
 #include "renderer/draw/workload_buffers.h"
 
 namespace Vantor {
-
-// How a workload is drawn: what the player's settings come to, and what the inspector wants to see.
-struct DrawSettings {
-    Float2 resolutionScale{1, 1};  // the horizontal one also makes the picture wider
-    uint32_t downsampleFactor = 1;
-    float consoleAspect = 4.0f / 3, targetAspect = 4.0f / 3;
-    float originStrength = 1;   // see PictureScale
-    uint32_t screenHeight = 0;  // of what the video interface shows
-    float frameWeight = 1;      // how far between the previous frame and this one
-
-    bool generalShaderOnly = false, showsGeneralShader = false;
-    bool postBlendNoise = false, postBlendNoiseNegative = false;
-    uint32_t firstPair = 0, endPair = ~0u;  // which framebuffer pairs are drawn
-    uint32_t callLimit = ~0u;
-};
 
 // What every pair of a workload is drawn with.
 struct DrawSources {
@@ -44,6 +30,10 @@ struct DrawTargets {
 
 class PairRecorder {
     using Vertices = WorkloadBuffers::Vertices;
+    struct Triangles {
+        Vertices vertices;
+        uint32_t first, count;  // indices, or vertices where there are none
+    };
 
     rhi::RenderCommandList& list;
     const DrawSources& sources;
@@ -66,6 +56,8 @@ class PairRecorder {
     void clear(const DrawCall& call);
     void testVertex(const DrawCall& call);
     void draw(const Projection& projection, const DrawCall& call);
+    void draw(const rhi::RenderPipeline& shader, const DrawCall& call, const Placement& placement, const Triangles& triangles);
+    void addNoise(const DrawCall& call, const Placement& placement, const Triangles& triangles);
 
 public:
     PairRecorder(rhi::RenderCommandList& list, const DrawSources& sources, const FramebufferPair& pair,

@@ -8,7 +8,7 @@
 namespace Vantor {
 
 struct RenderResources {
-    // Other settings need new ones, of everything that was made with them.
+    // Other settings need other resources, and all that was made with these ends before them.
     RenderResources(rhi::RenderDevice& device, const rhi::Multisampling& multisampling, bool usesHDR)
         : device(device),
           multisampling(multisampling),

@@ -41,6 +41,7 @@ public:
     void destroyUnused(std::span<const uint32_t> addresses, uint64_t workload);
     void destroyOlderThan(uint64_t workload, uint64_t maxAge);
     void destroyAll();
+    std::size_t count() const { return targets.size(); }
 };
 
 }

@@ -88,7 +88,7 @@ std::unique_ptr<rhi::RenderTexture> TextureCache::decode(const TextureUpload& up
 void TextureCache::upload()
 {
     const std::lock_guard lock(mutex);
-    if (waiting.empty()) return;
+    if (waiting.empty() || !worker.list) return;
     worker.wait();
     worker.list->begin();
     for (TextureUpload& upload : waiting) {

@@ -7,16 +7,16 @@ protected:
     static constexpr u32 other = free;
 
     // Shows a 16-bit picture of 64 by 32 pixels from memory in the corner of the screen.
-    List useAsTexture(u32 address, u32 fmt = RGBA, u32 width = 64)
+    List useAsTexture(u32 address, u32 width = 64)
     {
         return List{list::colorImage(picture),
                     list::scissor(320, 240),
                     list::plain_cycle,
                     list::one_texture,
-                    list::textureImage(address, fmt, Bits16, width),
-                    list::tile(7, fmt, Bits16, 16),
+                    list::textureImage(address, RGBA, Bits16, width),
+                    list::tile(7, RGBA, Bits16, 16),
                     list::area(list::load_tile, 7, 0, 0, 63 * 4, 31 * 4),
-                    list::tile(0, fmt, Bits16, 16),
+                    list::tile(0, RGBA, Bits16, 16),
                     list::area(list::tile_size, 0, 0, 0, 63 * 4, 31 * 4)} +
                list::texRect(0, 0, 64 * 4, 32 * 4);
     }
@@ -45,7 +45,7 @@ TEST_F(Framebuffers, GiveTheirDepthAsColors)
     draw(frame +
          List{list::otherMode(0x000CF0, 0x0F0A4030), list::no_texture, list::geometryMode(list::depth_buffer | list::shade),
               list::triangle(0, 1, 2)} +
-         useAsTexture(depth + 2 * (320 * 100 + 60), RGBA, 320));
+         useAsTexture(depth + 2 * (320 * 100 + 60), 320));
     const Pixels pixels = show();
     EXPECT_EQ(pixels.at(5, 10), fromRGBA16(farthest)) << "nothing is there";
     constexpr u32 halfway = 0x1FF0;

@@ -128,6 +128,61 @@ TEST_F(Scene, CoversWhatTheVerticesSay)
     }
 }
 
+TEST_F(Scene, SmoothsEdges)
+{
+    constexpr u32 four_samples = 2;
+    createResources(4);
+    state.settings.sampleCountShift = four_samples;
+    draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + scene() +
+         List{list::plain_cycle, list::no_texture, list::geometryMode(list::shade), list::triangle(0, 1, 2)});
+    const Pixels pixels = show();
+    EXPECT_EQ(pixels.at(90, 70)[0], 255);
+    EXPECT_GT(std::ranges::count_if(pixels.colors, [](const Color& color) { return color[0] > 0 && color[0] < 255; }), 100);
+}
+
+// Lens flares vanish when their light is behind something.
+TEST_F(Scene, HidesWhatStandsBehindAVertexThatIsHidden)
+{
+    const List frame = list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) +
+                       List{list::color(list::fill_color, 0), list::fillRect(0, 0, 159, 239)} +  // something near
+                       list::fill(picture, Bits16, 320, 240, 0x00010001) + scene() +
+                       List{enableExtendedGBI, list::otherMode(0x000CF0, 0x0F0A4010), list::no_texture,
+                            list::geometryMode(list::depth_buffer | list::shade)};
+    constexpr u32 left = 0, right = 1;
+    for (const u32 vertex : {left, right}) {
+        draw(frame + List{encode(ExtendedGbiCommand::BeginVertexDepthTest, vertex), list::triangle(1, 2, 3),
+                          encode(ExtendedGbiCommand::EndVertexDepthTest)});
+        EXPECT_EQ(show().at(230, 90)[0], vertex == right ? 255 : 0) << vertex;
+    }
+}
+
+TEST_F(Scene, OutlivesItsDevice)
+{
+    const List texture{list::plain_cycle,
+                       list::one_texture,
+                       list::textureImage(picture + 0x40000, RGBA, Bits16, 32),
+                       list::tile(7, RGBA, Bits16, 8),
+                       list::area(list::load_tile, 7, 0, 0, 31 * 4, 31 * 4),
+                       list::repeatingTile(RGBA, Bits16, 8, 5),
+                       list::area(list::tile_size, 0, 0, 0, 31 * 4, 31 * 4)};
+    for (u32 i = 0; i < 32 * 32; ++i) write(picture + 0x40000 + 2 * i, {0x07C1});
+    const List commands = list::fill(picture, Bits16, 320, 240, 0x00010001) + texture + list::texRect(0, 0, 32 * 4, 32 * 4);
+    draw(commands);
+    {
+        const Instead lost(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto...) { return VK_ERROR_DEVICE_LOST; }));
+        EXPECT_FALSE(renderer->draw(record(commands), drawing));
+    }
+    EXPECT_FALSE(renderer->draw(record(commands), drawing));
+
+    renderer.reset();
+    TearDownTestSuite();
+    SetUpTestSuite();
+    createResources(1);
+    state.textures.forgetTextures();
+    draw(commands);
+    EXPECT_EQ(show().at(9, 9), (Color{0, 255, 0, 255}));
+}
+
 // Whatever a list asks of the GPU, the next picture is right.
 TEST_F(Scene, SurvivesWrongLists)
 {

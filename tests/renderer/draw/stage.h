@@ -2,6 +2,7 @@
 #pragma once
 
 #include "renderer/draw/memory_renderer.h"
+#include "tests/gpu.h"
 #include "tests/renderer/record/recorder.h"
 
 #include <fstream>
@@ -40,23 +41,28 @@ protected:
     DrawSettings drawing;
     MemoryRenderer* inPlace = nullptr;
 
-    static void SetUpTestSuite()
-    {
-        device = rhi::RenderDevice::create();
-        ASSERT_TRUE(device) << "install the packages of packages.txt";
-        resources = std::make_unique<RenderResources>(*device, rhi::Multisampling{}, false);
-        ASSERT_TRUE(resources->isReady);
-    }
+    static void SetUpTestSuite() { device = rhi::RenderDevice::create(); }
     static void TearDownTestSuite()
     {
         resources.reset();
         device.reset();
     }
 
+    void createResources(uint32_t samples)
+    {
+        renderer.reset();
+        resources.reset();
+        resources = std::make_unique<RenderResources>(*device, rhi::Multisampling{samples}, false);
+        ASSERT_TRUE(resources->isReady);
+        renderer = std::make_unique<WorkloadRenderer>(*resources);
+    }
+
     void SetUp() override
     {
         Recorder::SetUp();
-        renderer = std::make_unique<WorkloadRenderer>(*resources);
+        ASSERT_TRUE(device) << "install the packages of packages.txt";
+        if (resources && resources->multisampling.sampleCount == 1) renderer = std::make_unique<WorkloadRenderer>(*resources);
+        else createResources(1);
     }
 
     Pixels download(RenderTarget& target)
@@ -66,6 +72,7 @@ protected:
         const auto copy = device->createBuffer({texture.width * texture.height * 4, rhi::Heap::Readback});
         {
             const RenderWorkerScope scope(worker);
+            target.resolve(worker, resources->library);
             worker.list->barrier(texture, rhi::TextureLayout::CopySource, rhi::Copy);
             worker.list->copyToBuffer({*copy, 0, texture.width, texture.height, texture.width}, texture);
         }
@@ -77,7 +84,7 @@ protected:
 
     Pixels show(u32 address = picture, u32 siz = Bits16, u32 width = 320)
     {
-        return download(renderer->targets.get({address, width, siz, RenderTarget::Color}));
+        return download(renderer->images.targets.get({address, width, siz, RenderTarget::Color}));
     }
 
     // Records and draws.

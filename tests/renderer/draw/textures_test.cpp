@@ -1,6 +1,8 @@
 #include "tests/renderer/draw/stage.h"
 
 #include <random>
+#include <semaphore>
+#include <thread>
 
 namespace Vantor {
 
@@ -75,6 +77,33 @@ TEST_F(Textures, AreForgottenWhenNobodyDrawsThem)
     EXPECT_FALSE(resources->textures.find(hash));
     draw(commands);
     EXPECT_EQ(show().at(5, 5), (Color{255, 0, 0, 255}));
+}
+
+// One thread records up to four workloads ahead of the one that draws. Each shows a texture of its own, and some come back when
+// they were long forgotten.
+TEST_F(Textures, CrossFromThreadToThread)
+{
+    constexpr u32 count = 200, colors = 31;
+    const auto textureOf = [](u32 workload) { return workload % 40 == 0 ? 0 : 1 + workload % (colors - 1); };
+    std::counting_semaphore<4> room(4), ready(0);
+    std::array<Workload, 4> queue;
+    std::thread drawer([&] {
+        for (u32 i = 0; i < count; ++i) {
+            ready.acquire();
+            EXPECT_TRUE(renderer->draw(queue[i % 4], drawing));
+            EXPECT_EQ(show().at(9, 9), fromRGBA16(textureOf(i) << 11 | 1)) << i;
+            room.release();
+        }
+    });
+    for (u32 i = 0; i < count; ++i) {
+        for (u32 texel = 0; texel < size * size; ++texel) write(texels + 2 * texel, {s32(textureOf(i) << 11 | 1)});
+        record(show32(RGBA, Bits16, 8));
+        room.acquire();
+        queue[i % 4] = std::move(workloads.back());
+        workloads.clear();
+        ready.release();
+    }
+    drawer.join();
 }
 
 }

@@ -1,0 +1,22 @@
+// How a workload is drawn: what the player's settings come to, and what the inspector wants to see.
+#pragma once
+
+#include "renderer/shaders/records.h"
+
+namespace Vantor {
+
+struct DrawSettings {
+    Float2 resolutionScale{1, 1};  // the horizontal one also makes the picture wider
+    uint32_t downsampleFactor = 1;
+    float consoleAspect = 4.0f / 3, targetAspect = 4.0f / 3;
+    float originStrength = 1;   // see PictureScale
+    uint32_t screenHeight = 0;  // of what the video interface shows
+    float frameWeight = 1;      // how far between the previous frame and this one
+
+    bool generalShaderOnly = false, showsGeneralShader = false;
+    bool postBlendNoise = false, postBlendNoiseNegative = false;
+    uint32_t firstPair = 0, endPair = ~0u;  // which framebuffer pairs are drawn
+    uint32_t callLimit = ~0u;
+};
+
+}

@@ -1,0 +1,195 @@
+#include "renderer/draw/drawn_images.h"
+
+namespace Vantor {
+
+constexpr uint32_t largest_picture = 16384;
+
+DrawnImages::DrawnImages(RenderResources& resources)
+    : resources(resources), sharedDepth(0, RenderTarget::Depth, resources.multisampling, resources.library.usesHDR)
+{
+    targets.multisampling = resources.multisampling;
+    targets.usesHDR = resources.library.usesHDR;
+}
+
+void DrawnImages::beginWorkload()
+{
+    constexpr std::size_t most_targets = 512;  // no game has so many, but a broken list might
+    framebuffers.resetFrame();
+    if (targets.count() > most_targets) targets.destroyAll();
+}
+
+RenderTarget& DrawnImages::targetOf(const Framebuffer& framebuffer, RenderTarget::Kind kind)
+{
+    return targets.get({framebuffer.addressStart, framebuffer.width, framebuffer.siz, kind});
+}
+
+// Tall pictures are several screens in one. They would take too much of the GPU.
+static bool is_tall(uint32_t height, const DrawSettings& settings)
+{
+    constexpr uint32_t usual_height = 240;
+    return height >= (settings.screenHeight ? settings.screenHeight : usual_height) * 3 / 2;
+}
+
+DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSettings& settings)
+{
+    Pair images;
+    if (!pair.drawColorArea.hasArea()) return images;
+    const uint32_t width = pair.colorImage.width;
+    int32_t rows = pair.drawColorArea.bottom(1);
+    if (!pair.viewportArea.isEmpty()) rows = std::max(rows, pair.viewportArea.bottom(1));
+    const uint32_t height = uint32_t(std::clamp<int32_t>(rows, 1, largest_picture));
+
+    Float2 scale = settings.resolutionScale;
+    uint32_t downsampleFactor = settings.downsampleFactor;
+    if (scale[1] >= 2 && is_tall(height, settings)) {
+        scale = {std::max(scale[0] / 2, 1.0f), scale[1] / 2};
+        downsampleFactor = std::max(downsampleFactor / 2, 1u);
+    }
+    const uint32_t limit = resources.device.capabilities().maxTextureSize;
+    scale[0] = evenWidthScale(width, scale[0], limit);
+    const ScaledSize size = computeScaledSize(width, height, scale, limit);
+    images.picture = {width, scale, size.height, float(size.misalignment), settings.originStrength};
+    images.scaledWidth = size.width;
+
+    images.depthTarget = &sharedDepth;
+    if (pair.readsDepth || pair.writesDepth || pair.clearsDepth) {
+        images.depth =
+            &framebuffers.acquire(pair.clearsDepth ? pair.colorImage.address : pair.depthImage, Bits16, width, height);
+        images.depth->usedAsDepth = true;
+        images.depthTarget = &targetOf(*images.depth, RenderTarget::Depth);
+    }
+    if (!pair.clearsDepth) {
+        images.color = &framebuffers.acquire(pair.colorImage.address, pair.colorImage.siz, width, height);
+        images.colorTarget = &targetOf(*images.color, RenderTarget::Color);
+    }
+    for (RenderTarget* const target : {images.colorTarget, images.depthTarget}) {
+        if (!target) continue;
+        target->resolutionScale = scale;
+        target->downsampleFactor = downsampleFactor;
+        target->misalignment = size.misalignment;
+    }
+    return images;
+}
+
+void DrawnImages::makeRoom(RenderWorker& worker, const FramebufferPair& pair, const DrawSettings& settings)
+{
+    const Pair images = find(pair, settings);
+    if (!images.depthTarget) return;
+    uint32_t width = images.scaledWidth, height = images.picture.height;
+    for (const RenderTarget* const target : {images.colorTarget, images.depthTarget}) {
+        if (!target) continue;
+        width = std::max(width, target->width());
+        height = std::max(height, target->height());
+    }
+    for (const auto& [target, framebuffer] :
+         {std::pair{images.colorTarget, images.color}, std::pair{images.depthTarget, images.depth}}) {
+        if (!target || !target->resize(worker, width, height)) continue;
+        target->clear(worker);
+        if (framebuffer) framebuffer->ramRowsLoaded = 0;
+    }
+}
+
+// Takes over what was last drawn as the other kind of picture.
+void DrawnImages::convert(RenderWorker& worker, Framebuffer& framebuffer, RenderTarget& target)
+{
+    const bool isDepth = target.kind == RenderTarget::Depth;
+    if (!framebuffer.isLastWriteDifferent(isDepth ? Framebuffer::WrittenAsDepth : Framebuffer::WrittenAsColor)) return;
+    const FixedRect& area = framebuffer.dirtyRect;
+    target.copyFromTarget(worker, resources.library, targetOf(framebuffer, isDepth ? RenderTarget::Color : RenderTarget::Depth),
+                          {area.left(0), area.top(0), area.right(1), area.bottom(1)});
+    framebuffer.resetBounds();
+}
+
+RenderTarget& DrawnImages::colorsOf(RenderWorker& worker, Framebuffer& framebuffer)
+{
+    RenderTarget& color = targetOf(framebuffer, RenderTarget::Color);
+    if (framebuffer.isLastWriteDifferent(Framebuffer::WrittenAsColor)) {
+        const RenderTarget& depth = targetOf(framebuffer, RenderTarget::Depth);
+        color.resolutionScale = depth.resolutionScale;
+        if (color.resize(worker, depth.width(), depth.height())) color.clear(worker);
+        convert(worker, framebuffer, color);
+    }
+    return color;
+}
+
+// Rows that the target doesn't have yet come from the console's memory, as it was before the pair.
+bool DrawnImages::loadRows(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer,
+                           RenderTarget& target)
+{
+    if (framebuffer.ramRowsLoaded >= framebuffer.height) return false;
+    const bool isDepth = target.kind == RenderTarget::Depth;
+    PixelRows rows{isDepth ? u32(Depth) : workload.framebufferPairs[pair].colorImage.fmt, framebuffer.siz, framebuffer.width,
+                   std::exchange(framebuffer.ramRowsLoaded, framebuffer.height), framebuffer.height};
+    const std::span<const u8> memory = workload.ramCopies.find(pair, framebuffer.addressStart + u32(rows.offset()));
+    rows.end = std::min(rows.end, rows.first + u32(memory.size()) / std::max(rows.rowBytes(), 1u));
+    const uint32_t count = rows.end - rows.first;
+    if (count == 0) return false;
+
+    PooledTextures* const pixels = pool.getTextures(resources.device, isDepth, rows.width, count, resources.library.usesHDR);
+    if (!pixels) return false;
+    pixels->inUse = false;  // the list takes its turns with them
+    if (!transfer.upload(worker, resources.library, *pixels, rows, toConsoleOrder(memory), false)) return false;
+    target.copyFromRam(worker, resources.library, *pixels, rows.width, count, rows.first);
+    return true;
+}
+
+bool DrawnImages::load(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer,
+                       RenderTarget& target, bool isOverwritten)
+{
+    if (isOverwritten) {
+        framebuffer.resetBounds();
+        framebuffer.ramRowsLoaded = 0;
+        target.clear(worker);
+    }
+    convert(worker, framebuffer, target);
+    return loadRows(worker, workload, pair, framebuffer, target);
+}
+
+void DrawnImages::load(RenderWorker& worker, const Workload& workload, uint32_t number, Pair& images)
+{
+    const FramebufferPair& pair = workload.framebufferPairs[number];
+    if (images.color) load(worker, workload, number, *images.color, *images.colorTarget, pair.colorOverwritten);
+    if (!images.depth) return;
+    const bool wasColor = images.depth->lastWriteType == Framebuffer::WrittenAsColor;
+    const bool isLoaded = load(worker, workload, number, *images.depth, *images.depthTarget,
+                               pair.clearsDepth ? pair.colorOverwritten : pair.depthOverwritten);
+    images.changesDepth = wasColor || isLoaded || pair.writesDepth || pair.clearsDepth;
+}
+
+void DrawnImages::noteDrawn(const FramebufferPair& pair, const Pair& images)
+{
+    const u64 operation = framebuffers.nextOperationId();
+    const auto note = [&](Framebuffer& framebuffer, Framebuffer::WriteType type, u8 fmt, const FixedRect& area) {
+        if (!area.hasArea()) return;
+        framebuffer.dirtyRect.include(area.scaled(images.picture.scale[0], images.picture.scale[1]));
+        framebuffer.lastWriteType = type;
+        framebuffer.lastWriteFmt = fmt;
+        framebuffer.lastWriteOperationId = operation;
+    };
+    if (images.color) {
+        images.color->addDitherPatterns(pair.ditherCounts);
+        note(*images.color, Framebuffer::WrittenAsColor, pair.colorImage.fmt, pair.drawColorArea);
+    }
+    if (images.changesDepth)
+        note(*images.depth, Framebuffer::WrittenAsDepth, Depth, pair.clearsDepth ? pair.drawColorArea : pair.drawDepthArea);
+    if (images.colorTarget) images.colorTarget->markDirty();
+    images.depthTarget->markDirty();
+}
+
+void DrawnImages::forget(std::span<const uint32_t> addresses, uint64_t workload)
+{
+    framebuffers.discardFramebuffers(addresses);
+    targets.destroyUnused(addresses, workload);
+}
+
+void DrawnImages::merge(RenderWorker& worker, const RamChanges& written)
+{
+    const Framebuffer* const framebuffer = framebuffers.get(written.address);
+    const WrittenPixels::Picture pixels = resources.writtenPixels.find(written.textureId);
+    if (!framebuffer || !pixels.textures || framebuffer->lastWriteType == Framebuffer::Unwritten) return;
+    const bool isDepth = framebuffer->lastWriteType == Framebuffer::WrittenAsDepth;
+    targetOf(*framebuffer, isDepth ? RenderTarget::Depth : RenderTarget::Color)
+        .copyFromRam(worker, resources.library, *pixels.textures, pixels.width, pixels.height, 0);
+}
+
+}

@@ -1,0 +1,58 @@
+// The console's images on the GPU, and what keeps them up to date.
+#pragma once
+
+#include "renderer/draw/draw_settings.h"
+#include "renderer/draw/framebuffer_transfer.h"
+#include "renderer/draw/placement.h"
+#include "renderer/draw/render_resources.h"
+#include "renderer/draw/render_target_manager.h"
+
+namespace Vantor {
+
+class DrawnImages {
+public:
+    explicit DrawnImages(RenderResources& resources);
+
+    void beginWorkload();
+
+    // What a framebuffer pair is drawn into.
+    struct Pair {
+        Framebuffer *color = nullptr, *depth = nullptr;               // null where it has none
+        RenderTarget *colorTarget = nullptr, *depthTarget = nullptr;  // the depth's is only null when nothing is drawn
+        PictureScale picture;
+        uint32_t scaledWidth = 0;
+        bool changesDepth = false;
+    };
+    Pair find(const FramebufferPair& pair, const DrawSettings& settings);
+
+    // For all pairs before any is drawn, since targets lose their content when they grow.
+    void makeRoom(RenderWorker& worker, const FramebufferPair& pair, const DrawSettings& settings);
+
+    // Before and after a pair is drawn.
+    void load(RenderWorker& worker, const Workload& workload, uint32_t pair, Pair& images);
+    void noteDrawn(const FramebufferPair& pair, const Pair& images);
+
+    // The game drew them anew without the GPU.
+    void forget(std::span<const uint32_t> addresses, uint64_t workload);
+    void merge(RenderWorker& worker, const RamChanges& written);
+
+    RenderTarget& targetOf(const Framebuffer& framebuffer, RenderTarget::Kind kind);
+    RenderTarget& colorsOf(RenderWorker& worker, Framebuffer& framebuffer);  // also of what was drawn as depth
+
+    RenderTargetManager targets;  // a framebuffer's has its address, width and pixel size
+    FramebufferManager framebuffers;
+
+private:
+    void convert(RenderWorker& worker, Framebuffer& framebuffer, RenderTarget& target);
+    bool load(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer, RenderTarget& target,
+              bool isOverwritten);
+    bool loadRows(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer,
+                  RenderTarget& target);
+
+    RenderResources& resources;
+    RenderTarget sharedDepth;  // of pairs without a depth image
+    ResourcePool pool;
+    FramebufferTransfer transfer;
+};
+
+}
