@@ -11,11 +11,12 @@ using namespace base;
 
 TEST(Threads, LetOthersGoFirst)
 {
+    const int before = getpriority(PRIO_PROCESS, id_t(gettid()));
     std::thread([] {
         lower_priority(Priority::Low);
         EXPECT_EQ(getpriority(PRIO_PROCESS, id_t(gettid())), 5);
         lower_priority(Priority::Idle);
         EXPECT_EQ(sched_getscheduler(gettid()), SCHED_IDLE);
     }).join();
-    EXPECT_EQ(getpriority(PRIO_PROCESS, id_t(gettid())), 0) << "the others stay as they were";
+    EXPECT_EQ(getpriority(PRIO_PROCESS, id_t(gettid())), before) << "the others stay as they were";
 }
