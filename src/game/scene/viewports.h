@@ -20,6 +20,7 @@ struct Viewport {
     Small<s16> far_depth, near_depth;
     Small<u8> red, green, blue, alpha;
 };
+static_assert(sizeof(Viewport) == 72);
 
 inline constexpr Global<Viewport[4]> viewports{0x8017A510};
 inline constexpr Global<u8> viewport_count{0x80146204};
