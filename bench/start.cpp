@@ -1,4 +1,5 @@
 // How long the player waits for the game's first instruction, beside a program that only opens a window and a sound device.
+// It needs a display.
 
 #include "game/boot/start.h"
 #include "app/program.h"
@@ -49,7 +50,7 @@ int main()
 {
     std::string folder = std::filesystem::temp_directory_path() / "start-XXXXXX";
     setenv("XDG_DATA_HOME", mkdtemp(folder.data()), 1);
-    for (const char* driver : {"SDL_VIDEODRIVER", "SDL_AUDIODRIVER"}) setenv(driver, "dummy", 0);
+    setenv("SDL_AUDIODRIVER", "dummy", 0);
     const double game = milliseconds(start_game), devices = milliseconds(open_devices_only);
     std::filesystem::remove_all(folder);
     std::printf(

@@ -1,12 +1,17 @@
 #include "app/pc_host.h"
 
+#include "app/game_renderer.h"
 #include "app/stand_ins.h"
+#include "app/window.h"
 
 namespace dravik {
 
 using miravon::HostInput;
 
-std::unique_ptr<miravon::renderer::RendererContext> PcHost::create_render_context() { return std::make_unique<EmptyPicture>(); }
+std::unique_ptr<miravon::renderer::RendererContext> PcHost::create_render_context()
+{
+    return std::make_unique<GameRenderer>(window);
+}
 
 miravon::Microcode* PcHost::get_rsp_microcode(const miravon::OSTask& task)
 {

@@ -4,8 +4,6 @@
 
 namespace dravik {
 
-EmptyPicture::EmptyPicture() { std::fprintf(stderr, "[dravik] nothing draws yet: the window stays empty\n"); }
-
 s32 leave_silent(u8*, u32)
 {
     static std::atomic<bool> told = false;

@@ -21,7 +21,8 @@ bool Gpu::failed(VkResult result, const char* what)
 void Gpu::waitUntilIdle()
 {
     const std::lock_guard lock(queueMutex);
-    if (!lost) failed(vkQueueWaitIdle(queue), "waiting for the GPU");
+    const VkResult result = vkQueueWaitIdle(queue);  // at once when the device is lost
+    if (!lost) failed(result, "waiting for the GPU");
 }
 
 // Memory that the program reaches needs no flushing: every device has some that is coherent.

@@ -2,7 +2,7 @@
 
 #include "app/virtual_pads.h"
 #include "settings/settings.h"
-#include "tests/system.h"
+#include "tests/host.h"
 
 #include <cmath>
 #include <filesystem>
@@ -13,6 +13,17 @@ using namespace dravik;
 using namespace std::chrono_literals;
 
 namespace {
+
+// Draws nothing.
+struct BlindHost : PcHost {
+    FakeHost fake;
+
+    using PcHost::PcHost;
+    std::unique_ptr<miravon::renderer::RendererContext> create_render_context() override
+    {
+        return fake.create_render_context();
+    }
+};
 
 // What SDL would send to the speakers, left and right.
 std::vector<f32> read_samples(const std::string& path)
@@ -32,7 +43,7 @@ TEST_F(System, PlaysATone)
     setenv("SDL_DISKAUDIOFILE", path.c_str(), 1);
     main_volume = 100;
     const RunSettings settings;
-    PcHost host(settings);
+    BlindHost host(settings);
     ASSERT_TRUE(host.sound.open());
     ASSERT_TRUE(miravon::start_devices(host));
 

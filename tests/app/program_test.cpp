@@ -33,7 +33,7 @@ static void start_spinning_thread(u8*, zarn_context* cpu)
 // Ends with 0 only if the program does so within two seconds after it was asked to.
 [[noreturn]] static void quit(HostFunction* game)
 {
-    for (const char* driver : {"SDL_VIDEODRIVER", "SDL_AUDIODRIVER"}) setenv(driver, "dummy", 1);
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
     setenv("XDG_DATA_HOME", testing::TempDir().c_str(), 1);
     if (!game) is_running.set_value();
     game::boot_entry.instead = game;
@@ -52,6 +52,7 @@ static void start_spinning_thread(u8*, zarn_context* cpu)
 TEST(Program, EndsFromEveryState)
 {
     using namespace test_program;
+    if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
     testing::GTEST_FLAG(death_test_style) = "threadsafe";
     const auto succeeds = testing::ExitedWithCode(0);
     EXPECT_EXIT(quit(nullptr), succeeds, "") << "in the launcher";

@@ -138,7 +138,8 @@ void PairRecorder::draw(const rhi::RenderPipeline& shader, const DrawCall& call,
                         const Triangles& triangles)
 {
     bind(shader);
-    list.setPushConstants(RasterParams{call.callIndex, 0, 0, 0, placement.screenScale, placement.screenOffset});
+    list.setPushConstants(RasterParams{call.callIndex, placement.rectLeft, placement.pixelWidth, 0, placement.screenScale,
+                                       placement.screenOffset});
     if (triangles.vertices == Vertices::Rasterised) list.draw(triangles.count, triangles.first);
     else list.drawIndexed(triangles.count, triangles.first);
 }

@@ -122,7 +122,9 @@ Placement Placer::placeRect(const DrawCall& call, bool samplesCopy) const
     return {{rect.width / width, rect.height / height},
             {(2 * rect.x + rect.width) / width - 1, 1 - (2 * rect.y + rect.height) / height},
             scaleScissor(call.scissor.rect, picture, rectSqueeze, int(misalignment),
-                         {call.scissor.leftOrigin, call.scissor.rightOrigin})};
+                         {call.scissor.leftOrigin, call.scissor.rightOrigin}),
+            rect.x,
+            picture.scale[0] * rectSqueeze};
 }
 
 Placement Placer::place(const DrawCall& call, bool samplesCopy) const

@@ -26,6 +26,7 @@ rhi::Viewport scaleViewport(const FixedRect& rect, const PictureScale& picture, 
 struct Placement {
     Float2 screenScale{1, 1}, screenOffset{0, 0};
     rhi::Rect scissor{};
+    float rectLeft = 0, pixelWidth = 1;  // see RasterParams
 };
 
 // Places the draw calls of a framebuffer pair.

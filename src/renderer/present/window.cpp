@@ -23,9 +23,12 @@ void ApplicationWindow::detectRefreshRate()
 int ApplicationWindow::filterEvent(void* self, SDL_Event* event)
 {
     ApplicationWindow& window = *static_cast<ApplicationWindow*>(self);
-    const bool mayHaveMoved = event->type == SDL_WINDOWEVENT && (event->window.event == SDL_WINDOWEVENT_MOVED ||
-                                                                 event->window.event == SDL_WINDOWEVENT_SIZE_CHANGED ||
-                                                                 event->window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED);
+    const auto happens = [event](SDL_WindowEventID what) {
+        return event->type == SDL_WINDOWEVENT && event->window.event == what;
+    };
+    const bool hasNewSize = happens(SDL_WINDOWEVENT_SIZE_CHANGED);
+    if (hasNewSize || happens(SDL_WINDOWEVENT_EXPOSED)) window.isExposed = true;
+    const bool mayHaveMoved = hasNewSize || happens(SDL_WINDOWEVENT_MOVED) || happens(SDL_WINDOWEVENT_DISPLAY_CHANGED);
     if (mayHaveMoved || event->type == SDL_DISPLAYEVENT) window.detectRefreshRate();
     if (window.listener && window.listener(*event)) return 0;
     return window.previousFilter ? window.previousFilter(window.previousData, event) : 1;

@@ -21,7 +21,11 @@ public:
     ~ApplicationWindow();
     ApplicationWindow(const ApplicationWindow&) = delete;
 
+    SDL_Window* handle() const { return window; }
     uint32_t refreshRate() const { return rate; }  // of the display that the window is on; 0 when it isn't known
+
+    // Whether the window has another size, or came to light, since it was last asked for: then it needs its picture again.
+    bool takeExposure() { return isExposed.exchange(false); }
 
 private:
     static int filterEvent(void* self, SDL_Event* event);
@@ -30,6 +34,7 @@ private:
     SDL_Window* const window;
     const Listener listener;
     std::atomic<uint32_t> rate = 0;
+    std::atomic<bool> isExposed = false;
     SDL_EventFilter previousFilter = nullptr;
     void* previousData = nullptr;
 };

@@ -126,6 +126,7 @@ class FramebufferManager {
 public:
     Framebuffer& acquire(u32 address, u8 siz, u32 width, u32 height);
     Framebuffer* get(u32 address);
+    bool contains(u32 address) const { return framebuffers.contains(address); }
     Framebuffer* findMatchingTile(u64 start, u64 end);  // the last drawn one that reaches into a part of memory
     void markOverlapping(const Framebuffer& drawn, u64 start, u64 end);
     u64 nextOperationId() { return ++operationCounter; }

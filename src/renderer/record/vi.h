@@ -45,7 +45,7 @@ public:
     };
 
     void push(const VI& vi, u32 width);
-    const Entry& current() const { return entries[entry]; }
+    const std::array<Entry, 3>& all() const { return entries; }
     void pushFrameVICount(u32 retraces);
     u32 gameFrameRate() const;  // 0 while it changes
 

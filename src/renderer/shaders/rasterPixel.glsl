@@ -80,7 +80,8 @@ void main()
     // Pictures on the screen may keep the console's resolution: then all of a console pixel reads what its corner reads.
     vec2 place = texcoord;
     if (!hasFlag(renderUpscale)) {
-        const vec2 inside = pixelPlace() - consolePixel() * framebuffer.resolutionScale;
+        const vec2 pixel = floor(gl_FragCoord.xy) - vec2(push.rectLeft, 0) + 0.01;
+        const vec2 inside = floor(mod(pixel, vec2(push.pixelWidth, framebuffer.resolutionScale.y)));
         place -= dx * inside.x + dy * inside.y;
     }
 

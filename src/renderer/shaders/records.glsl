@@ -87,7 +87,8 @@ struct FramebufferParams {
 // The push constants of a draw.
 struct RasterParams {
     uint renderIndex;  // its RenderIndices
-    uint padding0, padding1, padding2;
+    float rectLeft, pixelWidth;  // of a rectangle, and of each of the console's pixels in it
+    uint padding;
     vec2 screenScale, screenOffset;
 };
 

@@ -161,7 +161,7 @@ protected:
             list->setDescriptorSet(2, *pool);
             list->setDescriptorSet(3, isDecal ? *reading : *writing);
             list->setScissor(calls[i].area);
-            list->setPushConstants(RasterParams{i, 0, 0, 0, {1, 1}, screenOffset});
+            list->setPushConstants(RasterParams{i, 0, framebuffer.resolutionScale[0], 0, {1, 1}, screenOffset});
             list->draw(uint32_t(calls[i].vertices.size()), vertex);
             vertex += uint32_t(calls[i].vertices.size());
         }

@@ -61,6 +61,24 @@ TEST_F(Textures, ShowWhatTheGameLoads)
     }
 }
 
+// As letters are drawn, which must stay readable.
+TEST_F(Textures, KeepTheirShapeInAWiderPicture)
+{
+    std::mt19937 random(4);
+    for (u32 i = 0; i < size * size * 2; ++i) writeByte(texels + i, u8(random()));
+    drawing.resolutionScale = {4.5f, 3};
+    drawing.targetAspect = 2;
+    draw(show32(RGBA, Bits16, 8));
+    const Pixels pixels = show();
+    constexpr u32 border = 240;  // on each side, 1440 pixels wide as the picture is
+    for (u32 y = 0; y < 3 * size; ++y)
+        for (u32 x = 0; x < 3 * size; ++x) {
+            const u32 texel = texels + (y / 3 * size + x / 3) * 2;
+            ASSERT_EQ(pixels.at(border + x, y), fromRGBA16(state.rdram.byte(texel) << 8 | state.rdram.byte(texel + 1)))
+                << x << ' ' << y;
+        }
+}
+
 TEST_F(Textures, AreForgottenWhenNobodyDrawsThem)
 {
     for (u32 i = 0; i < size * size; ++i) write(texels + 2 * i, {0xF801});

@@ -1,0 +1,30 @@
+// The renderer, as the console's operating system drives it.
+#pragma once
+
+#include "os/renderer_context.h"
+#include "renderer/present/application.h"
+
+namespace dravik {
+
+Vantor::UserConfiguration create_user_configuration(const miravon::renderer::GraphicsConfig& config);
+
+class GameRenderer : public miravon::renderer::RendererContext {
+    Vantor::Application application;
+    miravon::renderer::SetupResult setup_result;
+    u32 told_refresh_rate = 0;
+
+public:
+    explicit GameRenderer(SDL_Window* window);
+
+    miravon::renderer::SetupResult get_setup_result() const override { return setup_result; }
+    u32 get_chosen_api() const override;
+    void update_config(const miravon::renderer::GraphicsConfig& config) override;
+    void send_dl(const miravon::OSTask& task) override;
+    void send_dummy_workload(guest::Ptr<void> framebuffer) override;
+    void update_screen(const miravon::VideoRegisters& registers) override;
+    u32 get_display_framerate() const override { return application.refreshRate(); }
+
+    Vantor::PresentStatistics get_statistics() { return application.getStatistics(); }
+};
+
+}

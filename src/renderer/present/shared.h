@@ -1,0 +1,26 @@
+#pragma once
+
+#include <mutex>
+
+namespace Vantor {
+
+// A value that one thread sets and others copy.
+template <class T> class Shared {
+    mutable std::mutex mutex;
+    T value;
+
+public:
+    explicit Shared(const T& value = {}) : value(value) {}
+    T get() const
+    {
+        const std::lock_guard lock(mutex);
+        return value;
+    }
+    void set(const T& next)
+    {
+        const std::lock_guard lock(mutex);
+        value = next;
+    }
+};
+
+}

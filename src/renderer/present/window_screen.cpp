@@ -1,0 +1,110 @@
+#include "renderer/present/window_screen.h"
+
+namespace Vantor {
+
+using rhi::TextureLayout;
+
+WindowScreen::WindowScreen(RenderResources& resources, PictureDrawer& pictures, const ApplicationWindow& window,
+                           const Shared<UserConfiguration>& user, Shared<DisplaySize>& display, Overlay* overlay)
+    : resources(resources),
+      pictures(pictures),
+      window(window),
+      user(user),
+      display(display),
+      overlay(overlay),
+      chain(
+          resources.device.createSwapChain(user.get().displayBuffering == UserConfiguration::DisplayBuffering::Triple ? 3 : 2)),
+      worker(resources.device),
+      memoryPicture(0, RenderTarget::Color, {}, resources.library.usesHDR)
+{
+    if (chain) display.set({chain->width(), chain->height(), window.refreshRate()});
+    if (overlay) overlay->create(resources.device);
+}
+
+WindowScreen::~WindowScreen()
+{
+    if (overlay) overlay->destroy();
+}
+
+bool WindowScreen::draw(const Present& present, RenderTarget* frame)
+{
+    if (!chain || resources.device.lost()) return false;
+    if (chain->needsResize()) chain->resize();
+    display.set({chain->width(), chain->height(), window.refreshRate()});
+    rhi::RenderTexture* const target = chain->acquire();
+    if (!target) return false;
+
+    // Frames in between are this thread's alone.
+    std::unique_lock lock(pictures.mutex, std::defer_lock);
+    if (!frame) lock.lock();
+    worker.list->begin();
+    drawPicture(present, frame, *target);
+    worker.execute(chain.get());
+    worker.wait();
+    return true;
+}
+
+void WindowScreen::drawPicture(const Present& present, RenderTarget* frame, rhi::RenderTexture& target)
+{
+    const VI& vi = present.vi;
+    const ShaderLibrary& library = resources.library;
+    RenderTarget* picture = nullptr;
+    if (vi.visible() && vi.resolution().width)
+        picture = frame ? frame : present.ramBytes.empty() ? findPicture(vi) : loadPicture(present);
+
+    rhi::RenderTexture* texture = nullptr;
+    if (picture && picture->downsampleFactor > 1) {
+        texture = picture->downsample(worker, library);
+    } else if (picture) {
+        picture->resolve(worker, library);
+        texture = picture->readTexture();
+    }
+
+    rhi::RenderCommandList& list = *worker.list;
+    if (texture) list.barrier(*texture, TextureLayout::ShaderRead, rhi::Graphics);
+    list.barrier(target, TextureLayout::ColorWrite, rhi::Graphics);
+    list.setFramebuffer({&target});
+    list.clearColor({0, 0, 0, 1});
+    if (texture) {
+        const UserConfiguration choice = user.get();
+        const float divisor = float(picture->downsampleFactor);
+        const Float2 scale{picture->resolutionScale[0] / divisor, picture->resolutionScale[1] / divisor};
+        output.draw(worker, library, vi, {*texture, scale, lineOffset},
+                    placePicture(vi, scale, target.width, target.height, choice.removeBlackBorders), choice.filtering);
+    }
+    if (overlay) overlay->draw(list, {&target});
+    list.barrier(target, TextureLayout::Present, rhi::Graphics);
+}
+
+// What the GPU has drawn. Null when it has drawn nothing there.
+RenderTarget* WindowScreen::findPicture(const VI& vi)
+{
+    DrawnImages& images = pictures.renderer.images;
+    Framebuffer* const shown = images.framebuffers.get(images.framebuffers.findBestVI(vi));
+    if (!shown) return nullptr;
+    shown->selectedForPresent = true;
+    lineOffset = vi.originLineOffset(shown->addressStart);
+    RenderTarget& colors = images.colorsOf(worker, *shown);
+    return colors.isEmpty() ? nullptr : &colors;
+}
+
+// What the game's own code has drawn.
+RenderTarget* WindowScreen::loadPicture(const Present& present)
+{
+    const auto [width, height] = present.vi.resolution();
+    memoryPicture.resize(worker, width, height);
+    if (memoryPicture.isEmpty()) return nullptr;
+    memoryPicture.clear(worker);
+    lineOffset = 0;
+
+    pool.resetUsage();
+    PixelRows rows{RGBA, present.vi.pixelSizeShift(), width, 0, height};
+    rows.end = std::min(rows.end, uint32_t(present.ramBytes.size()) / std::max(rows.rowBytes(), 1u));
+    PooledTextures* const pixels =
+        rows.end ? pool.getTextures(worker.device, false, width, rows.end, resources.library.usesHDR) : nullptr;
+    if (pixels && transfer.upload(worker, resources.library, *pixels, rows, toConsoleOrder(present.ramBytes), false))
+        memoryPicture.copyFromRam(worker, resources.library, *pixels, width, rows.end, 0);
+    return &memoryPicture;
+}
+
+}

@@ -1,0 +1,43 @@
+// Shows the game's pictures in the program's window. Without a window they are only drawn.
+#pragma once
+
+#include "renderer/present/overlay.h"
+#include "renderer/present/picture_drawer.h"
+#include "renderer/present/picture_output.h"
+#include "renderer/present/window.h"
+
+namespace Vantor {
+
+class WindowScreen final : public Screen {
+    RenderResources& resources;
+    PictureDrawer& pictures;
+    const ApplicationWindow& window;
+    const Shared<UserConfiguration>& user;
+    Shared<DisplaySize>& display;
+    Overlay* const overlay;
+
+    const std::unique_ptr<rhi::RenderSwapChain> chain;
+    RenderWorker worker;
+    PictureOutput output;
+    uint32_t lineOffset = 0;  // see ShownPicture
+
+    // For pictures that only the console's memory holds.
+    RenderTarget memoryPicture;
+    ResourcePool pool;
+    FramebufferTransfer transfer;
+
+    RenderTarget* findPicture(const VI& vi);
+    RenderTarget* loadPicture(const Present& present);
+    void drawPicture(const Present& present, RenderTarget* frame, rhi::RenderTexture& target);
+
+public:
+    WindowScreen(RenderResources& resources, PictureDrawer& pictures, const ApplicationWindow& window,
+                 const Shared<UserConfiguration>& user, Shared<DisplaySize>& display, Overlay* overlay);
+    ~WindowScreen() override;
+
+    bool isReady() const { return worker.list && (chain || !window.handle()); }
+    bool draw(const Present& present, RenderTarget* frame) override;
+    void show() override { chain->present(); }
+};
+
+}
