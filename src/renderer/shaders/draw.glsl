@@ -56,3 +56,27 @@ bool isDecal = comparesDepth && (state.omL >> 10 & 3) == 3;
 bool alphaIsCoverage = (state.omL & 0x2000) != 0;
 bool alphaScalesCoverage = (state.omL & 0x1000) != 0;
 bool forcesBlend = (state.omL & 0x4000) != 0;
+
+// How the pixels of a draw call find their texels.
+struct TileView {
+    vec4 place;    // the scale and the offset from the vertices' texture coordinates
+    vec4 limits;   // the last texel, and after how many the tile repeats
+    uvec4 texels;  // where they lie in a copy: a mask and a shift
+    uvec2 kind;    // the flags of GPUTile, and the format
+    vec2 size;     // of the texture
+};
+
+uint findTile(uint number) { return indices[push.renderIndex].rdpTileIndex + number; }
+
+TileView viewTile(uint number)
+{
+    const RDPTile tile = tiles[findTile(number)];
+    const GPUTile gpu = gpuTiles[findTile(number)];
+    const vec2 corner = vec2(tile.uls, tile.ult) / 4;
+    vec2 offset = 1.0 / 1024 - corner * gpu.ulScale;  // what should be whole may have lost a little on its way here
+    if (filtersTexture && (gpu.flags & tileHalfShift) != 0) offset += gpu.tcScale * 0.5 - 0.5;
+    const vec2 last = (floor(vec2(tile.lrs, tile.lrt) / 4) - floor(corner) + 1) * gpu.tcScale - 1;
+    return TileView(vec4(vec2(tile.shifts, tile.shiftt) * gpu.tcScale, offset),
+                    vec4(max(last, 0), round(vec2(tile.masks, tile.maskt) * gpu.tcScale)),
+                    uvec4(gpu.texelMask, gpu.texelShift), uvec2(gpu.flags, tile.fmt), gpu.textureDimensions.xy);
+}

@@ -1,6 +1,8 @@
 // Gives a pixel the colour that the console would give it. MULTISAMPLED tells how the depth behind a decal was drawn.
 #include "draw.glsl"
 
+layout(location = 3) in flat TileView firstView;
+layout(location = 8) in flat TileView secondView;
 #include "sampling.glsl"
 
 #include "consolePixel.glsl"

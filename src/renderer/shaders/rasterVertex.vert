@@ -8,6 +8,8 @@ layout(location = 2) in vec4 color;
 layout(location = 0) out vec2 pixelTexcoord;
 layout(location = 1) out vec4 smoothColor;
 layout(location = 2) out flat vec4 flatColor;
+layout(location = 3) out flat TileView firstView;
+layout(location = 8) out flat TileView secondView;
 
 void main()
 {
@@ -24,4 +26,8 @@ void main()
 
     pixelTexcoord = texcoord;
     smoothColor = flatColor = color;
+
+    // Memory would cost each pixel more.
+    firstView = viewTile(0);
+    secondView = viewTile(hasTwoCycles ? 1 : 0);
 }

@@ -26,19 +26,18 @@ uint tmemByte(uint place) { return tmemPool[tmemSlot * 1024 + place / 4] >> plac
 
 struct Texture {
     uint number;  // among those of the draw call
-    RDPTile tile;
-    GPUTile gpu;
+    TileView view;
     uvec2 addressing;
     uint nativeSampler;
 };
 
 Texture findTexture(uint number)
 {
-    const uint place = indices[push.renderIndex].rdpTileIndex + number;
-    Texture found = Texture(number, tiles[place], gpuTiles[place], uvec2(0), 0);
+    Texture found = Texture(number, hasTextureLod ? viewTile(number) : number == 0 ? firstView : secondView, uvec2(0), 0);
     if (hasFlag(renderDynamicTiles)) {
-        found.addressing = uvec2(found.tile.cms, found.tile.cmt);
-        found.nativeSampler = found.tile.nativeSampler;
+        const RDPTile tile = tiles[findTile(number)];
+        found.addressing = uvec2(tile.cms, tile.cmt);
+        found.nativeSampler = tile.nativeSampler;
     } else if (number == 0) {
         found.addressing = uvec2(state.flags >> renderTile0AddressS, state.flags >> renderTile0AddressT) & 3;
         found.nativeSampler = state.flags >> renderTile0NativeSampler & 15;
@@ -89,15 +88,14 @@ ivec2 repeatTexels(ivec2 texels, float period, uint addressing)
 
 vec4 fetchTexel(Texture source, ivec2 texel)
 {
-    const uvec2 place = (uvec2(texel) & source.gpu.texelMask) + source.gpu.texelShift;
-    if (hasFlag(renderRawTmem) && (source.gpu.flags & tileRawTmem) != 0) {
-        tmemSlot = source.gpu.textureIndex;
-        return decodeTexel(TmemPicture(source.tile.fmt, source.tile.siz, source.tile.address, source.tile.stride, paletteFormat,
-                                       source.tile.palette),
-                           place);
+    const uvec2 place = (uvec2(texel) & source.view.texels.xy) + source.view.texels.zw;
+    if (hasFlag(renderRawTmem) && (source.view.kind.x & tileRawTmem) != 0) {
+        const RDPTile tile = tiles[findTile(source.number)];
+        tmemSlot = gpuTiles[findTile(source.number)].textureIndex;
+        return decodeTexel(TmemPicture(tile.fmt, tile.siz, tile.address, tile.stride, paletteFormat, tile.palette), place);
     }
     vec4 color = fetchTexture(source.number, ivec2(place));
-    if ((source.gpu.flags & tileAlphaIsCoverage) != 0) color.a = encodeAlphaBit(color.a, hasFlag(renderHighPrecisionColor));
+    if ((source.view.kind.x & tileAlphaIsCoverage) != 0) color.a = encodeAlphaBit(color.a, hasFlag(renderHighPrecisionColor));
     return color;
 }
 
@@ -122,15 +120,14 @@ vec4 convertVideo(float brightness, vec2 tone)
 
 vec4 mixTexels(Texture source, ivec2 texel, vec2 part)
 {
-    const vec2 periods = round(vec2(source.tile.masks, source.tile.maskt) * source.gpu.tcScale);
-    const ivec2 columns = repeatTexels(texel.x + ivec2(0, 1), periods.x, source.addressing.x);
-    const ivec2 rows = repeatTexels(texel.y + ivec2(0, 1), periods.y, source.addressing.y);
+    const ivec2 columns = repeatTexels(texel.x + ivec2(0, 1), source.view.limits.z, source.addressing.x);
+    const ivec2 rows = repeatTexels(texel.y + ivec2(0, 1), source.view.limits.w, source.addressing.y);
     const uint YUV = 1;
-    const bool isVideo = convertsColors && source.tile.fmt == YUV;
+    const bool isVideo = convertsColors && source.view.kind.y == YUV;
     const vec4 weights = filtersTexture ? weighTexels(part) : vec4(1, 0, 0, 0);
     vec4 sum = vec4(0);
     vec2 tone = vec2(0);
-    for (int i = 0; i < (filtersTexture || convertsColors ? 4 : 1); ++i) {
+    for (int i = 0; i < (filtersTexture ? 4 : convertsColors ? 2 : 1); ++i) {
         const int column = columns[i & 1];
         const vec4 color = fetchTexel(source, ivec2(column, rows[i >> 1]));
         sum += weights[i] * color;
@@ -142,24 +139,17 @@ vec4 mixTexels(Texture source, ivec2 texel, vec2 part)
 vec4 sampleTile(uint number, vec2 texcoord, vec2 dx, vec2 dy)
 {
     const Texture source = findTexture(number);
-    const RDPTile tile = source.tile;
-    const GPUTile gpu = source.gpu;
-    const vec2 scale = vec2(tile.shifts, tile.shiftt) * gpu.tcScale, corner = vec2(tile.uls, tile.ult) / 4;
-    vec2 place = texcoord * scale - corner * gpu.ulScale;
-    if (filtersTexture && (gpu.flags & tileHalfShift) != 0) place += gpu.tcScale * 0.5 - 0.5;
-    place += 1.0 / 1024;  // what should be whole may have lost a little on its way here
+    const TileView view = source.view;
+    vec2 place = texcoord * view.place.xy + view.place.zw;
 
     // The GPU's own filter is faster, and has mipmaps. The general shader does without: drivers may make a variant of it for
     // each combination of samplers, which takes long.
-    const bool hasSampler = !isGeneral && source.nativeSampler != 0 && (gpu.flags & tileRawTmem) == 0;
-    if (hasSampler && filtersTexture && (hasFlag(renderLinearFiltering) || (gpu.flags & tileHasMipmaps) != 0)) {
-        const vec2 size = gpu.textureDimensions.xy;
-        return sampleTexture(number, (place + 0.5) / size, dx * scale / size, dy * scale / size);
-    }
+    const bool hasSampler = !isGeneral && source.nativeSampler != 0 && (view.kind.x & tileRawTmem) == 0;
+    if (hasSampler && filtersTexture && (hasFlag(renderLinearFiltering) || (view.kind.x & tileHasMipmaps) != 0))
+        return sampleTexture(number, (place + 0.5) / view.size, dx * view.place.xy / view.size, dy * view.place.xy / view.size);
 
-    const vec2 last = (floor(vec2(tile.lrs, tile.lrt) / 4) - floor(corner) + 1) * gpu.tcScale - 1;
     const bvec2 isClamped = notEqual(source.addressing & addressClamp, uvec2(0));
-    place = mix(place, clamp(place, vec2(0), max(last, 0)), isClamped);
+    place = mix(place, clamp(place, vec2(0), view.limits.xy), isClamped);
 
     const vec2 texel = floor(place);
     return mixTexels(source, ivec2(texel), place - texel);
