@@ -1,14 +1,20 @@
 // Lets one thread wait until another lets it go on.
 #pragma once
 
-#include <cerrno>
+#include <atomic>
+#include <chrono>
 
 #include <semaphore.h>
 
 namespace base {
 
 class Semaphore {
+    using Clock = std::chrono::steady_clock;
+
     sem_t count;
+    inline static std::atomic<Clock::time_point> cores_are_busy_until{};
+
+    bool try_for_a_while();
 
 public:
     Semaphore() { sem_init(&count, 0, 0); }
@@ -16,16 +22,7 @@ public:
     Semaphore(const Semaphore&) = delete;
 
     void release() { sem_post(&count); }
-
-    // Tries for some microseconds first: most waits are shorter than it takes the system to wake a thread.
-    void acquire()
-    {
-        for (int tries = 0; tries < 2000; ++tries) {
-            if (sem_trywait(&count) == 0) return;
-            __builtin_ia32_pause();
-        }
-        while (sem_wait(&count) != 0 && errno == EINTR) {}
-    }
+    void acquire();
 };
 
 }
