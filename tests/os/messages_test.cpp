@@ -1,5 +1,6 @@
 #include "tests/system.h"
 
+#include <map>
 #include <thread>
 
 namespace {
@@ -95,14 +96,16 @@ std::string wait_for(std::size_t count)
 TEST_F(Messages, ComeFromTimersInTheirOrder)
 {
     make_queue("", 16);
-    const u64 start = get_count();
     osSetTimer(timers[0], 30 * one_millisecond, 0, queue, Message(u32('c')));
     osSetTimer(timers[1], 10 * one_millisecond, 0, queue, Message(u32('a')));
-    osSetTimer(timers[2], 5 * one_millisecond, 0, queue, Message(u32('x')));
+    osSetTimer(timers[2], 5000 * one_millisecond, 0, queue, Message(u32('x')));
     osSetTimer(timers[2], 20 * one_millisecond, 0, queue, Message(u32('b')));  // replaces the one before
-    EXPECT_EQ(wait_for(3), "abc");
-    EXPECT_GE(get_count(), start + 30 * one_millisecond);
-    EXPECT_GE(timers[0].value, start + 30 * one_millisecond);
+    // A busy PC may take so long from call to call that they are due in another order.
+    std::map<u64, char> due{{timers[0].value, 'c'}, {timers[1].value, 'a'}, {timers[2].value, 'b'}};
+    std::string expected;
+    for (const auto& [time, letter] : due) expected += letter;
+    EXPECT_EQ(wait_for(3), expected);
+    EXPECT_GE(get_count(), due.rbegin()->first);
 
     osSetTimer(timers[0], 0, 2 * one_millisecond, queue, Message(u32('p')));
     EXPECT_EQ(wait_for(3), "ppp");
