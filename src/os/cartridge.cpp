@@ -19,7 +19,7 @@ GAME_ROUTINE(0x80008630, s32, osPiStartDma)
 {
     if (direction != dma_read) base::fail("ROM DMA write unimplemented\n");
     copy_from_cartridge(device_address & 0x0FFFFFFF, memory, size);
-    enqueue_external_message(queue, nullptr, Event::Cartridge);
+    enqueue_external_message({.queue = queue});
     return 0;
 }
 

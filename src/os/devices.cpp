@@ -8,19 +8,17 @@ namespace miravon {
 namespace {
 
 struct Listener {
-    OSEvent os_event;
-    Event event;
-    Ptr<MessageQueue> queue;
-    Message message;
+    OSEvent event;
+    bool can_wait;
+    Ptr<MessageQueue> queue = {};
+    Message message = {};
 };
 
 }
 
 static std::mutex listeners_mutex;
-static Listener listeners[] = {{OSEvent::SignalProcessor, Event::SignalProcessor, {}, {}},
-                               {OSEvent::Controllers, Event::Controllers, {}, {}},
-                               {OSEvent::Audio, Event::Audio, {}, {}},
-                               {OSEvent::DisplayProcessor, Event::DisplayProcessor, {}, {}}};
+static Listener listeners[] = {
+    {OSEvent::SignalProcessor, true}, {OSEvent::Controllers, true}, {OSEvent::Audio, false}, {OSEvent::DisplayProcessor, true}};
 
 // Stay until the next ones start: game threads that don't end in time use them until the process is gone.
 static std::unique_ptr<Devices> started;
@@ -55,14 +53,15 @@ GAME_ROUTINE(0x80006E10, void, osSetEventMesg)(OSEvent event, Ptr<MessageQueue> 
 {
     const std::lock_guard lock(listeners_mutex);
     for (Listener& listener : listeners)
-        if (listener.os_event == event) listener.queue = queue, listener.message = message;
+        if (listener.event == event) listener.queue = queue, listener.message = message;
 }
 
 void post_event(OSEvent event)
 {
     const std::lock_guard lock(listeners_mutex);
     for (const Listener& listener : listeners)
-        if (listener.os_event == event) enqueue_external_message(listener.queue, listener.message, listener.event);
+        if (listener.event == event)
+            enqueue_external_message({.queue = listener.queue, .message = listener.message, .can_wait = listener.can_wait});
 }
 
 }

@@ -25,7 +25,7 @@ static void put(MessageQueue& queue, Message message, bool jam)
 static bool deliver(const ExternalMessage& external)
 {
     if (!external.queue) return true;
-    if (external.queue->count >= external.queue->capacity) return !external.retry;
+    if (external.queue->count >= external.queue->capacity) return !external.can_wait;
     put(*external.queue, external.message, external.jam);
     return true;
 }
@@ -43,12 +43,6 @@ static void deliver_external_messages()
 
 void enqueue_external_message(const ExternalMessage& message) { external_messages.push(message); }
 
-void enqueue_external_message(Ptr<MessageQueue> queue, Message message, Event event)
-{
-    const bool may_be_lost = event == Event::Audio || event == Event::Retrace || event == Event::Cartridge;
-    enqueue_external_message({queue, message, false, !may_be_lost});
-}
-
 void forget_external_messages()
 {
     held_back.clear();
@@ -58,7 +52,7 @@ void forget_external_messages()
 static s32 insert(Ptr<MessageQueue> queue, Message message, bool jam, bool wait)
 {
     if (!is_game_thread()) {
-        enqueue_external_message({queue, message, jam});
+        enqueue_external_message({.queue = queue, .message = message, .jam = jam});
         return 0;
     }
     deliver_external_messages();

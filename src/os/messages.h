@@ -78,18 +78,14 @@ public:
     }
 };
 
-// The console's devices, in the order in which they are told apart.
-enum class Event : u8 { Timer, SignalProcessor, Controllers, Audio, Retrace, Cartridge, DisplayProcessor };
-
 // A message from a thread that is not the game's. The game's threads put it into its queue when they next call for messages.
 struct ExternalMessage {
-    Ptr<MessageQueue> queue;  // null for a device that the game doesn't listen to
-    Message message;
+    Ptr<MessageQueue> queue = {};  // null for a device that the game doesn't listen to
+    Message message = {};
     bool jam = false;
-    bool retry = false;  // waits while its queue is full, and is not dropped
+    bool can_wait = false;  // while its queue is full; else it is lost then
 };
 void enqueue_external_message(const ExternalMessage& message);
-void enqueue_external_message(Ptr<MessageQueue> queue, Message message, Event event);
 void forget_external_messages();  // when the game has ended
 
 void yield_self();              // waits a moment for the devices, then lets threads of higher priority run

@@ -41,7 +41,7 @@ public:
     {
         ArmedTimer timer = in_order.extract(in_order.begin()).mapped();
         due.erase(timer.record);
-        enqueue_external_message(timer.queue, timer.message, Event::Timer);
+        enqueue_external_message({.queue = timer.queue, .message = timer.message, .can_wait = true});
         if (!timer.interval) return;
         timer.due = get_count() + timer.interval;
         arm(timer);

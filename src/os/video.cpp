@@ -127,7 +127,7 @@ void VideoThread::post_retrace_message()
 {
     const std::lock_guard lock(state_mutex);
     if (--retraces_to_message != 0) return;
-    enqueue_external_message(current.queue, current.message, Event::Retrace);
+    enqueue_external_message({.queue = current.queue, .message = current.message});
     retraces_to_message = current.retraces_per_message;
 }
 

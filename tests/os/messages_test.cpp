@@ -48,17 +48,17 @@ TEST_F(Messages, ArriveFromOtherThreads)
 {
     make_queue("AB", 2);
     std::thread([] {
-        enqueue_external_message(queue, Message(u32('v')), Event::Retrace);
-        enqueue_external_message(queue, Message(u32('s')), Event::SignalProcessor);
-        enqueue_external_message(queue, Message(u32('d')), Event::DisplayProcessor);
-        enqueue_external_message(nullptr, Message(u32('n')), Event::Timer);
+        enqueue_external_message({.queue = queue, .message = Message(u32('l'))});
+        enqueue_external_message({.queue = queue, .message = Message(u32('w')), .can_wait = true});
+        enqueue_external_message({.queue = queue, .message = Message(u32('x')), .can_wait = true});
+        enqueue_external_message({.can_wait = true});
         EXPECT_EQ(osSendMesg(queue, Message(u32('h')), 1), 0);  // never waits
     }).join();
-    EXPECT_EQ(take_all(), "ABsd");
+    EXPECT_EQ(take_all(), "ABwx");
 
     make_queue("", 4);
-    enqueue_external_message({queue, Message(u32('a'))});
-    enqueue_external_message({queue, Message(u32('j')), true});
+    enqueue_external_message({.queue = queue, .message = Message(u32('a'))});
+    enqueue_external_message({.queue = queue, .message = Message(u32('j')), .jam = true});
     EXPECT_EQ(take_all(), "ja");
 }
 
