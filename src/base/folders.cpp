@@ -26,8 +26,6 @@ Path default_data_folder()
     return shared_data_folder() / "DravikZarned";
 }
 
-Path asset_path(std::string_view name) { return Path("assets") / name; }
-
 Path program_folder()
 {
     std::error_code error;

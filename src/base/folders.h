@@ -16,7 +16,6 @@ Path default_data_folder();
 // Where the player's programs keep their data.
 Path shared_data_folder();
 
-Path asset_path(std::string_view name);
 Path program_folder();
 
 // One of the desktop's folders, like "DOWNLOAD". Nothing when the player has none.

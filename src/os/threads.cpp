@@ -125,8 +125,6 @@ void thread_queue_insert(ThreadQueue queue, OSThread& thread)
     *place = added;
 }
 
-Ptr<OSThread> thread_queue_peek(ThreadQueue queue) { return first_of(queue); }
-
 Ptr<OSThread> thread_queue_pop(ThreadQueue queue)
 {
     const auto thread = first_of(queue);
@@ -170,13 +168,13 @@ void schedule_thread(OSThread& thread)
     thread.state = ThreadState::Queued;
 }
 
-void swap_to_thread(OSThread& thread)
+static void hand_over_to(OSThread& thread)
 {
     resume(thread);
     wait_for_resumed();
 }
 
-void run_next_thread() { swap_to_thread(next_ready()); }
+static void run_next_thread() { hand_over_to(next_ready()); }
 
 void wait_in_queue(ThreadQueue queue)
 {
@@ -192,7 +190,7 @@ void check_running_queue()
     if (!first_ready || first_ready->priority <= self.priority) return;
     OSThread& next = next_ready();
     schedule_thread(self);
-    swap_to_thread(next);
+    hand_over_to(next);
 }
 
 void yield_hook()
@@ -209,7 +207,7 @@ void yield_hook()
     next->queue = nullptr;
     schedule_thread(*this_thread());
     this_companion->yields = true;
-    swap_to_thread(*next);
+    hand_over_to(*next);
     this_companion->yields = false;
 }
 

@@ -58,14 +58,11 @@ void mark_init_thread();
 // Threads in a queue stand by priority, and a new one before its equals.
 inline constexpr ThreadQueue run_queue{0xFFFFFFFF};
 void thread_queue_insert(ThreadQueue queue, OSThread& thread);
-Ptr<OSThread> thread_queue_peek(ThreadQueue queue);
 Ptr<OSThread> thread_queue_pop(ThreadQueue queue);
 bool thread_queue_remove(ThreadQueue queue, OSThread& thread);
 
 void schedule_thread(OSThread& thread);  // makes it ready
 void check_running_queue();              // hands over to a ready thread of higher priority
-void run_next_thread();                  // hands over to the first ready thread
-void swap_to_thread(OSThread& thread);   // hands over to this one, which is in no queue
 void wait_in_queue(ThreadQueue queue);   // until another thread makes this one ready
 
 // For loops that read a variable until another thread changes it. Lets one run that is not in such a loop itself.

@@ -11,7 +11,7 @@
 namespace N64Zarn {
 
 // Sections that stand for something else than code of the same image.
-constexpr u16 event_section = 0xFFFC, import_section = 0xFFFD, absolute_section = 0xFFFE;
+constexpr u16 event_section = 0xFFFC, import_section = 0xFFFD;
 constexpr u16 first_special_section = 0xFFDC;
 
 enum class RelocationType : u8 { None = 0, Jump = 4, High = 5, Low = 6 };
@@ -59,7 +59,7 @@ struct ReferenceSymbolInfo {
 };
 
 struct TranslationContext {
-    std::vector<ReferenceSymbolInfo> reference_symbols, import_symbols, event_symbols;
+    std::vector<ReferenceSymbolInfo> reference_symbols, import_symbols;
     std::vector<SectionInfo> sections;
     std::vector<FunctionInfo> functions;
     std::unordered_map<u32, std::vector<std::size_t>> functions_by_address;

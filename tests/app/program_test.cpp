@@ -53,7 +53,7 @@ TEST(Program, EndsFromEveryState)
 {
     using namespace test_program;
     if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
-    testing::GTEST_FLAG(death_test_style) = "threadsafe";
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto succeeds = testing::ExitedWithCode(0);
     EXPECT_EXIT(quit(nullptr), succeeds, "") << "in the launcher";
     EXPECT_EXIT(quit([](u8*, zarn_context*) { spin(0); }), succeeds, "") << "while the game starts";

@@ -111,7 +111,7 @@ TEST_F(Threads, QueuesAreOrderedByPriority)
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "miravon: thread 2 was put in a queue it was in already\n");
     EXPECT_TRUE(thread_queue_remove(head, *Ptr<OSThread>(free_memory + 0x300)));
     EXPECT_FALSE(thread_queue_remove(head, *Ptr<OSThread>(free_memory + 0x300)));
-    while (thread_queue_peek(head)) ids += std::to_string(thread_queue_pop(head)->id);
+    while (*head) ids += std::to_string(thread_queue_pop(head)->id);
     EXPECT_EQ(ids, "4152");
 }
 
@@ -194,7 +194,7 @@ TEST_F(Threads, CanEndTheProgram)
         osStartThread(create_thread(entry, 1));
         std::this_thread::sleep_for(std::chrono::seconds(10));
     };
-    testing::GTEST_FLAG(death_test_style) = "threadsafe";
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(end_in_thread(test_threads::ask_for_nothing), testing::ExitedWithCode(1),
                 "Failed to find function at 0x80900074");
     create_queue(*queue, Ptr<Message>(free_memory + 0x20), 2);
