@@ -21,6 +21,6 @@ target_compile_options(flags INTERFACE -fno-strict-aliasing -fwrapv -ffp-contrac
 
 set(DRAVIK_SANITIZERS "" CACHE STRING "Sanitizers to build with, like address,undefined")
 if(DRAVIK_SANITIZERS)
-    target_compile_options(flags INTERFACE -O1 -g -fsanitize=${DRAVIK_SANITIZERS} -fno-sanitize-recover=all)
-    target_link_options(flags INTERFACE -fsanitize=${DRAVIK_SANITIZERS})
+    string(APPEND CMAKE_CXX_FLAGS " -O1 -g1 -fsanitize=${DRAVIK_SANITIZERS} -fno-sanitize-recover=all")
+    set(test_options -O0)  # compiling them takes longer than running them
 endif()

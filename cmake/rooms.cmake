@@ -1,5 +1,6 @@
-# A room is a folder of src with the tests of the same name; a part of a room, like renderer/record, can be one of its own. Rooms are object libraries, since a linker would drop the game's
-# routines, which only addresses reach. So whoever links a room names all that it uses; link_rooms does that.
+# A room is a folder of src with the tests of the same name; a part of a room, like renderer/record, can be one of its own.
+# Rooms are object libraries, since a linker would drop the game's routines, which only addresses reach. So whoever links a room
+# names all that it uses; link_rooms does that.
 
 function(add_room folder)
     cmake_parse_arguments(ROOM "" "" "USES;LIBRARIES" ${ARGN})
@@ -29,6 +30,7 @@ function(add_room folder)
         endif()
         add_executable(${name}_tests ${tests})
         target_include_directories(${name}_tests PRIVATE ${PROJECT_SOURCE_DIR})
+        target_compile_options(${name}_tests PRIVATE ${test_options})
         target_link_libraries(${name}_tests PRIVATE GTest::gmock GTest::gtest_main)
         link_rooms(${name}_tests ${name})
         add_test(NAME ${name} COMMAND ${name}_tests WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
@@ -52,6 +54,9 @@ endfunction()
 
 # Prints how the program compares with a peer in the same run.
 function(add_benchmark name)
+    if(DRAVIK_SANITIZERS)
+        return()
+    endif()
     add_executable(${name}_benchmark ${PROJECT_SOURCE_DIR}/bench/${name}.cpp)
     target_include_directories(${name}_benchmark PRIVATE ${PROJECT_SOURCE_DIR})
     link_rooms(${name}_benchmark ${ARGN})
