@@ -2,6 +2,7 @@
 
 #include "app/virtual_pads.h"
 #include "settings/settings.h"
+#include "tests/folder.h"
 #include "tests/host.h"
 
 #include <cmath>
@@ -38,7 +39,8 @@ std::vector<f32> read_samples(const std::string& path)
 
 TEST_F(System, PlaysATone)
 {
-    const std::string path = testing::TempDir() + "tone.raw";
+    const TestFolder folder;
+    const std::string path = folder.path / "tone";
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", path.c_str(), 1);
     main_volume = 100;
@@ -75,7 +77,8 @@ TEST_F(System, PlaysATone)
 
 TEST_F(System, ReadsVirtualPadsLikeOthers)
 {
-    const std::string path = testing::TempDir() + "pad";
+    const TestFolder folder;
+    const std::string path = folder.path / "pad";
     std::ofstream(path) << "0 41 0.5 1\n";  // A and Start
     RunSettings settings;
     settings.pads.emplace_back().load("--pad", path);

@@ -1,5 +1,7 @@
 #include "app/run_settings.h"
 
+#include "tests/folder.h"
+
 #include <fstream>
 
 #include <gtest/gtest.h>
@@ -9,8 +11,10 @@ using namespace dravik;
 namespace {
 
 class Scripts : public testing::Test {
+    const TestFolder folder;
+
 protected:
-    const std::string path = testing::TempDir() + "script";
+    const std::string path = folder.path / "script";
 
     void write(const std::string& text) { std::ofstream(path) << text; }
 };

@@ -1,5 +1,7 @@
 #include "base/files.h"
 
+#include "tests/folder.h"
+
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -14,12 +16,11 @@ using namespace base;
 namespace {
 
 class Files : public testing::Test {
-protected:
-    const Path folder = std::filesystem::temp_directory_path() / ("files-test-" + std::to_string(getpid()));
-    const Path file = folder / "options.json";
+    const TestFolder own;
 
-    void SetUp() override { std::filesystem::create_directories(folder); }
-    void TearDown() override { std::filesystem::remove_all(folder); }
+protected:
+    const Path& folder = own.path;
+    const Path file = folder / "options.json";
 
     std::string contents()
     {

@@ -2,9 +2,9 @@
 
 #include "cartridge/contents.h"
 #include "tests/console.h"
+#include "tests/folder.h"
 #include "tests/output_of.h"
 
-#include <filesystem>
 #include <fstream>
 
 using namespace cartridge;
@@ -74,11 +74,11 @@ TEST_F(Cartridge, ImageHoldsTheSameData)
     const std::vector<u8> image = build_image();
     EXPECT_TRUE(image == build_image());
 
-    const auto path = std::filesystem::temp_directory_path() / ("image-" + std::to_string(getpid()));
+    const TestFolder folder;
+    const base::Path path = folder.path / "image";
     std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(image.data()), std::streamsize(image.size()));
     std::string found;
     std::getline(output_of("python3 tests/cartridge/read_image.py " + path.string()), found);
-    std::filesystem::remove(path);
     EXPECT_EQ(found, "Dravik 3fc000000000fffe00010203 3fe0000000000000 0007 0009 1234414200 1234414200 3f800000 1");
 }
 

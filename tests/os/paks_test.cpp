@@ -1,10 +1,10 @@
 #include "os/paks.h"
 
-#include "base/errors.h"
 #include "base/save_writer.h"
 #include "tests/console.h"
 #include "tests/folder.h"
 #include "tests/output_of.h"
+#include "tests/shown_errors.h"
 
 #include <atomic>
 #include <csignal>
@@ -20,13 +20,14 @@ namespace {
 constexpr u32 game_code = 0x44524156;  // "DRAV"
 constexpr u16 company_code = 0x3031;
 
-std::string shown_errors;
 s32 banks = 1;
 
 class Paks : public Console {
     const TestFolder folder;
+    const ShownErrors errors;
 
 protected:
+    std::string& shown_errors = errors.text;
     const Ptr<OSPfs> pak{free_memory};
     const Ptr<u8> name{free_memory + 0x100}, extension{free_memory + 0x140}, data{free_memory + 0x1000};
     const Ptr<s32> number{free_memory + 0x180};
@@ -36,15 +37,12 @@ protected:
         Console::SetUp();
         banks = 1;
         pak_banks = [](s32) { return banks; };
-        shown_errors.clear();
-        base::show_error = [](const std::string& text) { shown_errors += text; };
         insert(folder.path);
         for (s32 i = 0; i < 4; ++i) extension[i] = 'x';
     }
     void TearDown() override
     {
         base::finish_saving(5s);
-        base::show_error = nullptr;
         Console::TearDown();
     }
 

@@ -1,11 +1,11 @@
 #include "runtime/saves.h"
 
-#include "base/errors.h"
 #include "base/folders.h"
 #include "base/save_writer.h"
 #include "os/paks.h"
 #include "tests/console.h"
 #include "tests/folder.h"
+#include "tests/shown_errors.h"
 
 #include <fstream>
 
@@ -91,10 +91,8 @@ TEST_F(Saves, NeedNoFileWithoutMemory)
 
 TEST_F(Saves, TellThePlayerThatNothingCanBeSaved)
 {
-    static std::string shown;
-    base::show_error = [](const std::string& text) { shown = text; };
+    const ShownErrors errors;
     std::ofstream(base::data_folder / "saves") << "no folder";
     start_saves("game", SaveType::None);
-    base::show_error = nullptr;
-    EXPECT_NE(shown.find("can't be created, so the game can't save"), shown.npos);
+    EXPECT_NE(errors.text.find("can't be created, so the game can't save"), errors.text.npos);
 }

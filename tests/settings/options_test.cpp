@@ -1,8 +1,8 @@
 #include "settings/options.h"
 
-#include "base/errors.h"
 #include "base/folders.h"
 #include "tests/folder.h"
+#include "tests/shown_errors.h"
 
 #include <gmock/gmock.h>
 
@@ -17,8 +17,6 @@ using Values = std::vector<ConfigValue>;
 
 namespace {
 
-std::string shown_errors;
-
 std::string text_of(const ConfigValue& value)
 {
     return std::visit(
@@ -31,18 +29,17 @@ std::string text_of(const ConfigValue& value)
 
 class Options : public testing::Test {
     const TestFolder folder;
+    const ShownErrors errors;
 
 protected:
+    std::string& shown_errors = errors.text;
     std::string calls;  // of the change callbacks
 
     void SetUp() override
     {
         base::data_folder = folder.path;
         program_version = "1.2.3-test";
-        shown_errors.clear();
-        base::show_error = [](const std::string& text) { shown_errors += text; };
     }
-    void TearDown() override { base::show_error = nullptr; }
 
     void declare(Config& config)
     {
