@@ -107,7 +107,9 @@ TEST_F(Boot, FramesFollowEachOther)
 
         const SeenFrame &first = frames[5], &last = frames[19];
         EXPECT_NEAR(last.ticks - first.ticks, (last.retraces - first.retraces) * 60 / screen_rate, 1) << rate;
-        EXPECT_GE(last.seconds, 0.99f / f32(rate)) << rate;
+        f32 seconds = 0;  // after a late frame the next one may be short
+        for (std::size_t i = 5; i < frames.size(); ++i) seconds += frames[i].seconds;
+        EXPECT_GE(seconds, 14 / f32(rate)) << rate;
         for (const SeenFrame& frame : frames) EXPECT_LE(frame.in_flight, 2u);
         EXPECT_EQ(last.held, 1u);
     }
