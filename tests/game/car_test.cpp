@@ -14,10 +14,6 @@ namespace models {
 using namespace game;
 constexpr Section section = Section::Added;
 
-#define MODEL(address, result, name)            \
-    extern decltype(::game::name) model_##name; \
-    GAME_ROUTINE(address, result, model_##name)
-
 MODEL(0x80900200, void, moving_object_velocity)(s32 object, Vec3& velocity)
 {
     velocity = {3.0f * f32(object), 0.0f, 4.0f * f32(object)};

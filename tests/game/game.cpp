@@ -11,10 +11,6 @@ namespace models {
 using namespace game;
 constexpr Section section = Section::Added;
 
-#define MODEL(address, result, name)            \
-    extern decltype(::game::name) model_##name; \
-    GAME_ROUTINE(address, result, model_##name)
-
 static void note(const std::string& text, s32 x, s32 y)
 {
     drawn += text + '@' + std::to_string(x) + ',' + std::to_string(y) + ' ';
@@ -73,6 +69,7 @@ template <std::size_t... i> static void hook_all(std::index_sequence<i...>)
 void Game::SetUp()
 {
     System::SetUp();
+    // As between translated code and ours.
     if (std::getenv("DRAVIK_THROUGH_REGISTERS")) hook_all(std::make_index_sequence<std::size(hooked)>());
 
     using namespace models;

@@ -8,8 +8,10 @@
 #include <map>
 #include <string>
 
-// With DRAVIK_THROUGH_REGISTERS set, every call goes through the registers, as between translated code and ours.
-void send_calls_through_registers();
+// Heads the body of a routine that stands in for one of the game's, as model_NAME.
+#define MODEL(address, result, name)            \
+    extern decltype(::game::name) model_##name; \
+    GAME_ROUTINE(address, result, model_##name)
 
 class Game : public System {
 protected:
