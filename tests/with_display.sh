@@ -1,7 +1,8 @@
 #!/usr/bin/env bash
-# Runs a program on a screen of its own. The server chooses its number itself, so that many can start at once.
+# Runs a program on a screen of its own. The server chooses its number itself, so that many can start at once, and stays ready
+# between two of the program's windows.
 set -eu
-exec {server}< <(exec Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp 2> /dev/null)
+exec {server}< <(exec Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp -noreset 2> /dev/null)
 pid=$!
 trap 'kill $pid; wait $pid || true' EXIT
 read -r number <&"$server"
