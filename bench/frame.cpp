@@ -1,17 +1,10 @@
 // How long the game's threads work for a frame, as a share of the time that they have at 60 pictures a second.
 
 #include "game/core/frame.h"
-#include "cartridge/image.h"
-#include "game/boot/screen.h"
-#include "game/boot/start.h"
+#include "bench/game.h"
 #include "game/core/controllers.h"
 #include "game/core/game_loop.h"
 #include "game/core/picture.h"
-#include "game/hooks.h"
-#include "game/sections.h"
-#include "os/cartridge.h"
-#include "os/host.h"
-#include "os/timers.h"
 
 #include <atomic>
 #include <cstdio>
@@ -45,56 +38,21 @@ struct Renderer : renderer::RendererContext {
     u32 get_display_framerate() const override { return 60; }
 };
 
-struct EmptyHost : Host {
+struct BlindHost : QuietHost {
     std::unique_ptr<renderer::RendererContext> create_render_context() override { return std::make_unique<Renderer>(); }
-    Microcode* get_rsp_microcode(const OSTask&) override
-    {
-        return [](u8*, u32) { return task_done; };
-    }
-    void queue_samples(std::span<const u32>) override {}
-    u32 get_frames_remaining() override { return 0; }
-    void set_frequency(u32) override {}
-    void poll_input() override {}
-    std::optional<HostInput> get_input(s32) override { return HostInput(); }
-    ConnectedDeviceInfo get_connected_device_info(s32) override { return {ConnectedDevice::Controller, {}}; }
-    void set_rumble(s32, bool) override {}
-    void vi_callback() override {}
 };
 
 }
 
-static void load_boot_segment()
-{
-    copy_from_cartridge(0x1000, Ptr<void>(0x80000400), 1 << 20);
-    zarn::overlays::load_overlays(0x1000, 0x80000400, 1 << 20);
-    game::tv_type = game::Television::Ntsc;
-    *Ptr<u32>(0x80000318) = 8 << 20;
-}
-
 int main()
 {
-    start_memory();
-    const auto image = cartridge::build_image();
-    start_memory();
-    miravon::cartridge = image;
-    game::register_sections();
-    zarn::overlays::init_overlays();
-    dravik::frame_rate_hook = [] { return 60u; };
     game::game_frame.instead = timed<game::game_frame, 1>;
     game::wait_next_frame.instead = timed<game::wait_next_frame, -1>;
     game::begin_gfx_frame.instead = timed<game::begin_gfx_frame, 1>;
     game::submit_gfx_task.instead = timed<game::submit_gfx_task, 1>;
     game::read_controllers.instead = timed<game::read_controllers, 1>;
-
-    zarn_context registers{};
-    cpu = &registers;
-    mark_init_thread();
-    start_timers();
-    EmptyHost host;
-    game_is_running = true;
-    if (!start_devices(host)) return 1;
-    load_boot_segment();
-    game::boot_entry();
+    BlindHost host;
+    start_game(host);
 
     constexpr int measured = 300;
     while (pictures < measured) std::this_thread::sleep_for(1ms);

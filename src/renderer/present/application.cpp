@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "renderer/draw/memory_renderer.h"
 #include "renderer/draw/raster_pipeline.h"
+#include "renderer/present/idle_work.h"
 #include "renderer/present/window_screen.h"
 
 #include <bit>
@@ -39,6 +40,7 @@ struct Application::GpuObjects {
     WorkloadQueue workloads;
     MemoryRenderer memoryRenderer;
     State state;
+    std::optional<IdleWork> idleWork;
     std::shared_ptr<PresentProgress> progress = std::make_shared<PresentProgress>();  // of the last workload
 
     GpuObjects(std::unique_ptr<rhi::RenderDevice> usedDevice, Application& application)
@@ -54,6 +56,7 @@ struct Application::GpuObjects {
     {
         progress->add({});
         progress->end();
+        if (isReady() && !device->description().isProcessor) idleWork.emplace(resources, application.user);
     }
     bool isReady() const { return resources.isReady && screen.isReady(); }
 };
@@ -193,12 +196,12 @@ WorkloadSink::RamUpload Application::uploadRam(Workload& workload, const Framebu
 
 void Application::present(const VI& vi, std::span<const u8> ramBytes)
 {
-    Present& present = gpu->presents.beginWrite();
-    present.vi = vi;
-    present.ramBytes.assign(ramBytes.begin(), ramBytes.end());
-    present.progress = gpu->progress;
-    present.requested = requested;
-    gpu->presents.publish();
+    Present& next = gpu->presents.beginWrite();
+    next.vi = vi;
+    next.ramBytes.assign(ramBytes.begin(), ramBytes.end());
+    next.progress = gpu->progress;
+    next.requested = requested;
+    gpu->presents.publish(next);
 }
 
 void Application::updateScreen(VI vi)

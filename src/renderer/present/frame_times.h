@@ -2,6 +2,7 @@
 #pragma once
 
 #include <chrono>
+#include <numeric>
 #include <optional>
 #include <vector>
 
@@ -24,6 +25,8 @@ public:
 
     std::vector<double> samples;
     std::size_t index = 0;  // of the oldest, which is the next to be replaced
+
+    double average() const { return std::accumulate(samples.begin(), samples.end(), 0.0) / double(samples.size()); }
 
     void push(double milliseconds)
     {

@@ -8,9 +8,9 @@ namespace Vantor {
 
 PresentQueue::PresentQueue(Screen& screen) : screen(screen), thread([this](const std::stop_token& stop) { run(stop); }) {}
 
-void PresentQueue::publish()
+void PresentQueue::publish(Present& present)
 {
-    ring.beginWrite().id = ++published;
+    present.id = ++published;
     ring.publish();
 }
 

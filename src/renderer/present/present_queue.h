@@ -54,7 +54,7 @@ public:
 
     // For the thread that records: fills the next place, and waits until there is one.
     Present& beginWrite() { return ring.beginWrite(); }
-    void publish();
+    void publish(Present& present);
     uint64_t lastPresent() const { return published; }  // its number; they count from 1
     void repeatLast() { ring.repeatLast(); }            // as the window may have another size
 

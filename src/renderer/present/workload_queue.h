@@ -32,7 +32,7 @@ public:
 class WorkloadQueue {
     FrameDrawer& drawer;
     PresentQueue& presents;
-    Ring<QueuedWorkload, 3> ring;
+    Ring<QueuedWorkload, 2> ring;  // one is drawn while the next one waits; more would only make the player wait
     FramePlan plan;
     std::jthread thread;
 

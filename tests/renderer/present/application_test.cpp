@@ -1,10 +1,13 @@
 #include "renderer/present/application.h"
 
+#include "renderer/present/idle_work.h"
 #include "tests/gpu.h"
 #include "tests/output_of.h"
+#include "tests/renderer/present/console_screen.h"
 #include "tests/renderer/record/recorder.h"
 
 #include <chrono>
+#include <filesystem>
 #include <random>
 
 using namespace std::chrono_literals;
@@ -35,19 +38,6 @@ protected:
         application.reset();
         if (window) SDL_DestroyWindow(window);
         SDL_Quit();
-    }
-
-    // The console's screen, which begins a line below the picture's address.
-    static VI show(u32 address)
-    {
-        return {.status = 2,
-                .origin = address + 640,
-                .width = 320,
-                .vSync = 525,
-                .hVideo = 0x6C02EC,
-                .vVideo = 0x2501FF,
-                .xScale = 0x200,
-                .yScale = 0x400};
     }
 
     void draw(u32 address, u32 color)
@@ -91,7 +81,7 @@ TEST_F(Window, ShowsWhatOnlyTheMemoryHolds)
                 expected += char(bits << 3 | bits >> 2);
             }
         }
-    application->updateScreen(show(picture));
+    application->updateScreen(showOnScreen(picture));
 
     const auto isShown = [&] {
         return output_of("import -silent -window root -crop 1280x960+0+0 -depth 8 rgb:-").str() == expected;
@@ -105,25 +95,30 @@ TEST_F(Window, KeepsThePictureWhateverHappens)
     application->updateScreen({});
     EXPECT_TRUE(hasColor(640, 480, "000000")) << "registers that describe no picture";
 
-    application->updateScreen(show(picture));
+    application->updateScreen(showOnScreen(picture));
     draw(picture, red);
     EXPECT_TRUE(hasColor(640, 480, "FF0000")) << "as soon as it is drawn";
 
     SDL_SetWindowSize(window, 600, 400);
     for (int tries = 0; tries < 50; ++tries) {
         SDL_PumpEvents();
-        application->updateScreen(show(picture));
+        application->updateScreen(showOnScreen(picture));
         std::this_thread::sleep_for(10ms);
     }
     EXPECT_TRUE(hasColor(300, 390, "FF0000")) << "in a window of another size, while the game draws nothing";
     EXPECT_TRUE(hasColor(10, 200, "000000")) << "beside it";
 
+    const auto countPictures = [&] {
+        const PresentStatistics statistics = application->getStatistics();
+        return statistics.shown + statistics.leftOut;
+    };
+    const auto pictures = countPictures();
     {
         const Instead lost(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto...) { return VK_ERROR_DEVICE_LOST; }));
         draw(picture, green);
-        std::this_thread::sleep_for(100ms);
+        while (countPictures() == pictures) std::this_thread::sleep_for(1ms);
     }
-    application->updateScreen(show(picture));
+    application->updateScreen(showOnScreen(picture));
     draw(picture, green);
     EXPECT_TRUE(hasColor(300, 200, "00FF00")) << "on a new device";
 
@@ -132,13 +127,40 @@ TEST_F(Window, KeepsThePictureWhateverHappens)
     draw(picture, red);
     EXPECT_TRUE(hasColor(300, 200, "FF0000")) << "with other settings";
 
-    VI black = show(picture);
+    VI black = showOnScreen(picture);
     black.hVideo = 0;
     application->updateScreen(black);
     EXPECT_TRUE(hasColor(300, 200, "000000")) << "the game turns the screen off";
     draw(picture, red);
-    application->updateScreen(show(picture));
+    application->updateScreen(showOnScreen(picture));
     EXPECT_TRUE(hasColor(300, 200, "FF0000")) << "and on";
+}
+
+// Without a window, since that is somebody else's.
+TEST_F(Recorder, StartsAndEndsAtAnyMoment)
+{
+    const auto countThreads = [] {
+        return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator());
+    };
+    const auto threads = countThreads();
+    std::mt19937 random(1);
+    for (int i = 0; i < 5; ++i) {
+        Application application(nullptr, state.rdram, {});
+        ASSERT_EQ(application.setup(), rhi::Missing::Nothing);
+        for (auto pictures = random() % 5; pictures > 0; --pictures) application.clearPicture(picture);
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
+    }
+    EXPECT_EQ(countThreads(), threads);
+}
+
+TEST(IdleWork, RunsBesideTheRest)
+{
+    const auto device = rhi::RenderDevice::create();
+    RenderResources resources(*device, {}, false);
+    const Shared<UserConfiguration> user;
+    const IdleWork work(resources, user);
+    std::this_thread::sleep_for(20ms);
+    EXPECT_FALSE(device->lost());
 }
 
 }

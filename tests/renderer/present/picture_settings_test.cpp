@@ -1,6 +1,7 @@
 #include "renderer/present/picture_settings.h"
 
 #include "renderer/present/picture_output.h"
+#include "tests/renderer/present/console_screen.h"
 
 #include <gtest/gtest.h>
 
@@ -57,7 +58,7 @@ TEST(DrawSettings, FollowTheWindowAndThePlayer)
 
 TEST(PicturePlace, FitsTheWindow)
 {
-    VI vi{.status = 2, .width = 320, .vSync = 525, .hVideo = 0x6C02EC, .vVideo = 0x2501FF, .xScale = 0x200, .yScale = 0x400};
+    VI vi = showOnScreen(0x1000);
     ASSERT_EQ(vi.resolution(), (VI::Size{320, 240}));
     const struct {
         uint32_t width, height;

@@ -52,6 +52,8 @@ TEST(FrameTimes, AreNotedBetweenEventsOrSummedUp)
     EXPECT_GE(history.samples[2], 4);
     history.push(7);
     EXPECT_EQ(history.samples[0], 7);
+    history.samples = {0, 0, 9, 3};
+    EXPECT_EQ(history.average(), 3) << "what was never measured counts as nothing";
 }
 
 TEST(FrameTimes, AreKeptByPreciseSleep)

@@ -62,7 +62,7 @@ protected:
         Present& present = presents->beginWrite();
         present.vi.origin = u32(count);
         present.progress = progress;
-        presents->publish();
+        presents->publish(present);
     }
     void finish() { EXPECT_TRUE(presents->waitUntilDrawn(presents->lastPresent(), {})); }
     void TearDown() override

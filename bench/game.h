@@ -1,0 +1,51 @@
+// The game on the demonstration cartridge, and a PC that is deaf and dumb.
+#pragma once
+
+#include "cartridge/image.h"
+#include "game/boot/screen.h"
+#include "game/boot/start.h"
+#include "game/hooks.h"
+#include "game/sections.h"
+#include "os/cartridge.h"
+#include "os/host.h"
+#include "os/timers.h"
+
+struct QuietHost : miravon::Host {
+    miravon::Microcode* get_rsp_microcode(const miravon::OSTask&) override
+    {
+        return [](u8*, u32) { return miravon::task_done; };
+    }
+    void queue_samples(std::span<const u32>) override {}
+    u32 get_frames_remaining() override { return 0; }
+    void set_frequency(u32) override {}
+    void poll_input() override {}
+    std::optional<miravon::HostInput> get_input(s32) override { return miravon::HostInput(); }
+    miravon::ConnectedDeviceInfo get_connected_device_info(s32) override { return {miravon::ConnectedDevice::Controller, {}}; }
+    void set_rumble(s32, bool) override {}
+    void vi_callback() override {}
+};
+
+// Sixty pictures a second. The calling thread becomes the game's first one.
+inline void start_game(miravon::Host& host)
+{
+    guest::start_memory();
+    static const auto image = cartridge::build_image();
+    guest::start_memory();
+    miravon::cartridge = image;
+    game::register_sections();
+    zarn::overlays::init_overlays();
+    dravik::frame_rate_hook = [] { return 60u; };
+
+    static zarn_context registers{};
+    guest::cpu = &registers;
+    miravon::mark_init_thread();
+    miravon::start_timers();
+    miravon::game_is_running = true;
+    if (!miravon::start_devices(host)) std::_Exit(1);
+
+    miravon::copy_from_cartridge(0x1000, guest::Ptr<void>(0x80000400), 1 << 20);
+    zarn::overlays::load_overlays(0x1000, 0x80000400, 1 << 20);
+    game::tv_type = game::Television::Ntsc;
+    *guest::Ptr<u32>(0x80000318) = 8 << 20;
+    game::boot_entry();
+}
