@@ -28,6 +28,11 @@ struct Companion {
 
     Companion(u32 number, OSThread& thread) : number(number), record(address_of(thread)) {}
     bool lives() const { return !ended && record->companion == number; }
+    void end()
+    {
+        ended = true;
+        resumed.release();
+    }
 };
 
 // The numbers of companions stand in game memory, where a mod may write anything, so the PC's pointers stay here.
@@ -35,6 +40,7 @@ struct Companion {
 class Companions {
     std::map<u32, Companion> all;
     u32 last_number = 0;
+    bool are_ending = false;
     std::mutex mutex;
     std::condition_variable changed;
 
@@ -51,12 +57,14 @@ class Companions {
     }
 
 public:
-    Companion& add(OSThread& thread)
+    void add(OSThread& thread, const auto& run)
     {
         const std::lock_guard lock(mutex);
         join_finished();
-        ++last_number;
-        return all.try_emplace(last_number, last_number, thread).first->second;
+        thread.companion = ++last_number;
+        Companion& companion = all.try_emplace(last_number, last_number, thread).first->second;
+        companion.host = std::thread(run, std::ref(companion));
+        if (are_ending) companion.end();
     }
 
     Companion* find(const OSThread& thread)
@@ -75,10 +83,8 @@ public:
     void end_all()
     {
         const std::lock_guard lock(mutex);
-        for (auto& [number, companion] : all) {
-            companion.ended = true;
-            companion.resumed.release();
-        }
+        are_ending = true;
+        for (auto& [number, companion] : all) companion.end();
     }
 
     bool join_all(std::chrono::milliseconds limit)
@@ -87,6 +93,7 @@ public:
         const auto finished = [this] { return std::ranges::all_of(all, [](auto& entry) { return entry.second.finished; }); };
         if (!changed.wait_for(lock, limit, finished)) return false;
         join_finished();
+        are_ending = false;
         return true;
     }
 };
@@ -221,13 +228,12 @@ static void run_entry(Ptr<void(u32)> entry, u32 sp, u32 argument)
     routine_at(entry.address).run(registers);
 }
 
-static void run_companion(Companion& companion, Ptr<void(u32)> entry, u32 argument, base::Semaphore& ready)
+static void run_companion(Companion& companion, Ptr<void(u32)> entry, u32 argument)
 {
     this_companion = &companion;
     may_use_queues = true;
     OSThread& thread = *companion.record;
-    base::name_thread(name_game_thread ? name_game_thread(thread) : "Game Thread " + std::to_string(thread.id));
-    ready.release();
+    base::name_thread("Game Thread " + std::to_string(thread.id));
     try {
         wait_for_resumed();
         run_entry(entry, thread.sp, argument);
@@ -248,12 +254,7 @@ GAME_ROUTINE(0x80006F30, void, osCreateThread)
     thread.state = ThreadState::Stopped;
     thread.id = id;
     thread.sp = sp - 16;
-
-    Companion& companion = companions.add(thread);
-    thread.companion = companion.number;
-    base::Semaphore ready;
-    companion.host = std::thread([&companion, entry, argument, &ready] { run_companion(companion, entry, argument, ready); });
-    ready.acquire();
+    companions.add(thread, [=](Companion& companion) { run_companion(companion, entry, argument); });
 }
 
 GAME_ROUTINE(0x80007080, void, osStartThread)(OSThread& thread)
@@ -291,10 +292,7 @@ GAME_ROUTINE(0x8000FBA0, void, osDestroyThread)(Ptr<OSThread> thread)
 {
     if (!thread || thread == this_thread()) throw thread_terminated();
     if (thread->state != ThreadState::Stopped) thread_queue_remove(thread->queue, *thread);
-    if (Companion* companion = companions.find(*thread)) {
-        companion->ended = true;
-        companion->resumed.release();
-    }
+    if (Companion* companion = companions.find(*thread)) companion->end();
     thread->companion = 0;
 }
 

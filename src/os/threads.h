@@ -7,7 +7,6 @@
 
 #include <chrono>
 #include <exception>
-#include <string>
 
 namespace miravon {
 
@@ -70,8 +69,5 @@ void yield_hook();
 
 // Ends every game thread: at once where it waits, else at its next message call. False when some still run after the limit.
 bool stop_threads(std::chrono::milliseconds limit);
-
-// Names a thread in debuggers and reports; the port knows better names.
-inline std::string (*name_game_thread)(const OSThread& thread) = nullptr;
 
 }

@@ -118,7 +118,7 @@ TEST_F(Threads, QueuesAreOrderedByPriority)
 namespace test_threads {
 
 constexpr u32 round_count = 25000;
-extern Routine<void(u32)> pass_on, spin, poll, send_late, ask_for_nothing;
+extern Routine<void(u32)> pass_on, spin, create_many, poll, send_late, ask_for_nothing;
 
 // Four threads in a ring: each takes a message from its queue and passes it on, one more.
 GAME_ROUTINE(0x80900030, void, pass_on)(u32 number)
@@ -135,6 +135,13 @@ GAME_ROUTINE(0x80900040, void, spin)(u32)
 {
     finish();
     for (;;) try_receive(*queue);
+}
+
+GAME_ROUTINE(0x80900080, void, create_many)(u32)
+{
+    finish();
+    for (u32 i = 0; i < 300; ++i) osCreateThread(*Ptr<OSThread>(free_memory + 0x10000 + 0x40 * i), 1, spin, 0, 0, 1);
+    receive(*queue);
 }
 
 // Two of these would hand over to each other for ever.
@@ -185,6 +192,13 @@ TEST_F(Threads, EndWhereverTheyAre)
     schedule_thread(create_thread(test_threads::letter, 1));
     run(create_thread(test_threads::spin, 10));
     EXPECT_TRUE(stop_threads(std::chrono::seconds(2)));
+}
+
+TEST_F(Threads, EndWhileTheyCreateOthers)
+{
+    create_queue(*queue, Ptr<Message>(free_memory + 0x20), 2);
+    run(create_thread(test_threads::create_many, 10));
+    EXPECT_TRUE(stop_threads(std::chrono::seconds(5)));
 }
 
 TEST_F(Threads, CanEndTheProgram)
