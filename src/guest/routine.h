@@ -216,6 +216,7 @@ void bring_from_cartridge(const RoutineBase& routine);
 struct Frame : zarn_context {
     zarn_context* const caller = std::exchange(cpu, this);
 
+    Frame() : zarn_context{} { f_odd = odd_floats(*this); }  // for a thread's first call
     explicit Frame(u64 arguments) : zarn_context(*cpu)
     {
         f_odd = odd_floats(*this);

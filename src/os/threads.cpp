@@ -220,11 +220,9 @@ void yield_hook()
 
 static void run_entry(Ptr<void(u32)> entry, u32 sp, u32 argument)
 {
-    zarn_context registers{};
-    registers.f_odd = odd_floats(registers);
-    registers.r[reg::sp] = u64(s64(s32(sp)));
-    registers.r[reg::a0] = u64(s64(s32(argument)));
-    cpu = &registers;
+    Frame registers;
+    write(registers, reg::sp, sp);
+    write(registers, reg::a0, argument);
     routine_at(entry.address).run(registers);
 }
 

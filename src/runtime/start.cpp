@@ -41,15 +41,10 @@ static void write_boot_values()
 }
 
 static void run_entry(const RoutineBase& entry)
-{
-    zarn_context registers{};
-    registers.f_odd = odd_floats(registers);
-    cpu = &registers;
-    try {
-        entry.run(registers);
-    } catch (const miravon::thread_terminated&) {}
-    cpu = nullptr;
-}
+try {
+    Frame registers;
+    entry.run(registers);
+} catch (const miravon::thread_terminated&) {}
 
 static bool run_game(const GameEntry& game)
 {
