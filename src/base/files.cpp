@@ -48,12 +48,11 @@ static void flush_folder(const Path& folder)
 
 static bool keep_backup(const Path& path)
 {
-    std::error_code error;
-    const Path backup = with_suffix(path, ".bak");
+    std::error_code error, ignored;
     const Path copy = with_suffix(path, ".bak.temp");
     std::filesystem::copy_file(path, copy, std::filesystem::copy_options::overwrite_existing, error);
-    if (!error) std::filesystem::rename(copy, backup, error);
-    if (error) std::filesystem::remove(copy, error), error = std::make_error_code(std::errc::io_error);
+    if (!error) std::filesystem::rename(copy, with_suffix(path, ".bak"), error);
+    if (error) std::filesystem::remove(copy, ignored);
     return !error;
 }
 
@@ -66,12 +65,13 @@ bool write_file_safely(const Path& path, std::span<const std::byte> content)
     struct stat status {};
     const bool exists = stat(target.c_str(), &status) == 0;
     const Path fresh = with_suffix(target, ".temp");
-    if (!write_to_disk(fresh, content, exists ? status.st_mode & 0777 : 0644) || (exists && !keep_backup(target))) {
+    const bool is_ready =
+        write_to_disk(fresh, content, exists ? status.st_mode & 0777 : 0644) && (!exists || keep_backup(target));
+    if (is_ready) std::filesystem::rename(fresh, target, error);
+    if (!is_ready || error) {
         std::filesystem::remove(fresh, error);
         return false;
     }
-    std::filesystem::rename(fresh, target, error);
-    if (error) return false;
     flush_folder(target.parent_path());
     return true;
 }
