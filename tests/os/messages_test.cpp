@@ -113,10 +113,15 @@ TEST_F(Messages, ComeFromTimersInTheirOrder)
 
 TEST_F(Messages, ClockCountsAsTheConsoleDoes)
 {
-    const u64 before = get_count();
-    const auto start = std::chrono::steady_clock::now();
+    using Clock = std::chrono::steady_clock;
+    const auto counts_in = [](Clock::duration time) { return std::chrono::duration<f64, std::milli>(time).count() * 46875; };
+    const auto before_start = Clock::now();
+    const u64 start = get_count();
+    const auto after_start = Clock::now();
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    const f64 counts = f64(osGetTime() - before);
-    const f64 milliseconds = std::chrono::duration<f64, std::milli>(std::chrono::steady_clock::now() - start).count();
-    EXPECT_NEAR(counts / milliseconds, 46875, 46875 * 0.02);
+    const auto before_end = Clock::now();
+    const f64 counts = f64(osGetTime() - start);
+    constexpr f64 one_microsecond = 47;
+    EXPECT_GE(counts, counts_in(before_end - after_start) - one_microsecond);
+    EXPECT_LE(counts, counts_in(Clock::now() - before_start) + one_microsecond);
 }

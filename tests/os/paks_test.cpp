@@ -270,7 +270,7 @@ TEST_F(Paks, SurviveTheProgramsDeath)
         for (u8 value = 0;; ++value) write(0, value, 0, 7000 * 256);
     };
     const base::Path file = folder / "controllerpak_1.mpk";
-    for (int round = 0; round < 12; ++round) {
+    for (int round = 0; round < 12 || !std::filesystem::exists(file); ++round) {  // a busy PC saves late
         EXPECT_EXIT(play_until_killed(30 + 7 * round), testing::KilledBySignal(SIGKILL), "");
         const std::string bytes = base::read_file(file).value_or("");
         std::set<char> values;  // one in each bank

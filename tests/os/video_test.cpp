@@ -84,17 +84,18 @@ TEST_F(Video, AsksForSoundAsItIsPlayed)
     create_queue(*queue, Ptr<Message>(free_memory + 0x200), 1000);
     osSetEventMesg(OSEvent::Audio, queue, Message(1u));
     osAiSetFrequency(24000);
-    const auto buffers_in_half_a_second = [&] {
+    const auto buffers_per_second = [&] {
         while (try_receive(*queue)) {}
+        const auto start = std::chrono::steady_clock::now();
         std::this_thread::sleep_for(500ms);
         u32 count = 0;
         while (try_receive(*queue)) ++count;
-        return count;
+        return count / std::chrono::duration<f64>(std::chrono::steady_clock::now() - start).count();
     };
     osAiSetNextBuffer(Ptr<void>(0x80100000), 24000 * 4 / 100);
-    EXPECT_NEAR(buffers_in_half_a_second(), 50, 5);
+    EXPECT_NEAR(buffers_per_second(), 100, 10);
     host.frames_remaining = 24000;
-    EXPECT_LE(buffers_in_half_a_second(), 2) << "a second of sound is waiting";
+    EXPECT_LE(buffers_per_second(), 4) << "a second of sound is waiting";
 }
 
 TEST_F(Video, IsBlankUntilAGameRuns)
