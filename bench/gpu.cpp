@@ -41,11 +41,12 @@ static void compare_pictures(RenderWorker& worker, const ShaderLibrary& library)
         pool.resetUsage();
     });
     const double readback = measure([&] {
+        std::unique_ptr<rhi::RenderBuffer> result;
         {
             const RenderWorkerScope scope(worker);
-            transfer.recordReadback(worker, library, target, rows, {});
+            result = transfer.recordReadback(worker, library, target, rows, {});
         }
-        transfer.copyReadback(copy);
+        std::memcpy(copy.data(), result->map(), copy.size());
     });
     if (copy != pixels) std::printf("wrong pixels\n");
     const double bare = measure([&] { std::memcpy(copy.data(), pixels.data(), copy.size()); });

@@ -95,13 +95,14 @@ uint32_t FramebufferTransfer::upload(RenderWorker& worker, const ShaderLibrary& 
     return compares ? std::min(countChanges(worker, count), everything) : everything;
 }
 
-void FramebufferTransfer::recordReadback(RenderWorker& worker, const ShaderLibrary& library, RenderTarget& target,
-                                         const PixelRows& rows, const Dither& dither)
+std::unique_ptr<rhi::RenderBuffer> FramebufferTransfer::recordReadback(RenderWorker& worker, const ShaderLibrary& library,
+                                                                       RenderTarget& target, const PixelRows& rows,
+                                                                       const Dither& dither)
 {
-    if (target.isEmpty() || rows.bytes() == 0) return;
+    if (target.isEmpty() || rows.bytes() == 0) return nullptr;
     const std::shared_ptr<rhi::RenderDescriptorSet> set = worker.device.createDescriptorSet(framebufferReadbackSet);
     auto result = worker.device.createBuffer({rows.bytes(), rhi::Heap::Readback});
-    if (!set || !result || !makeRoom(worker, rows.offset() + rows.bytes())) return;
+    if (!set || !result || !makeRoom(worker, rows.offset() + rows.bytes())) return nullptr;
     set->setBuffer(1, *known, texelFormat(rows.siz));
 
     target.resolve(worker, library);
@@ -127,16 +128,7 @@ void FramebufferTransfer::recordReadback(RenderWorker& worker, const ShaderLibra
     list.copyBuffer(*result, 0, *known, rows.offset(), rows.bytes());
     worker.keep(set);
     worker.keep(known);
-    readbacks.push_back(std::move(result));
-}
-
-bool FramebufferTransfer::copyReadback(std::span<uint8_t> pixels)
-{
-    if (readbacks.empty()) return false;
-    const auto oldest = std::move(readbacks.front());
-    readbacks.pop_front();
-    std::memcpy(pixels.data(), oldest->map(), std::min<uint64_t>(pixels.size(), oldest->size));
-    return true;
+    return result;
 }
 
 }

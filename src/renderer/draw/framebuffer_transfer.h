@@ -5,8 +5,6 @@
 #include "renderer/draw/resource_pool.h"
 #include "renderer/record/images.h"
 
-#include <deque>
-
 namespace Vantor {
 
 // Whole rows of pixels, as the console lays them out: the highest byte first.
@@ -36,19 +34,15 @@ public:
     uint32_t upload(RenderWorker& worker, const ShaderLibrary& library, PooledTextures& changes, const PixelRows& rows,
                     std::span<const uint8_t> pixels, bool countsChanges);
 
-    // Once the worker has run its list, copyReadback gives these rows.
-    void recordReadback(RenderWorker& worker, const ShaderLibrary& library, RenderTarget& target, const PixelRows& rows,
-                        const Dither& dither);
-
-    // The oldest rows that were read back and not taken yet; nothing when there are none.
-    bool copyReadback(std::span<uint8_t> pixels);
+    // The rows stand in the buffer once the worker has run its list. Null when there are none, or no room for them.
+    std::unique_ptr<rhi::RenderBuffer> recordReadback(RenderWorker& worker, const ShaderLibrary& library, RenderTarget& target,
+                                                      const PixelRows& rows, const Dither& dither);
 
 private:
     bool makeRoom(RenderWorker& worker, uint64_t size);
     uint32_t countChanges(RenderWorker& worker, const std::shared_ptr<rhi::RenderBuffer>& count);
 
     std::shared_ptr<rhi::RenderBuffer> known;  // the image's pixels, as far as they were uploaded or read back
-    std::deque<std::unique_ptr<rhi::RenderBuffer>> readbacks;
 };
 
 }

@@ -4,8 +4,7 @@ namespace Vantor {
 
 // Rows that are on their way into memory.
 struct MemoryRenderer::Part {
-    FramebufferTransfer& transfer;
-    PixelRows rows;
+    std::unique_ptr<rhi::RenderBuffer> pixels;
     u32 address, bytes;
 };
 
@@ -22,10 +21,11 @@ void MemoryRenderer::readBack(std::vector<Part>& parts, const Framebuffer& frame
     if (rows.first >= rows.end) return;
     // Of a picture with a single row, what lies beyond its last pixel belongs to something else.
     const u32 width = rows.end > 1 ? rows.width : std::min(rows.width, u32(area.right(1)));
-    FramebufferTransfer& transfer = transfers[framebuffer.addressStart];
     RenderTarget& target = renderer.images.targetOf(framebuffer, kind);
-    transfer.recordReadback(worker, resources.library, target, rows, {framebuffer.bestDitherPattern(), readbacks++});
-    parts.push_back({transfer, rows, framebuffer.addressStart + u32(rows.offset()),
+    auto pixels = transfers[framebuffer.addressStart].recordReadback(worker, resources.library, target, rows,
+                                                                     {framebuffer.bestDitherPattern(), readbacks++});
+    if (!pixels) return;
+    parts.push_back({std::move(pixels), framebuffer.addressStart + u32(rows.offset()),
                      (rows.end - rows.first - 1) * rows.rowBytes() + framebuffer.widthBytes(width)});
 }
 
@@ -38,7 +38,7 @@ void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end)
     const uint32_t first = std::exchange(drawnPairs, end);
     if (first >= end) return;
     resources.textures.add(workload);
-    renderer.draw(workload, {.firstPair = first, .endPair = end});
+    if (!renderer.draw(workload, {.firstPair = first, .endPair = end})) return;
 
     std::vector<Part> parts;
     {
@@ -52,11 +52,9 @@ void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end)
             if (pair.writesDepth && depth) readBack(parts, *depth, RenderTarget::Depth, Depth, pair.drawDepthArea);
         }
     }
-    std::vector<u8> pixels;
-    for (const Part& part : parts) {
-        pixels.resize(part.rows.bytes());
-        if (part.transfer.copyReadback(pixels)) memory.write(part.address, std::span(pixels).first(part.bytes));
-    }
+    if (resources.device.lost()) return;  // then nobody has filled them
+    for (const Part& part : parts)
+        memory.write(part.address, std::span(static_cast<const u8*>(part.pixels->map()), part.bytes));
 }
 
 WorkloadSink::RamUpload MemoryRenderer::uploadRam(const Workload& workload, const Framebuffer& framebuffer)

@@ -54,13 +54,14 @@ protected:
     std::vector<uint8_t> readBack(FramebufferTransfer& transfer, RenderTarget& target, const PixelRows& rows,
                                   const Dither& dither = {})
     {
+        std::unique_ptr<rhi::RenderBuffer> pixels;
         {
             const RenderWorkerScope scope(*worker);
-            transfer.recordReadback(*worker, *library, target, rows, dither);
+            pixels = transfer.recordReadback(*worker, *library, target, rows, dither);
         }
-        std::vector<uint8_t> pixels(rows.bytes());
-        EXPECT_TRUE(transfer.copyReadback(pixels));
-        return pixels;
+        if (!pixels) return {};
+        const auto* const first = static_cast<const uint8_t*>(pixels->map());
+        return {first, first + rows.bytes()};
     }
 };
 

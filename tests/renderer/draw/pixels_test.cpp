@@ -122,7 +122,9 @@ TEST_F(Drawing, FindsWhatTheGameWroteOver)
     more.resize(lower.bytes());
     more.back() = 1;
     EXPECT_EQ(uploadPixels(transfer, target, lower, more), 1);
-    EXPECT_FALSE(transfer.copyReadback(more)) << "all rows were taken";
+
+    RenderTarget empty = createTarget(RenderTarget::Color);
+    EXPECT_TRUE(readBack(transfer, empty, all).empty());
 }
 
 // Dither is added before a colour loses its lowest bits.

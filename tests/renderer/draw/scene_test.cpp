@@ -156,6 +156,16 @@ TEST_F(Scene, HidesWhatStandsBehindAVertexThatIsHidden)
     }
 }
 
+// So that buffers which nobody fills are not right by chance.
+static void leave_traces(rhi::RenderDevice& device)
+{
+    std::array<std::unique_ptr<rhi::RenderBuffer>, 8> buffers;
+    for (auto& buffer : buffers) {
+        buffer = device.createBuffer({320 * 240 * 2, rhi::Heap::Readback});
+        std::memset(buffer->map(), 0xEE, buffer->size);
+    }
+}
+
 TEST_F(Scene, OutlivesItsDevice)
 {
     const List texture{list::plain_cycle,
@@ -167,13 +177,21 @@ TEST_F(Scene, OutlivesItsDevice)
                        list::area(list::tile_size, 0, 0, 0, 31 * 4, 31 * 4)};
     for (u32 i = 0; i < 32 * 32; ++i) write(picture + 0x40000 + 2 * i, {0x07C1});
     const List commands = list::fill(picture, Bits16, 320, 240, 0x00010001) + texture + list::texRect(0, 0, 32 * 4, 32 * 4);
+    auto memoryRenderer = std::make_unique<MemoryRenderer>(*resources, state.rdram);
+    inPlace = memoryRenderer.get();
+    state.settings.renderToRam = true;
     draw(commands);
     {
         const Instead lost(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto...) { return VK_ERROR_DEVICE_LOST; }));
+        leave_traces(*device);
         EXPECT_FALSE(renderer->draw(record(commands), drawing));
+        EXPECT_EQ(memory[picture / 4 + 320 * 100], 0x00010001) << "only pixels that were drawn get into the game's memory";
     }
     EXPECT_FALSE(renderer->draw(record(commands), drawing));
 
+    inPlace = nullptr;
+    state.settings.renderToRam = false;
+    memoryRenderer.reset();
     renderer.reset();
     TearDownTestSuite();
     SetUpTestSuite();
