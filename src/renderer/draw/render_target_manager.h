@@ -31,7 +31,7 @@ public:
     rhi::Multisampling multisampling;
     bool usesHDR = false;
 
-    RenderTarget& get(const RenderTargetKey& key, bool ignoreOverride = false);
+    RenderTarget& get(const RenderTargetKey& key);
 
     // Another target takes the place of the manager's own.
     void setOverride(const RenderTargetKey& key, RenderTarget& target) { overrides[key] = &target; }

@@ -38,11 +38,6 @@ PooledTextures* ResourcePool::getTextures(rhi::RenderDevice& device, bool isDept
     return &*entry;
 }
 
-void ResourcePool::release(uint64_t id)
-{
-    if (PooledTextures* const entry = find(id)) entry->inUse = false;
-}
-
 void ResourcePool::resetUsage()
 {
     for (PooledTextures& entry : entries) entry.inUse = false;

@@ -24,8 +24,6 @@ class ResourcePool {
 public:
     // Valid while the pool lives. Null when the GPU has no room.
     PooledTextures* getTextures(rhi::RenderDevice& device, bool isDepth, uint32_t width, uint32_t height, bool usesHDR);
-    PooledTextures* find(uint64_t id) { return id - 1 < entries.size() ? &entries[id - 1] : nullptr; }
-    void release(uint64_t id);
     void resetUsage();
 };
 

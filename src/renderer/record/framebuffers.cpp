@@ -122,11 +122,8 @@ static u64 hashRam(const Rdram& rdram, const Framebuffer& framebuffer)
 
 void FramebufferManager::hashTracking(const Rdram& rdram)
 {
-    for (auto& [address, framebuffer] : framebuffers) {
-        if (!framebuffer.frameHeight || !framebuffer.ramBytes) continue;
-        framebuffer.ramHash = hashRam(rdram, framebuffer);
-        framebuffer.ramHashValid = true;
-    }
+    for (auto& [address, framebuffer] : framebuffers)
+        if (framebuffer.frameHeight && framebuffer.ramBytes) framebuffer.ramHash = hashRam(rdram, framebuffer);
 }
 
 void FramebufferManager::snapshotRam(const Rdram& rdram, RdramCopyBuffer& copies, u32 pair) const
@@ -142,7 +139,6 @@ std::vector<Framebuffer*> FramebufferManager::findChangedRam(const Rdram& rdram)
         const u64 hash = hashRam(rdram, framebuffer);
         if (hash == framebuffer.ramHash) continue;
         framebuffer.ramHash = hash;
-        framebuffer.ramHashValid = false;
         changed.push_back(&framebuffer);
     }
     return changed;

@@ -70,7 +70,6 @@ struct Framebuffer {
     u32 ramBytes = 0;  // what was drawn of it, and so is hashed to find what the game's processor wrote
     u32 cpuModifiedBytes = 0;
     u64 ramHash = 0;
-    bool ramHashValid = false;
 
     std::array<u32, 4> ditherCounts{};
     bool widthChanged = false, sizChanged = false;

@@ -16,8 +16,8 @@ TEST(RenderTargets, AreFoundAgainForAWhile)
     RenderTarget mine{0, RenderTarget::Color, {}, false};
     manager.setOverride(color, mine);
     EXPECT_EQ(&manager.get(color), &mine);
-    EXPECT_EQ(&manager.get(color, true), &target);
     manager.removeOverride(color);
+    EXPECT_EQ(&manager.get(color), &target);
 
     const uint32_t gone[] = {0x1000, 0x3000};
     target.misalignment = 7;
@@ -72,10 +72,6 @@ TEST_F(Drawing, GrowsTargetsAndSharesTextures)
     EXPECT_NE(pool.getTextures(*device, true, 320, 240, false), first);
     pool.resetUsage();
     EXPECT_EQ(pool.getTextures(*device, false, 300, 250, false), first);
-    pool.release(first->id);
-    pool.release(99);
-    EXPECT_EQ(pool.getTextures(*device, false, 300, 250, false), first);
-    EXPECT_EQ(pool.find(99), nullptr);
 }
 
 TEST_F(Drawing, UploadsWhatIsNew)
