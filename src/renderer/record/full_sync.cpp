@@ -144,9 +144,26 @@ static u32 renderFlags(const Workload& workload, const Projection& projection, c
     return flags;
 }
 
-void State::finishDrawCalls()
+// Writes the records that the call's shader reads. The place is for the warning.
+void State::finishDrawCall(const Projection& projection, const DrawCall& call, const std::array<u32, 3>& place)
 {
     constexpr u32 alpha_compare = 0x3003, compares_coverage = 0x2001;
+    bool blendIsUsual;
+    u32 flags = renderFlags(workload, projection, call, settings) | blenderFlags(call.otherMode, blendIsUsual);
+    if (!blendIsUsual)
+        warn(Warning::Blender, place,
+             "Unable to provide a fast rendering path for blender with non-standard behavior. "
+             "The render mode might not be intentional.");
+    for (const DrawCallTile& tile : std::span(workload.drawCallTiles).subspan(call.firstTile, call.tileCount))
+        if (tile.rawTmem) flags |= renderRawTmem;
+
+    workload.renderParams.push_back({call.combine.low, call.combine.high, call.otherMode.low, call.otherMode.high, flags});
+    workload.rdpParams.push_back(call.colors);
+    if ((call.otherMode.low & alpha_compare) == compares_coverage) workload.rdpParams.back().blendColor[3] = 0;
+}
+
+void State::finishDrawCalls()
+{
     u32 nextFace = 0, nextVertex = 0;
     for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
         FramebufferPair& pair = workload.framebufferPairs[i];
@@ -157,23 +174,9 @@ void State::finishDrawCalls()
                 u32& next = projection.usesIndexedVertices() ? nextFace : nextVertex;
                 (projection.usesIndexedVertices() ? call.firstFaceIndex : call.firstRdpTriVertex) = next;
                 next += 3 * call.triangleCount;
-
-                bool blendIsUsual;
-                u32 flags = renderFlags(workload, projection, call, settings) | blenderFlags(call.otherMode, blendIsUsual);
-                if (!blendIsUsual)
-                    warn(Warning::Blender, {i, j, k},
-                         "Unable to provide a fast rendering path for blender with non-standard behavior. "
-                         "The render mode might not be intentional.");
-                for (u32 t = call.firstTile; t < call.firstTile + call.tileCount; ++t) {
-                    const DrawCallTile& tile = workload.drawCallTiles[t];
-                    if (tile.rawTmem) flags |= renderRawTmem;
+                finishDrawCall(projection, call, {i, j, k});
+                for (const DrawCallTile& tile : std::span(workload.drawCallTiles).subspan(call.firstTile, call.tileCount))
                     pair.needsSync |= tile.readsFramebuffer && !tile.usesTileCopy;
-                }
-
-                workload.renderParams.push_back(
-                    {call.combine.low, call.combine.high, call.otherMode.low, call.otherMode.high, flags});
-                workload.rdpParams.push_back(call.colors);
-                if ((call.otherMode.low & alpha_compare) == compares_coverage) workload.rdpParams.back().blendColor[3] = 0;
             }
         }
     }

@@ -70,6 +70,18 @@ public:
     }
 };
 
+// The GPU puts the corners where they belong, so that they fit a picture of any size.
+void addCorners(Workload& workload, const Mapping& mapping, s32 width, s32 height)
+{
+    constexpr Float4 upper_left{-1, 1, 0, 1}, upper_right{1, 1, 0, 1}, lower_left{-1, -1, 0, 1}, lower_right{1, -1, 0, 1};
+    const Float2 upperRight = mapping.at(width, 0), lowerLeft = mapping.at(0, height);
+    workload.rdpTriPositions.insert(workload.rdpTriPositions.end(),
+                                    {upper_left, upper_right, lower_left, lower_right, upper_right, lower_left});
+    workload.rdpTriTexcoords.insert(workload.rdpTriTexcoords.end(), {mapping.at(0, 0), upperRight, lowerLeft,
+                                                                     mapping.at(width, height), upperRight, lowerLeft});
+    workload.rdpTriColors.resize(workload.rdpTriColors.size() + 6);
+}
+
 // Games leave the last column or row out that the screen has.
 void snap(s32& edge, s32 start, s32 scissorEdge)
 {
@@ -114,21 +126,12 @@ void RDP::drawRect(const FixedRect& given, const RectTexture& texture, const Rec
     call.rectFlags = rectFlags;
     call.triangleCount += 2;
 
-    // The GPU puts the corners where they belong, so that they fit a picture of any size.
-    constexpr Float4 upper_left{-1, 1, 0, 1}, upper_right{1, 1, 0, 1}, lower_left{-1, -1, 0, 1}, lower_right{1, -1, 0, 1};
     const Mapping mapping(texture, placed.uly);
     const s32 width = placed.width(1, 1), height = placed.height(1, 1);
-    const Float2 start = mapping.at(0, 0), end = mapping.at(width, height);
-    Workload& workload = state.workload;
-    workload.rdpTriPositions.insert(workload.rdpTriPositions.end(),
-                                    {upper_left, upper_right, lower_left, lower_right, upper_right, lower_left});
-    workload.rdpTriColors.resize(workload.rdpTriColors.size() + 6);
-    const Float2 upperRight = mapping.at(width, 0), lowerLeft = mapping.at(0, height);
-    workload.rdpTriTexcoords.insert(workload.rdpTriTexcoords.end(), {start, upperRight, lowerLeft, end, upperRight, lowerLeft});
-
+    addCorners(state.workload, mapping, width, height);
     if (visible.isEmpty() || visible.contains(placed)) {
-        call.texcoords.include(start);
-        call.texcoords.include(end);
+        call.texcoords.include(mapping.at(0, 0));
+        call.texcoords.include(mapping.at(width, height));
         return;
     }
     const FixedRect cut = placed.intersect(visible);

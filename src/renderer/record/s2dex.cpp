@@ -178,6 +178,61 @@ struct Visible {
 s32 onScreen(u32 imageSize, u32 scale) { return s32(imageSize * 1024 / scale - 1) & ~3; }
 s32 floorDivide(s32 a, s32 b) { return a / b - (a % b < 0); }
 
+// Where the image begins, in 32nds of a texel. What lies right of it is its next row, what lies below it the first.
+struct ImageStart {
+    s32 x, y, originY;
+
+    ImageStart(const BackgroundRecord& background, s32 cutLeft, s32 cutAbove)
+        : x(background.imageX + cutLeft), y(background.imageY + cutAbove), originY(background.imageYOrigin)
+    {
+        const s32 width = background.imageWidth * 8, height = background.imageHeight * 8;
+        const s32 rowsBeyond = std::max(x, 0) / width;
+        x -= rowsBeyond * width;
+        y += rowsBeyond * 32;
+        originY += rowsBeyond * 32;
+        const s32 imagesBeyond = std::max(y, 0) / height;
+        y -= imagesBeyond * height;
+        originY -= imagesBeyond * height;
+    }
+};
+
+// How much of the image texture memory takes at once.
+struct StripSize {
+    s32 lineWords, rows;
+    s32 step;  // rows of the screen, in 1024ths; 0 when not even one fits
+
+    StripSize(const BackgroundRecord& background, s32 scaleX, s32 scaleY, bool bilinear)
+    {
+        const u8 siz = background.imageSize & 3;
+        const s32 texelsInWord = 512 >> siz;  // in 32nds too
+        const s32 imageWidth = background.imageWidth * 8;
+        const s32 width = siz == Bits32 ? 10240 : std::min(background.frameWidth * scaleX / 128 + 32 * bilinear, imageWidth);
+        const s32 tmemWords = siz == Bits32 ? 480 : background.imageFormat == ColorIndex ? 256 : 512;
+        lineWords = (width + texelsInWord - 1) / texelsInWord + 1;
+        rows = tmemWords / lineWords - bilinear;
+        step = rows > 0 ? s32(s64(rows << 20) / scaleY) : 0;
+    }
+};
+
+// Strips begin at the same rows of the image wherever it stands, so the first may have begun above the screen.
+struct FirstStrip {
+    s32 row, rows;  // of the image, as far as they are seen
+    s32 progress;   // how much of the screen it fills, like a step
+    s16 t;
+
+    FirstStrip(const ImageStart& image, const StripSize& size, s32 scaleY)
+    {
+        const s32 offset = (image.y - image.originY) * 32;
+        const s32 screenOffset = (offset - (offset < 0 ? scaleY - 1 : 0)) / scaleY << 10;
+        const s32 number = floorDivide(screenOffset, size.step), start = size.step * number;
+        const s32 hidden = screenOffset - (start & ~0x3FF), texels = (hidden >> 10) * scaleY;  // both in 1024ths
+        row = size.rows * number + image.originY / 32 + (texels >> 10);
+        rows = size.rows - (texels >> 10);
+        progress = (start & 0x3FF) + size.step - hidden;
+        t = s16(texels / 32 & 0x1F);
+    }
+};
+
 // An image on its way into texture memory, some rows at a time. Behind its last row comes its first.
 struct Strips {
     State& state;
@@ -186,6 +241,8 @@ struct Strips {
     s32 imageRows;
     u32 lineWords;
     bool wraps;  // rows go on at the start of the next
+
+    s32 inImage(s32 row) const { return row - floorDivide(row, imageRows) * imageRows; }
 
     void loadPart(s32 targetRow, u32 targetWord, u32 address, s32 rows, u32 words) const
     {
@@ -214,6 +271,26 @@ struct Strips {
     }
 };
 
+void drawStrips(const Strips& strips, const StripSize& size, const FirstStrip& first, const FixedRect& area,
+                RectTexture texture, bool bilinear)
+{
+    s32 row = strips.inImage(first.row), imageRows = first.rows, progress = first.progress;
+    s32 top = area.uly, rowsLeft = area.height(0, 0);
+    while (rowsLeft > 0 && strips.state.cursor.spend(1)) {
+        const s32 rows = std::min(progress >> 10, rowsLeft);
+        if (rows > 0) {
+            strips.load(row, imageRows + bilinear);
+            strips.state.rdp.texRect({area.ulx, top, area.lrx, top + rows * 4}, draw_tile, texture);
+            top += rows * 4;
+            rowsLeft -= rows;
+        }
+        row = strips.inImage(row + imageRows);
+        imageRows = size.rows;
+        progress = (progress & 0x3FF) + size.step;
+        texture.t = 0;
+    }
+}
+
 }
 
 void drawBackground1Cycle(State& state, Cursor& cursor)
@@ -221,10 +298,8 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
     const auto* const found = state.rsp.find<BackgroundRecord>(cursor->w1);
     if (!found) return;
     const BackgroundRecord& background = *found;
-    const s32 imageWidth = background.imageWidth * 8, imageHeight = background.imageHeight * 8;  // in 32nds of a texel
     const s32 scaleX = std::max<u16>(background.scaleX, 1), scaleY = std::max<u16>(background.scaleY, 1);
-    const u8 siz = background.imageSize & 3;
-    if (imageWidth == 0 || imageHeight < 32) return;
+    if (background.imageWidth == 0 || background.imageHeight < 4) return;
 
     const FixedRect scissor = state.rdp.scissor->rect;
     const bool flipped = background.imageFlip & 1;
@@ -238,51 +313,25 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
     constexpr u32 filters_objects = 8;
     const bool bilinear =
         state.rsp.objRenderMode & filters_objects && (!state.settings.fixBilerpMismatch || state.rdp.isBilinear());
+    const ImageStart start(background, scaleX * (flipped ? horizontal.cutAfter : horizontal.cutBefore) >> 7,
+                           scaleY * vertical.cutBefore >> 7);
+    const StripSize size(background, scaleX, scaleY, bilinear);
+    if (size.step <= 0 || start.x < 0) return;
+    const FirstStrip first(start, size, scaleY);
 
-    // Where the image begins. What lies right of it is the next row, what lies below it the first.
-    s32 x = background.imageX + (scaleX * (flipped ? horizontal.cutAfter : horizontal.cutBefore) >> 7);
-    s32 y = background.imageY + (scaleY * vertical.cutBefore >> 7), originY = background.imageYOrigin;
-    const s32 rowsBeyond = std::max(x, 0) / imageWidth;
-    x -= rowsBeyond * imageWidth;
-    y += rowsBeyond * 32;
-    originY += rowsBeyond * 32;
-    const s32 imagesBeyond = std::max(y, 0) / imageHeight;
-    y -= imagesBeyond * imageHeight;
-    originY -= imagesBeyond * imageHeight;
-
-    // How much of it texture memory takes at once.
-    const s32 texelsInWord = 512 >> siz;  // in 32nds too
-    const s32 width = siz == Bits32 ? 10240 : std::min(background.frameWidth * scaleX / 128 + 32 * bilinear, imageWidth);
-    const s32 tmemWords = siz == Bits32 ? 480 : background.imageFormat == ColorIndex ? 256 : 512;
-    const s32 lineWords = (width + texelsInWord - 1) / texelsInWord + 1;
-    const s32 stripRows = tmemWords / lineWords - bilinear;
-    const s32 stripStep = stripRows > 0 ? s32(s64(stripRows << 20) / scaleY) : 0;  // rows of the screen, in 1024ths
-    if (stripStep <= 0 || x < 0) return;
-
-    // Strips begin at the same rows of the image wherever it stands, so the first may have begun above the screen.
-    const s32 offset = (y - originY) * 32;
-    const s32 screenOffset = (offset - (offset < 0 ? scaleY - 1 : 0)) / scaleY << 10;
-    const s32 strip = floorDivide(screenOffset, stripStep);
-    const s32 phase = screenOffset - (stripStep * strip & ~0x3FF);
-    const s32 rowPhase = (phase >> 10) * scaleY;
-
-    const s32 span = scaleX * horizontal.size >> 7, inWord = x & (texelsInWord - 1);
-    const u8 loadSize = siz == Bits32 ? Bits32 : Bits16;
+    const u8 siz = background.imageSize & 3, loadSize = siz == Bits32 ? Bits32 : Bits16;
+    const s32 texelsInWord = 512 >> siz, imageWidth = background.imageWidth * 8;
+    const s32 span = scaleX * horizontal.size >> 7, inWord = start.x & (texelsInWord - 1);
     const Strips strips{state,
                         loadSize,
                         state.rsp.fromSegmented(background.imageAddress),
                         u32(imageWidth / texelsInWord * 8),
-                        u32(x / texelsInWord * 8),
+                        u32(start.x / texelsInWord * 8),
                         background.imageHeight >> 2,
-                        u32(lineWords),
-                        x + span + 32 * bilinear >= imageWidth};
-    const auto inImage = [&](s32 row) { return row - floorDivide(row, strips.imageRows) * strips.imageRows; };
-    s32 row = inImage(stripRows * strip + originY / 32 + (rowPhase >> 10));
-
-    const s32 left = horizontal.start, right = left + horizontal.size;
-    RectTexture texture{s16(flipped ? -inWord - span : inWord), s16(rowPhase / 32 & 0x1F), s16(scaleX), s16(scaleY), false};
-    state.rdp.setTextureImage(
-        {strips.image + u32(row) * strips.rowBytes + strips.column, RGBA, loadSize, u16(strips.rowBytes >> (loadSize - 1))});
+                        u32(size.lineWords),
+                        start.x + span + 32 * bilinear >= imageWidth};
+    state.rdp.setTextureImage({strips.image + u32(strips.inImage(first.row)) * strips.rowBytes + strips.column, RGBA, loadSize,
+                               u16(strips.rowBytes >> (loadSize - 1))});
     state.rdp.setTile(load_tile, makeTile(RGBA, loadSize, strips.lineWords));
     TileDescriptor tile = makeTile(background.imageFormat, siz, strips.lineWords, 0, background.imagePalette & 15);
     tile.cms = tile.cmt = addressMirror;
@@ -290,28 +339,13 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
     state.rdp.setTile(draw_tile, tile);
 
     const s32 top = vertical.start & ~3;
-    if (WholePicture(state, u16(texture.s), u16(texture.t), u16(background.imageWidth + texture.s),
-                     u16(background.imageHeight + texture.t))
-            .draw(background, {left, top, right, top + vertical.size}, texture)) {
-        state.endCallRange();
-        return;
-    }
-
-    state.rdp.setTileSize(draw_tile, 0, 0, 0, 0);
-    s32 screenRow = vertical.start >> 2, rowsLeft = vertical.size >> 2;
-    s32 progress = (stripStep * strip & 0x3FF) + stripStep - phase, imageRows = stripRows - (rowPhase >> 10);
-    while (rowsLeft > 0 && state.cursor.spend(1)) {
-        const s32 rows = std::min(progress >> 10, rowsLeft);
-        if (rows > 0) {
-            strips.load(row, imageRows + bilinear);
-            state.rdp.texRect({left, screenRow * 4, right, (screenRow + rows) * 4}, draw_tile, texture);
-            screenRow += rows;
-            rowsLeft -= rows;
-        }
-        row = inImage(row + imageRows);
-        imageRows = stripRows;
-        progress = (progress & 0x3FF) + stripStep;
-        texture.t = 0;
+    const FixedRect area{horizontal.start, top, horizontal.start + horizontal.size, top + vertical.size};
+    const RectTexture texture{s16(flipped ? -inWord - span : inWord), first.t, s16(scaleX), s16(scaleY), false};
+    if (!WholePicture(state, u16(texture.s), u16(texture.t), u16(background.imageWidth + texture.s),
+                      u16(background.imageHeight + texture.t))
+             .draw(background, area, texture)) {
+        state.rdp.setTileSize(draw_tile, 0, 0, 0, 0);
+        drawStrips(strips, size, first, area, texture, bilinear);
     }
     state.endCallRange();
 }

@@ -130,6 +130,7 @@ private:
     void updateDrawStatus();
     void addTile(u32 number);
     void checkTile(u32 number);
+    void finishDrawCall(const Projection& projection, const DrawCall& call, const std::array<u32, 3>& place);
     void finishDrawCalls();
     void finishTextures(bool inPlace);
     void processTextureLoads(FramebufferPair& pair, u32& nextLoad, u32& nextTile);
