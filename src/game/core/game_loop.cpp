@@ -24,7 +24,7 @@ constexpr Global<ElementDescriptor> idle_overlay_descriptor{0x801146C4};
 
 // A line that runs across the screen while a player's controller is missing.
 constexpr s32 warning_start = 320;
-constexpr s32 warning_font = 11, warning_colour = 22;
+constexpr s32 warning_font = 11;
 constexpr u32 states_without_warning = 0x3, states_with_warning_on_top = 0x4000000C;
 constexpr Global<s32> warning_x{0x801146F8};
 constexpr Global<s32> warned_player{0x801613B0};
@@ -108,7 +108,7 @@ GAME_ROUTINE(0x800FBC30, void, draw_controller_warning)()
     game_strcat(line, texts[4]);
 
     select_font_locked(warning_font);
-    set_text_color(warning_colour);
+    set_text_color(pulsing_colour);
     if (!(state_flags & states_without_warning)) draw_text(warning_x, state_flags & states_with_warning_on_top ? 8 : 205, line);
     warning_x -= 1;
     if (warning_x < -measure_text_width(line, whole_text)) warning_x = warning_start;

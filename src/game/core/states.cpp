@@ -65,7 +65,7 @@ GAME_ROUTINE(0x800C8FA4, void, set_frontend_overlay)(bool loaded)
     front_end_wanted = loaded;
 }
 
-static void load(u8 id) { resource_load(id, false, false, Storage::Fixed, nullptr); }
+static Resource load(u8 id) { return resource_load(id, false, false, Storage::Fixed, nullptr); }
 
 static void release(u8 id)
 {
@@ -79,7 +79,7 @@ GAME_ROUTINE(0x800C70BC, void, release_frontend_resources)()
 
 GAME_ROUTINE(0x800C9334, void, ensure_resource_loaded, t0)(u8 id)
 {
-    if (!resource_find(id, Storage::Any)) resource_retain(resource_load(id, false, false, Storage::Fixed, nullptr));
+    if (!resource_find(id, Storage::Any)) resource_retain(load(id));
 }
 
 GAME_ROUTINE(0x800C937C, void, load_frontend_resources)()

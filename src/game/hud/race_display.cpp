@@ -137,7 +137,8 @@ GAME_ROUTINE(0x801073D8, HudResult, draw_hud_race_clock_box)(HudElement& element
 
 GAME_ROUTINE(0x80107AF4, HudResult, draw_hud_race_position)(HudElement&)
 {
-    if (state_flags & state_demo_race || car_count <= 1 || race_mode == 1 || !standing_shown) return HudResult::Keep;
+    if (state_flags & state_demo_race || car_count <= 1 || race_mode == practice_race || !standing_shown)
+        return HudResult::Keep;
 
     const bool alone = view_count == 1;
     const s32 fonts[] = {alone ? 8 : 5, alone ? 8 : 5, alone ? 5 : 6};
@@ -169,7 +170,7 @@ GAME_ROUTINE(0x80107AF4, HudResult, draw_hud_race_position)(HudElement&)
 GAME_ROUTINE(0x80107EDC, HudResult, draw_hud_lap_counter)(HudElement&)
 {
     const bool races = !(state_flags & state_demo_race) && state_flags & state_race_runs;
-    if (!races || race_mode == 1 || race_mode == 5 || !standing_shown) return HudResult::Keep;
+    if (!races || race_mode == practice_race || race_mode == 5 || !standing_shown) return HudResult::Keep;
 
     begin_texts();
     select_font_locked(view_count == 1 ? 11 : 12);

@@ -19,6 +19,8 @@ constexpr Global<u16> option_group_count{0x8017A4F4}, option_count{0x8017A4F6}, 
 extern Routine<void()> bind_text_bank;
 extern Routine<void(u8 old, u8 wanted)> swap_text_bank;
 
+static Resource text_bank() { return {s16(text_bank_resource)}; }
+
 namespace {
 
 // Tables that follow each other, each behind its length.
@@ -67,7 +69,7 @@ public:
 
 GAME_ROUTINE(0x800A4E58, void, bind_text_bank)()
 {
-    Tables tables(Resource{s16(text_bank_resource)});
+    Tables tables(text_bank());
     tables.take_texts(text_count, text_bank_strings);
     tables.take_numbers(text_group_count, text_group_first);
     tables.take_texts(grouped_text_count, grouped_texts);
@@ -89,16 +91,13 @@ GAME_ROUTINE(0x800A501C, void, swap_text_bank)(u8 old, u8 wanted)
 }
 
 // The wish stands in a profile, which may come from another player's controller pak.
-static bool can_be_loaded(s32 wanted)
-{
-    return wanted >= 0 && wanted < languages && resource_fits(u8(wanted), Resource{s16(text_bank_resource)});
-}
+static bool can_be_loaded(s32 wanted) { return wanted >= 0 && wanted < languages && resource_fits(u8(wanted), text_bank()); }
 
 GAME_ROUTINE(0x800A510C, void, update_text_bank)()
 {
     if (text_bank_loaded == text_bank_request || !can_be_loaded(text_bank_request)) return;
     swap_text_bank(text_bank_loaded, u8(text_bank_request));
-    text_bank_loaded = Resource { s16(text_bank_resource) } -> id;
+    text_bank_loaded = text_bank()->id;
     bind_text_bank();
 }
 

@@ -121,20 +121,17 @@ public:
 
 }
 
-static void set_text_place(u32 place)
-{
-    const s16 x = s16(place >> 16), y = s16(place);
-    if (x != same_place) text_x = x;
-    if (y != same_place) text_y = y;
-}
-
 static void run_command(LayerReader& reader)
 {
     switch (Command(reader.read(1))) {
     case Command::SetFont: select_font(s8(reader.read(1))); break;
     case Command::SetLineSpacing: set_line_spacing(u8(reader.read(1))); break;
     case Command::SetLetterSpacing: set_letter_spacing(u8(reader.read(1))); break;
-    case Command::SetPlace: set_text_place(reader.read(4)); break;
+    case Command::SetPlace: {
+        const u32 place = reader.read(4);
+        set_text_position(s16(place >> 16), s16(place));
+        break;
+    }
     case Command::SetAlpha: set_2d_alpha(std::bit_cast<f32>(reader.read(4))); break;
     case Command::SetColour: {
         const u32 colour = reader.read(4);

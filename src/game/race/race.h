@@ -28,7 +28,7 @@ inline constexpr Global<PlayerRecord[6]> players{0x80152818};
 inline constexpr Global<s16> car_count{0x801543CA};
 inline constexpr Global<s16> view_count{0x80151AD0};
 
-constexpr s32 ghost_race = 2, series_race = 3, trick_race = 4, battle_race = 6;
+constexpr s32 single_race = 0, practice_race = 1, ghost_race = 2, series_race = 3, trick_race = 4, battle_race = 6;
 inline constexpr Global<s32> race_mode{0x8014A110};
 inline constexpr Global<s16> race_laps{0x80152734};
 inline constexpr Global<f32> race_clock{0x801543CC};

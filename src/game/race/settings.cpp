@@ -176,7 +176,7 @@ static void apply_race_kind()
     if (race_mode == series_race) return apply_series();
 
     set_direction(race_mode == ghost_race ? 0 : settings[direction]);
-    if (race_mode == 0 && player_count > 2) computer_cars = dravik::race_players_setup_hook(settings[22]);
+    if (race_mode == single_race && player_count > 2) computer_cars = dravik::race_players_setup_hook(settings[22]);
     if (race_mode == ghost_race) ghosts_by_time = settings[fastest_ghosts];
     if (race_mode == trick_race) apply(trick_settings);
     if (race_mode == battle_race) apply(battle_settings);

@@ -233,7 +233,7 @@ GAME_ROUTINE(0x800E15A0, void, car_sum_torques)(CarRecord& car)
     for (s32 w = 0; w < 4; ++w) torque += cross(car.wheel_force[w], {mount[w].x, mount[w].y + car.compression[w], mount[w].z});
     for (s32 w = 0; w < 4; ++w) torque += cross(car.collision_force[w], {mount[w].x, 0.0f, mount[w].z});
 
-    const bool may_steer = !(car.state & car_is_wreck) && race_mode != 6 && all_wheels_above(car, 5.0f);
+    const bool may_steer = !(car.state & car_is_wreck) && race_mode != battle_race && all_wheels_above(car, 5.0f);
     car.steered_in_air = may_steer && car.air_steering_button;
     const Ptr<PlayerInputRecord> player = players[car.index].input;
     if (car.steered_in_air && player) {
