@@ -3,7 +3,7 @@
 # names all that it uses; link_rooms does that.
 
 function(add_room folder)
-    cmake_parse_arguments(ROOM "" "" "USES;LIBRARIES" ${ARGN})
+    cmake_parse_arguments(ROOM "ONE_THREAD" "" "USES;LIBRARIES" ${ARGN})
     get_filename_component(name ${folder} NAME)
     set(folders ${PROJECT_SOURCE_DIR}/src/${folder} ${PROJECT_SOURCE_DIR}/${folder})
     list(TRANSFORM folders APPEND /*.cpp)
@@ -23,7 +23,7 @@ function(add_room folder)
     set_property(GLOBAL PROPERTY rooms_of_${name} ${all})
 
     file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
-    if(tests)
+    if(tests AND NOT (ROOM_ONE_THREAD AND DRAVIK_SANITIZERS STREQUAL "thread"))
         find_package(GTest REQUIRED)
         if(os IN_LIST all)
             list(APPEND tests ${PROJECT_SOURCE_DIR}/tests/system.cpp)
@@ -34,6 +34,7 @@ function(add_room folder)
         target_link_libraries(${name}_tests PRIVATE GTest::gmock GTest::gtest_main)
         link_rooms(${name}_tests ${name})
         add_test(NAME ${name} COMMAND ${name}_tests WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+        set_tests_properties(${name} PROPERTIES ENVIRONMENT DRAVIK_BUILD=${PROJECT_BINARY_DIR})
     endif()
 endfunction()
 
