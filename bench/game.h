@@ -29,7 +29,7 @@ struct QuietHost : miravon::Host {
 inline void start_game(miravon::Host& host)
 {
     guest::start_memory();
-    static const auto image = cartridge::build_image();
+    static const auto image = cartridge::build_image();  // which needs memory of its own
     guest::start_memory();
     miravon::cartridge = image;
     game::register_sections();

@@ -52,6 +52,27 @@ static std::string show(const Vec3& v)
 static const Ptr<CarPhysicsParams> physics{free_memory};
 static const Ptr<TrackPolygon> belt{free_memory + 0x200};
 
+class Cars : public Game {
+protected:
+    void SetUp() override
+    {
+        using namespace models;
+        Game::SetUp();
+        model(moving_object_velocity, model_moving_object_velocity);
+        model(car_ground_contact, model_car_ground_contact);
+        model(car_pose_step, model_car_pose_step);
+        model(wheel_orientation_update, model_wheel_orientation_update);
+        model(wheel_contact_update, model_wheel_contact_update);
+        gravity = 32.2f;
+        physics->inverse_inertia = {1.0f / 1800, 1.0f / 2000, 1.0f / 500};
+        physics->anti_roll = 400.0f;
+        for (s32 w = 0; w < 4; ++w) {
+            physics->spring[w] = 2500.0f;
+            physics->mount[w] = {w & 1 ? 2.6f : -2.6f, -1.5f, w < 2 ? 4.5f : -4.5f};
+        }
+    }
+};
+
 // Stands still on its springs.
 static void reset(CarRecord& car)
 {
@@ -66,21 +87,8 @@ static void reset(CarRecord& car)
     for (f32& compression : car.compression) compression = 0.3f;
 }
 
-TEST_F(Game, CarsMoveByWhatActsOnThem)
+TEST_F(Cars, MoveByWhatActsOnThem)
 {
-    using namespace models;
-    model(moving_object_velocity, model_moving_object_velocity);
-    model(car_ground_contact, model_car_ground_contact);
-    model(car_pose_step, model_car_pose_step);
-    model(wheel_orientation_update, model_wheel_orientation_update);
-    model(wheel_contact_update, model_wheel_contact_update);
-    gravity = 32.2f;
-    physics->inverse_inertia = {1.0f / 1800, 1.0f / 2000, 1.0f / 500};
-    physics->anti_roll = 400.0f;
-    for (s32 w = 0; w < 4; ++w) {
-        physics->spring[w] = 2500.0f;
-        physics->mount[w] = {w & 1 ? 2.6f : -2.6f, -1.5f, w < 2 ? 4.5f : -4.5f};
-    }
     belt_speed = 2.0f;
     track_polygons = belt;
     belt->push = 5 << push_strength_shift | push_strongly;
@@ -115,11 +123,13 @@ TEST_F(Game, CarsMoveByWhatActsOnThem)
         test.prepare(car);
         car_wheel_step(car);
         const std::string result = show(car.velocity) + show(car.angular_velocity) + show(car.world_position);
-        EXPECT_TRUE(result == test.velocity_spin_position) << std::string(test.what) + ": " + result;
+        EXPECT_EQ(result, test.velocity_spin_position) << test.what;
     }
+}
 
-    // A mirrored car does the same, mirrored.
-    CarRecord& other = cars[1];
+TEST_F(Cars, DoTheSameInAMirroredWorld)
+{
+    CarRecord &car = cars[0], &other = cars[1];
     players[0].input = players[1].input = address_of(player_inputs[0]);
     for (s32 i = 0; i < 1000; ++i) {
         reset(car);

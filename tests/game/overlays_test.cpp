@@ -1,22 +1,10 @@
-#include "cartridge/image.h"
-#include "game/core/heap.h"
 #include "game/core/overlays.h"
-#include "game/sections.h"
-#include "os/cartridge.h"
-#include "tests/game/game.h"
+#include "tests/game/loaded_game.h"
 
 using namespace game;
 
-TEST_F(Game, OverlaysTakeTurns)
+TEST_F(LoadedGame, OverlaysTakeTurns)
 {
-    register_sections();
-    zarn::overlays::init_overlays();
-    const std::vector<u8> demonstration = cartridge::build_image();
-    miravon::cartridge = demonstration;
-    cartridge::write_to_memory();
-    Global<u32>(0x80000318) = 0x800000;
-    init_heap_mutex(50, 10);
-
     const Ptr<void> overlay{0x8038A400};
     const Global<u32> front_end_variable{0x803B9A50};
     front_end_variable = 1;
@@ -33,5 +21,4 @@ TEST_F(Game, OverlaysTakeTurns)
     mode_overlay_unload();
     mode_overlay_unload();
     EXPECT_GT(heap_block_size(overlay), 0x600000u);
-    miravon::cartridge = {};
 }

@@ -1,13 +1,9 @@
 #include "cartridge/data.h"
-#include "cartridge/image.h"
 #include "game/core/controllers.h"
 #include "game/core/display_list.h"
-#include "game/core/heap.h"
-#include "game/core/resources.h"
 #include "game/hud/text.h"
 #include "game/vehicle/track.h"
-#include "os/cartridge.h"
-#include "tests/game/game.h"
+#include "tests/game/loaded_game.h"
 
 using namespace game;
 using cartridge::File;
@@ -238,11 +234,8 @@ TEST_F(Resources, TextsFollowTheLanguage)
     EXPECT_EQ(shown(), "one");
 }
 
-TEST_F(Resources, DemonstrationTextsTellTheirNumbers)
+TEST_F(LoadedGame, DemonstrationTextsTellTheirNumbers)
 {
-    const std::vector<u8> demonstration = cartridge::build_image();
-    miravon::cartridge = demonstration;
-    cartridge::write_to_memory();
     init_text_bank();
     EXPECT_EQ(get(text_bank_strings[130]), "130");
     EXPECT_EQ(get(grouped_texts[text_group_first[20] + 3]), "20.3");

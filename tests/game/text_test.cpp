@@ -2,12 +2,8 @@
 
 using namespace game;
 
-TEST_F(Game, TextsAreJoinedFittedAndWrapped)
+TEST_F(Game, TextsAreJoined)
 {
-    make_font();
-    *first_text.as<u32>() = 0x41424300;
-    EXPECT_TRUE(get(first_text) == "ABC");
-
     const struct {
         std::string text, addition, joined;
     } joins[] = {
@@ -17,9 +13,12 @@ TEST_F(Game, TextsAreJoinedFittedAndWrapped)
         {"", pairs("C"), pairs("C")},
     };
     for (const auto& join : joins)
-        EXPECT_TRUE(get(append_text(put(first_text, join.text), put(second_text, join.addition))) == join.joined)
-            << join.joined;
+        EXPECT_EQ(get(append_text(put(first_text, join.text), put(second_text, join.addition))), join.joined);
+}
 
+TEST_F(Game, TextsAreFittedToAWidth)
+{
+    make_font();
     put(Text(0x80121DE8), "...");
     const struct {
         std::string text;
@@ -34,11 +33,15 @@ TEST_F(Game, TextsAreJoinedFittedAndWrapped)
     };
     for (const auto& fit : fits) {
         fit_text_to_width(second_text, put(first_text, fit.text), fit.width);
-        EXPECT_TRUE(get(second_text) == fit.fitted) << get(second_text);
+        EXPECT_EQ(get(second_text), fit.fitted);
         fit_text_to_width(second_text, put(first_text, pairs(fit.text)), fit.width);
-        EXPECT_TRUE(get(second_text) == pairs(fit.fitted)) << fit.fitted;
+        EXPECT_EQ(get(second_text), pairs(fit.fitted));
     }
+}
 
+TEST_F(Game, TextsAreWrapped)
+{
+    make_font();
     text_align_v = AlignV::Top;
     const struct {
         std::string text;
@@ -58,7 +61,7 @@ TEST_F(Game, TextsAreJoinedFittedAndWrapped)
         for (const std::string& text : {block.text, pairs(block.text)}) {
             drawn.clear();
             draw_text_wrapped(9, 7, block.width, block.height, block.page, block.skipped, put(first_text, text));
-            EXPECT_TRUE(drawn == block.lines) << drawn;
+            EXPECT_EQ(drawn, block.lines);
         }
 }
 
