@@ -38,16 +38,14 @@ static bool has_extension(const std::vector<VkExtensionProperties>& extensions, 
 bool RenderDevice::createInstance()
 {
     if (volkInitialize() != VK_SUCCESS || volkGetInstanceVersion() < VK_API_VERSION_1_3) return false;
-    unsigned int count = 0;
     std::vector<const char*> names;
     if (window) {
+        unsigned int count = 0;
         if (!SDL_Vulkan_GetInstanceExtensions(window, &count, nullptr)) return false;
         names.resize(count);
         SDL_Vulkan_GetInstanceExtensions(window, &count, names.data());
     }
-    vkEnumerateInstanceExtensionProperties(nullptr, &count, nullptr);
-    std::vector<VkExtensionProperties> extensions(count);
-    vkEnumerateInstanceExtensionProperties(nullptr, &count, extensions.data());
+    const auto extensions = listAll<VkExtensionProperties>(vkEnumerateInstanceExtensionProperties, nullptr);
     if (has_extension(extensions, VK_EXT_DEBUG_UTILS_EXTENSION_NAME)) names.push_back(VK_EXT_DEBUG_UTILS_EXTENSION_NAME);
 
     VkApplicationInfo application{VK_STRUCTURE_TYPE_APPLICATION_INFO};
@@ -64,12 +62,9 @@ bool RenderDevice::createInstance()
 // One queue does everything.
 int RenderDevice::queueFamilyOf(VkPhysicalDevice physical) const
 {
-    uint32_t count = 0;
-    vkGetPhysicalDeviceQueueFamilyProperties(physical, &count, nullptr);
-    std::vector<VkQueueFamilyProperties> families(count);
-    vkGetPhysicalDeviceQueueFamilyProperties(physical, &count, families.data());
+    const auto families = listAll<VkQueueFamilyProperties>(vkGetPhysicalDeviceQueueFamilyProperties, physical);
     constexpr VkQueueFlags needed = VK_QUEUE_GRAPHICS_BIT | VK_QUEUE_COMPUTE_BIT;
-    for (uint32_t i = 0; i < count; ++i) {
+    for (uint32_t i = 0; i < families.size(); ++i) {
         VkBool32 presents = !surface;
         if (surface) vkGetPhysicalDeviceSurfaceSupportKHR(physical, i, surface, &presents);
         if (presents && (families[i].queueFlags & needed) == needed) return int(i);
@@ -105,15 +100,10 @@ static bool is_suitable(VkPhysicalDevice physical)
 
 bool RenderDevice::choosePhysicalDevice()
 {
-    uint32_t count = 0;
-    vkEnumeratePhysicalDevices(instance, &count, nullptr);
-    std::vector<VkPhysicalDevice> devices(count);
-    vkEnumeratePhysicalDevices(instance, &count, devices.data());
-
     constexpr VkPhysicalDeviceType byWorth[] = {VK_PHYSICAL_DEVICE_TYPE_CPU, VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU,
                                                 VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU, VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU};
     std::ptrdiff_t best = -1;
-    for (const VkPhysicalDevice device : devices) {
+    for (const VkPhysicalDevice device : listAll<VkPhysicalDevice>(vkEnumeratePhysicalDevices, instance)) {
         VkPhysicalDeviceProperties properties;
         vkGetPhysicalDeviceProperties(device, &properties);
         const std::ptrdiff_t worth = std::ranges::find(byWorth, properties.deviceType) - byWorth;
@@ -143,10 +133,7 @@ bool RenderDevice::choosePhysicalDevice()
 // The first format that a window offers is often an sRGB one, which would brighten the picture.
 bool RenderDevice::choosePresentFormat()
 {
-    uint32_t count = 0;
-    vkGetPhysicalDeviceSurfaceFormatsKHR(gpu.physical, surface, &count, nullptr);
-    std::vector<VkSurfaceFormatKHR> formats(count);
-    vkGetPhysicalDeviceSurfaceFormatsKHR(gpu.physical, surface, &count, formats.data());
+    const auto formats = listAll<VkSurfaceFormatKHR>(vkGetPhysicalDeviceSurfaceFormatsKHR, gpu.physical, surface);
     for (const Format wanted : {Format::B8G8R8A8_UNORM, Format::R8G8B8A8_UNORM}) {
         capabilitiesOfGpu.presentFormat = wanted;
         if (std::ranges::count(formats, VkFormat(wanted), &VkSurfaceFormatKHR::format)) return true;
@@ -156,10 +143,7 @@ bool RenderDevice::choosePresentFormat()
 
 bool RenderDevice::createDevice()
 {
-    uint32_t count = 0;
-    vkEnumerateDeviceExtensionProperties(gpu.physical, nullptr, &count, nullptr);
-    std::vector<VkExtensionProperties> extensions(count);
-    vkEnumerateDeviceExtensionProperties(gpu.physical, nullptr, &count, extensions.data());
+    const auto extensions = listAll<VkExtensionProperties>(vkEnumerateDeviceExtensionProperties, gpu.physical, nullptr);
     std::vector<const char*> names;
     if (surface) names.push_back(VK_KHR_SWAPCHAIN_EXTENSION_NAME);
     capabilitiesOfGpu.samplePositions = has_extension(extensions, VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME);

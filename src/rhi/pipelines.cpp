@@ -65,6 +65,26 @@ public:
     StageInfo(const StageInfo&) = delete;
 };
 
+class VertexInput {
+    std::vector<VkVertexInputBindingDescription> slots;
+    std::vector<VkVertexInputAttributeDescription> elements;
+
+public:
+    VkPipelineVertexInputStateCreateInfo info{VK_STRUCTURE_TYPE_PIPELINE_VERTEX_INPUT_STATE_CREATE_INFO};
+
+    explicit VertexInput(const GraphicsPipelineDesc& desc)
+    {
+        for (const auto& [slot, stride] : desc.slots) slots.push_back({slot, stride, VK_VERTEX_INPUT_RATE_VERTEX});
+        for (const auto& [location, slot, format, offset] : desc.elements)
+            elements.push_back({location, slot, VkFormat(format), offset});
+        info.vertexBindingDescriptionCount = uint32_t(slots.size());
+        info.pVertexBindingDescriptions = slots.data();
+        info.vertexAttributeDescriptionCount = uint32_t(elements.size());
+        info.pVertexAttributeDescriptions = elements.data();
+    }
+    VertexInput(const VertexInput&) = delete;
+};
+
 }
 
 RenderPipeline::RenderPipeline(Gpu& gpu, const ComputePipelineDesc& desc)
@@ -97,17 +117,7 @@ RenderPipeline::RenderPipeline(Gpu& gpu, const GraphicsPipelineDesc& desc)
     if (!createLayout(gpu, desc.layout) || !vertex.info.module || !pixel.info.module) return;
     const VkPipelineShaderStageCreateInfo stages[] = {vertex.info, pixel.info};
 
-    std::vector<VkVertexInputBindingDescription> slots;
-    for (const auto& [slot, stride] : desc.slots) slots.push_back({slot, stride, VK_VERTEX_INPUT_RATE_VERTEX});
-    std::vector<VkVertexInputAttributeDescription> elements;
-    for (const auto& [location, slot, format, offset] : desc.elements)
-        elements.push_back({location, slot, VkFormat(format), offset});
-    VkPipelineVertexInputStateCreateInfo input{VK_STRUCTURE_TYPE_PIPELINE_VERTEX_INPUT_STATE_CREATE_INFO};
-    input.vertexBindingDescriptionCount = uint32_t(slots.size());
-    input.pVertexBindingDescriptions = slots.data();
-    input.vertexAttributeDescriptionCount = uint32_t(elements.size());
-    input.pVertexAttributeDescriptions = elements.data();
-
+    const VertexInput input(desc);
     VkPipelineInputAssemblyStateCreateInfo assembly{VK_STRUCTURE_TYPE_PIPELINE_INPUT_ASSEMBLY_STATE_CREATE_INFO};
     assembly.topology = VK_PRIMITIVE_TOPOLOGY_TRIANGLE_LIST;
     VkPipelineViewportStateCreateInfo viewport{VK_STRUCTURE_TYPE_PIPELINE_VIEWPORT_STATE_CREATE_INFO};
@@ -150,7 +160,7 @@ RenderPipeline::RenderPipeline(Gpu& gpu, const GraphicsPipelineDesc& desc)
     info.pNext = &targets;
     info.stageCount = std::size(stages);
     info.pStages = stages;
-    info.pVertexInputState = &input;
+    info.pVertexInputState = &input.info;
     info.pInputAssemblyState = &assembly;
     info.pViewportState = &viewport;
     info.pRasterizationState = &raster;

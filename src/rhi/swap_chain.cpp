@@ -45,10 +45,7 @@ bool RenderSwapChain::needsResize() const
 
 VkPresentModeKHR RenderSwapChain::presentMode() const
 {
-    uint32_t count = 0;
-    vkGetPhysicalDeviceSurfacePresentModesKHR(gpu.physical, surface, &count, nullptr);
-    std::vector<VkPresentModeKHR> modes(count);
-    vkGetPhysicalDeviceSurfacePresentModesKHR(gpu.physical, surface, &count, modes.data());
+    const auto modes = listAll<VkPresentModeKHR>(vkGetPhysicalDeviceSurfacePresentModesKHR, gpu.physical, surface);
     for (const VkPresentModeKHR mode : {VK_PRESENT_MODE_MAILBOX_KHR, VK_PRESENT_MODE_IMMEDIATE_KHR})
         if (!vsync && std::ranges::count(modes, mode)) return mode;
     return VK_PRESENT_MODE_FIFO_KHR;
@@ -98,11 +95,7 @@ bool RenderSwapChain::resize()
     handle = std::move(fresh);
     presents = 0;
 
-    uint32_t count = 0;
-    vkGetSwapchainImagesKHR(gpu.device, handle, &count, nullptr);
-    std::vector<VkImage> images(count);
-    vkGetSwapchainImagesKHR(gpu.device, handle, &count, images.data());
-    for (const VkImage image : images)
+    for (const VkImage image : listAll<VkImage>(vkGetSwapchainImagesKHR, gpu.device, handle))
         targets.push_back({std::make_unique<RenderTexture>(gpu, image, format, extent.width, extent.height),
                            create_semaphore(gpu), create_semaphore(gpu)});
     next = create_semaphore(gpu);

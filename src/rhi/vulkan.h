@@ -4,8 +4,20 @@
 #include <volk.h>
 
 #include <utility>
+#include <vector>
 
 namespace rhi {
+
+// Everything that one of Vulkan's functions lists. Asked without room, such a function tells how much there is.
+template <class T, class... Given> std::vector<T> listAll(auto function, const Given&... given)
+{
+    uint32_t count = 0;
+    function(given..., &count, nullptr);
+    std::vector<T> found(count);
+    function(given..., &count, found.data());
+    found.resize(count);
+    return found;
+}
 
 // A Vulkan object that is destroyed with its owner.
 template <class T, const auto& destroy> class Owned {
