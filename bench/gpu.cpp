@@ -2,11 +2,11 @@
 // loop, and to make a shader for a state of the console, beside one that only copies texels. On the software driver the GPU is
 // the same processor.
 
+#include "bench/time.h"
 #include "renderer/draw/framebuffer_transfer.h"
 #include "renderer/draw/raster_shader_cache.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstring>
 
@@ -16,11 +16,7 @@ using namespace Vantor;
 template <class Work> static double measure(const Work& work)
 {
     std::vector<double> times;
-    for (int i = 0; i < 101; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        times.push_back(std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
-    }
+    for (int i = 0; i < 101; ++i) times.push_back(milliseconds(work) * 1e3);
     std::ranges::nth_element(times, times.begin() + 50);
     return times[50];
 }

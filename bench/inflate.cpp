@@ -1,10 +1,10 @@
 // How fast packed blocks of the cartridge come into the console's memory, beside zlib alone.
 
+#include "bench/time.h"
 #include "game/boot/packed_data.h"
 #include "os/cartridge.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <fstream>
 #include <iterator>
@@ -38,13 +38,6 @@ static void inflate_alone(std::vector<u8>& from, std::vector<u8>& to)
     stream.avail_out = u32(to.size());
     if (inflate(&stream, Z_FINISH) != Z_STREAM_END) std::printf("zlib failed\n");
     inflateEnd(&stream);
-}
-
-template <class Run> static double milliseconds(const Run& run)
-{
-    const auto start = std::chrono::steady_clock::now();
-    run();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
 int main(int, char** arguments)

@@ -1,8 +1,8 @@
 // How fast a frame's display list is recorded, beside a loop that only reads its words.
 
+#include "bench/time.h"
 #include "renderer/record/state.h"
 
-#include <chrono>
 #include <cstdio>
 
 using namespace Vantor;
@@ -31,15 +31,12 @@ static std::vector<DisplayListCommand> makeFrame()
     return list;
 }
 
+// In seconds.
 template <class Action> static double fastest(const Action& action)
 {
     double best = 1e9;
-    for (int i = 0; i < 200; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        action();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
+    for (int i = 0; i < 200; ++i) best = std::min(best, milliseconds(action));
+    return best / 1e3;
 }
 
 int main()
