@@ -90,6 +90,29 @@ void State::updateDrawStatus()
     loadsTaken = loads;
 }
 
+// For the shader. Without textures all coordinates come to the tile's corner.
+static RDPTile describeTile(const TileDescriptor& tile, bool on)
+{
+    const TileAxis s = tile.s(), t = tile.t();
+    const auto address = [&](const TileAxis& axis) { return s32(axis.mode | (axis.mask && on ? 0 : addressClamp)); };
+    return {.fmt = tile.fmt,
+            .siz = tile.siz,
+            .stride = s32(tile.line * 8),
+            .address = tile.tmem * 8,
+            .palette = tile.palette,
+            .masks = s.mask ? 1 << s.mask : 0,
+            .maskt = t.mask ? 1 << t.mask : 0,
+            .shifts = s.scale(),
+            .shiftt = t.scale(),
+            .uls = f32(s.start),
+            .ult = f32(t.start),
+            .lrs = f32(on ? s.end : s.start),
+            .lrt = f32(on ? t.end : t.start),
+            .cms = address(s),
+            .cmt = address(t),
+            .nativeSampler = 0};
+}
+
 void State::addTile(u32 number)
 {
     const TileDescriptor& descriptor = rdp.tiles[number];
@@ -105,26 +128,7 @@ void State::addTile(u32 number)
     tile.sampleHeight = t.sampleSize();
     const u32 bytes = descriptor.tmemBytes(tile.sampleWidth, tile.sampleHeight);
     tile.rawTmem = bytes > descriptor.tmemSize(tile.tlut);
-
-    // Without textures all coordinates come to the tile's corner.
-    const bool on = call.texture.on;
-    const auto address = [&](const TileAxis& axis) { return s32(axis.mode | (axis.mask && on ? 0 : addressClamp)); };
-    shaderTile = {.fmt = descriptor.fmt,
-                  .siz = descriptor.siz,
-                  .stride = s32(descriptor.line * 8),
-                  .address = descriptor.tmem * 8,
-                  .palette = descriptor.palette,
-                  .masks = s.mask ? 1 << s.mask : 0,
-                  .maskt = t.mask ? 1 << t.mask : 0,
-                  .shifts = s.scale(),
-                  .shiftt = t.scale(),
-                  .uls = f32(s.start),
-                  .ult = f32(t.start),
-                  .lrs = f32(on ? s.end : s.start),
-                  .lrt = f32(on ? t.end : t.start),
-                  .cms = address(s),
-                  .cmt = address(t),
-                  .nativeSampler = 0};
+    shaderTile = describeTile(descriptor, call.texture.on);
 
     const u32 words = descriptor.isRGBA32() ? 256 : 512;
     u32 start = descriptor.tmem % (descriptor.tmemSize(tile.tlut) / 8), end = start + bytes / 8;
