@@ -10,7 +10,7 @@
 
 using namespace Vantor;
 
-// The median of many runs, in milliseconds.
+// The median of many runs, in milliseconds. The first ones still share the processor with shaders that are being made.
 static double measure(const std::function<void()>& work)
 {
     const auto now = [] {
@@ -19,13 +19,13 @@ static double measure(const std::function<void()>& work)
         return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
     };
     std::vector<double> times;
-    for (int i = 0; i < 51; ++i) {
+    for (int i = 0; i < 201; ++i) {
         const double start = now();
         work();
         times.push_back(now() - start);
     }
-    std::ranges::nth_element(times, times.begin() + 25);
-    return times[25];
+    std::ranges::nth_element(times, times.begin() + 100);
+    return times[100];
 }
 
 // Five hundred surfaces with 32 textures. Every other one changes a matrix, a colour and its texture, as a game's scenes do.

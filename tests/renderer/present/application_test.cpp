@@ -150,6 +150,8 @@ TEST_F(Recorder, StartsAndEndsAtAnyMoment)
         for (auto pictures = random() % 5; pictures > 0; --pictures) application.clearPicture(picture);
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
     }
+    // The system lists a thread a moment longer than it runs.
+    for (int tries = 0; tries < 500 && countThreads() != threads; ++tries) std::this_thread::sleep_for(10ms);
     EXPECT_EQ(countThreads(), threads);
 }
 
