@@ -10,8 +10,8 @@
 
 using namespace Vantor;
 
-// The median of many runs, in milliseconds. The first ones still share the processor with shaders that are being made.
-static double measure(const std::function<void()>& work)
+// The median of the processor's time in milliseconds, once it is up to speed.
+static double measure(std::size_t runs, const std::function<void()>& work)
 {
     const auto now = [] {
         timespec time;
@@ -19,13 +19,13 @@ static double measure(const std::function<void()>& work)
         return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
     };
     std::vector<double> times;
-    for (int i = 0; i < 201; ++i) {
+    for (std::size_t i = 0; i < 2 * runs; ++i) {
         const double start = now();
         work();
-        times.push_back(now() - start);
+        if (i >= runs) times.push_back(now() - start);
     }
-    std::ranges::nth_element(times, times.begin() + 100);
-    return times[100];
+    std::ranges::sort(times);
+    return times[runs / 2];
 }
 
 // Five hundred surfaces with 32 textures. Every other one changes a matrix, a colour and its texture, as a game's scenes do.
@@ -116,11 +116,11 @@ int main()
     WorkloadRenderer renderer(resources);
     Game game;
 
-    const double recording = measure([&] {
+    const double recording = measure(1000, [&] {
         game.record();
         resources.textures.add(game.workload);
     });
-    const double drawing = measure([&] { renderer.draw(game.workload, {}); });
+    const double drawing = measure(50, [&] { renderer.draw(game.workload, {}); });
 
     // The driver's share: the list is never run.
     const auto list = device->createCommandList();
@@ -128,7 +128,7 @@ int main()
     const auto indices = device->createBuffer({256, rhi::Heap::Device, rhi::Index});
     const rhi::RenderPipeline* const pipeline = resources.shaders.findGeneral(game.workload.renderParams[0]);
     RenderTarget& target = renderer.images.targets.get({0x40000, 320, Bits16, RenderTarget::Color});
-    const double driver = measure([&] {
+    const double driver = measure(50, [&] {
         list->begin();
         list->setFramebuffer({target.texture()});
         list->setViewport({0, 0, 320, 240});
