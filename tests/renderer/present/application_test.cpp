@@ -4,10 +4,10 @@
 #include "tests/gpu.h"
 #include "tests/output_of.h"
 #include "tests/renderer/present/console_screen.h"
+#include "tests/renderer/present/thread_count.h"
 #include "tests/renderer/record/recorder.h"
 
 #include <chrono>
-#include <filesystem>
 #include <random>
 
 using namespace std::chrono_literals;
@@ -139,10 +139,7 @@ TEST_F(Window, KeepsThePictureWhateverHappens)
 // Without a window, since that is somebody else's.
 TEST_F(Recorder, StartsAndEndsAtAnyMoment)
 {
-    const auto countThreads = [] {
-        return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator());
-    };
-    const auto threads = countThreads();
+    const ThreadCount threads;
     std::mt19937 random(1);
     for (int i = 0; i < 5; ++i) {
         Application application(nullptr, state.rdram, {});
@@ -150,9 +147,7 @@ TEST_F(Recorder, StartsAndEndsAtAnyMoment)
         for (auto pictures = random() % 5; pictures > 0; --pictures) application.clearPicture(picture);
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
     }
-    // The system lists a thread a moment longer than it runs.
-    for (int tries = 0; tries < 500 && countThreads() != threads; ++tries) std::this_thread::sleep_for(10ms);
-    EXPECT_EQ(countThreads(), threads);
+    threads.expectNoMore();
 }
 
 TEST(IdleWork, RunsBesideTheRest)

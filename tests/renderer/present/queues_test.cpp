@@ -1,9 +1,9 @@
 #include "renderer/present/workload_queue.h"
+#include "tests/renderer/present/thread_count.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <random>
 
 using namespace Vantor;
@@ -112,14 +112,9 @@ TEST_F(Queues, SpreadTheDisplaysFramesOverTheGames)
     EXPECT_THAT(gpu.weights, testing::Pointwise(testing::FloatEq(), {1 / 3.0f, 2 / 3.0f, 1.0f}));
 }
 
-static auto countThreads()
-{
-    return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator());
-}
-
 TEST_F(Queues, EndAtAnyMoment)
 {
-    const auto threads = countThreads();
+    const ThreadCount threads;
     gpu.drawTime = gpu.showTime = 100us;
     std::mt19937 random(1);
     for (int i = 0; i < 200; ++i) {
@@ -130,7 +125,7 @@ TEST_F(Queues, EndAtAnyMoment)
         workloads.emplace(gpu, *presents);
         gpu.drawnWorkload = count = 0;
     }
-    EXPECT_EQ(countThreads(), threads);
+    threads.expectNoMore();
 }
 
 TEST(FramePlan, KeepsTheDisplaysRateOnAverage)
