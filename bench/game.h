@@ -2,7 +2,6 @@
 #pragma once
 
 #include "cartridge/image.h"
-#include "game/boot/screen.h"
 #include "game/boot/start.h"
 #include "game/hooks.h"
 #include "game/sections.h"
@@ -33,7 +32,6 @@ inline void start_game(miravon::Host& host)
     guest::start_memory();
     miravon::cartridge = image;
     game::register_sections();
-    zarn::overlays::init_overlays();
     dravik::frame_rate_hook = [] { return 60u; };
 
     static zarn_context registers{};
@@ -43,9 +41,6 @@ inline void start_game(miravon::Host& host)
     miravon::game_is_running = true;
     if (!miravon::start_devices(host)) std::_Exit(1);
 
-    miravon::copy_from_cartridge(0x1000, guest::Ptr<void>(0x80000400), 1 << 20);
-    zarn::overlays::load_overlays(0x1000, 0x80000400, 1 << 20);
-    game::tv_type = game::Television::Ntsc;
-    *guest::Ptr<u32>(0x80000318) = 8 << 20;
+    miravon::switch_on(game::boot_entry.address);
     game::boot_entry();
 }

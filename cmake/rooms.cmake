@@ -78,7 +78,7 @@ function(add_mips_code name)
     set(code ${PROJECT_BINARY_DIR}/${name})
     set(script ${PROJECT_SOURCE_DIR}/tests/mips/code.ld)
     compile_for_mips(${name} ${name}.elf ${console_code} -DFREESTANDING -ffreestanding -fno-tree-loop-distribute-patterns
-                     -nostdlib -static -Wl,-T,${script} SOURCES ${ARGN})
+                     -nostdlib -static -Wl,--build-id=none,-T,${script} SOURCES ${ARGN})
     add_custom_command(OUTPUT ${code}.bin ${code}.symbols DEPENDS ${code}.elf ${script}
                        COMMAND mips-linux-gnu-objcopy -O binary ${code}.elf ${code}.bin
                        COMMAND mips-linux-gnu-nm -nS ${code}.elf > ${code}.symbols)

@@ -1,6 +1,7 @@
 #include "os/cartridge.h"
 
 #include "base/errors.h"
+#include "guest/table.h"
 
 #include <algorithm>
 
@@ -12,6 +13,19 @@ void copy_from_cartridge(u32 offset, Ptr<void> destination, u32 size)
     const u32 present = u32(std::min<std::size_t>(size, bytes.size()));
     write_bytes(destination, bytes.first(present));
     for (u32 i = present; i < size; ++i) destination.as<u8>()[i] = 0;
+}
+
+void switch_on(u32 entry_address, u32 installed_memory)
+{
+    constexpr u32 boot_code_rom = 0x1000, boot_code_size = 0x100000;
+    zarn::overlays::init_overlays();
+    zarn::overlays::load_overlays(boot_code_rom, entry_address, boot_code_size);
+    copy_from_cartridge(boot_code_rom, Ptr<void>(entry_address), boot_code_size);
+
+    const Global<u32> television_type{0x80000300}, cartridge_address{0x80000308}, memory_size{0x80000318};
+    television_type = 1;  // NTSC
+    cartridge_address = 0xB0000000;
+    memory_size = installed_memory;
 }
 
 GAME_ROUTINE(0x80008630, s32, osPiStartDma)

@@ -13,6 +13,9 @@ inline std::span<const u8> cartridge;
 // What lies behind the image's end reads as zeros.
 void copy_from_cartridge(u32 offset, Ptr<void> destination, u32 size);
 
+// What the console does by itself: the game's first code stands in the memory, with what the hardware tells it.
+void switch_on(u32 entry_address, u32 installed_memory = 8 << 20);
+
 constexpr s32 dma_read = 0;
 
 // Copies at once and posts a message.

@@ -2,7 +2,6 @@
 
 #include "base/errors.h"
 #include "base/mailbox.h"
-#include "guest/table.h"
 #include "os/cartridge.h"
 #include "os/video.h"
 #include "runtime/cartridge_code.h"
@@ -11,9 +10,6 @@
 #include "runtime/saves.h"
 
 namespace zarn {
-
-// The part of the cartridge that the console itself loads.
-constexpr u32 boot_code_rom = 0x1000, boot_code_size = 0x100000;
 
 constexpr u32 mods_start = 0x81000000;
 
@@ -30,15 +26,6 @@ void request_exit()
 }
 
 bool is_exit_requested() { return exit_requested; }
-
-// What the console's own start leaves behind.
-static void write_boot_values()
-{
-    const Global<u32> television_type{0x80000300}, cartridge_address{0x80000308}, installed_memory{0x80000318};
-    television_type = 1;  // NTSC
-    cartridge_address = 0xB0000000;
-    installed_memory = 8 << 20;
-}
 
 static void run_entry(const RoutineBase& entry)
 try {
@@ -58,10 +45,7 @@ static bool run_game(const GameEntry& game)
         return false;
     }
     use_cartridge_code(std::move(code));
-    overlays::init_overlays();
-    overlays::load_overlays(boot_code_rom, game.entrypoint_address, boot_code_size);
-    miravon::copy_from_cartridge(boot_code_rom, Ptr<void>(game.entrypoint_address), boot_code_size);
-    write_boot_values();
+    miravon::switch_on(game.entrypoint_address);
     init_heap(mods_start);
     start_saves(game.game_id, SaveType::None);
     miravon::game_is_running = true;

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "cartridge/image.h"
-#include "game/boot/screen.h"
 #include "game/boot/start.h"
 #include "game/hooks.h"
 #include "game/sections.h"
@@ -35,14 +34,9 @@ protected:
     }
 };
 
-// Switches the console on.
 inline void boot(u32 memory = 8 << 20)
 {
     start_memory();
-    zarn::overlays::init_overlays();
-    miravon::copy_from_cartridge(0x1000, Ptr<void>(0x80000400), 1 << 20);
-    zarn::overlays::load_overlays(0x1000, 0x80000400, 1 << 20);
-    game::tv_type = game::Television::Ntsc;
-    Global<u32>(0x80000318) = memory;
+    miravon::switch_on(game::boot_entry.address, memory);
     game::boot_entry();
 }
