@@ -18,12 +18,21 @@ static std::atomic<s64> nanoseconds = 0;
 
 static s64 now() { return std::chrono::steady_clock::now().time_since_epoch() / 1ns; }
 
-// Counts the time in a routine, or takes it off again where the routine only waits.
-template <const auto& routine, int sign> static void timed(u8*, zarn_context* cpu)
+static thread_local s64 waited = 0;
+
+// Counts the time that a routine works.
+template <const auto& routine> static void timed(u8*, zarn_context* cpu)
 {
     const s64 start = now();
     routine.run_body(*cpu);
-    nanoseconds += sign * (now() - start);
+    nanoseconds += now() - start - std::exchange(waited, 0);
+}
+
+static void timed_wait(u8*, zarn_context* cpu)
+{
+    const s64 start = now();
+    game::wait_next_frame.run_body(*cpu);
+    waited += now() - start;
 }
 
 namespace {
@@ -46,11 +55,11 @@ struct BlindHost : QuietHost {
 
 int main()
 {
-    game::game_frame.instead = timed<game::game_frame, 1>;
-    game::wait_next_frame.instead = timed<game::wait_next_frame, -1>;
-    game::begin_gfx_frame.instead = timed<game::begin_gfx_frame, 1>;
-    game::submit_gfx_task.instead = timed<game::submit_gfx_task, 1>;
-    game::read_controllers.instead = timed<game::read_controllers, 1>;
+    game::game_frame.instead = timed<game::game_frame>;
+    game::wait_next_frame.instead = timed_wait;
+    game::begin_gfx_frame.instead = timed<game::begin_gfx_frame>;
+    game::submit_gfx_task.instead = timed<game::submit_gfx_task>;
+    game::read_controllers.instead = timed<game::read_controllers>;
     BlindHost host;
     start_game(host);
 
