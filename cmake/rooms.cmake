@@ -23,7 +23,7 @@ function(add_room folder)
     set_property(GLOBAL PROPERTY rooms_of_${name} ${all})
 
     file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
-    if(tests AND NOT (ROOM_ONE_THREAD AND DRAVIK_SANITIZERS STREQUAL "thread"))
+    if(BUILD_TESTING AND tests AND NOT (ROOM_ONE_THREAD AND DRAVIK_SANITIZERS STREQUAL "thread"))
         find_package(GTest REQUIRED)
         if(os IN_LIST all)
             list(APPEND tests ${PROJECT_SOURCE_DIR}/tests/system.cpp)

@@ -22,21 +22,20 @@ public:
 
 }
 
-static bool write_all(int file, std::span<const std::byte> content)
-{
-    while (!content.empty()) {
-        const ssize_t written = write(file, content.data(), content.size());
-        if (written < 0 && errno == EINTR) continue;
-        if (written <= 0) return false;
-        content = content.subspan(std::size_t(written));
-    }
-    return true;
-}
+static std::error_code last_error() { return {errno, std::generic_category()}; }
 
-static bool write_to_disk(const Path& path, std::span<const std::byte> content, mode_t mode)
+static std::error_code write_to_disk(const Path& path, std::span<const std::byte> content, mode_t mode)
 {
     const OpenFile file(path, O_WRONLY | O_CREAT | O_TRUNC, mode);
-    return file.number >= 0 && write_all(file.number, content) && fsync(file.number) == 0;
+    if (file.number < 0) return last_error();
+    while (!content.empty()) {
+        const ssize_t written = write(file.number, content.data(), content.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) return last_error();
+        if (written == 0) return std::make_error_code(std::errc::io_error);
+        content = content.subspan(std::size_t(written));
+    }
+    return fsync(file.number) == 0 ? std::error_code() : last_error();
 }
 
 // A rename is on the disk only when its folder is.
@@ -46,53 +45,55 @@ static void flush_folder(const Path& folder)
     if (file.number >= 0) fsync(file.number);
 }
 
-static bool keep_backup(const Path& path)
+static std::error_code keep_backup(const Path& path)
 {
     std::error_code error, ignored;
-    const Path copy = with_suffix(path, ".bak.temp");
+    const Path backup = backup_of(path), copy = with_suffix(backup, ".temp");
     std::filesystem::copy_file(path, copy, std::filesystem::copy_options::overwrite_existing, error);
-    if (!error) std::filesystem::rename(copy, with_suffix(path, ".bak"), error);
+    if (!error) std::filesystem::rename(copy, backup, error);
     if (error) std::filesystem::remove(copy, ignored);
-    return !error;
+    return error;
 }
 
-bool write_file_safely(const Path& path, std::span<const std::byte> content)
+Outcome write_file_safely(const Path& path, std::span<const std::byte> content)
 {
-    std::error_code error;
-    const Path target = std::filesystem::exists(path, error) ? std::filesystem::canonical(path, error) : path;
-    if (error) return false;
-
+    const Path target = follow_links(path), fresh = with_suffix(target, ".temp");
     struct stat status {};
     const bool exists = stat(target.c_str(), &status) == 0;
-    const Path fresh = with_suffix(target, ".temp");
-    const bool is_ready =
-        write_to_disk(fresh, content, exists ? status.st_mode & 0777 : 0644) && (!exists || keep_backup(target));
-    if (is_ready) std::filesystem::rename(fresh, target, error);
-    if (!is_ready || error) {
-        std::filesystem::remove(fresh, error);
-        return false;
-    }
-    flush_folder(target.parent_path());
-    return true;
+    if (!exists && errno != ENOENT) return {last_error()};
+
+    std::error_code error = write_to_disk(fresh, content, exists ? status.st_mode & 0777 : 0644), ignored;
+    if (!error && exists) error = keep_backup(target);
+    if (!error) std::filesystem::rename(fresh, target, error);
+    if (error) std::filesystem::remove(fresh, ignored);
+    else flush_folder(target.parent_path());
+    return {error};
 }
 
-bool write_file_safely(const Path& path, std::string_view content)
+Outcome write_file_safely(const Path& path, std::string_view content)
 {
     return write_file_safely(path, std::as_bytes(std::span(content)));
 }
 
 std::optional<std::string> read_file(const Path& path)
 {
+    std::error_code ignored;
+    return read_file(path, ignored);
+}
+
+std::optional<std::string> read_file(const Path& path, std::error_code& error)
+{
+    error.clear();
     const OpenFile file(path, O_RDONLY);
     struct stat status {};
-    if (file.number < 0 || fstat(file.number, &status) != 0) return {};
+    if (file.number < 0 || fstat(file.number, &status) != 0) return error = last_error(), std::nullopt;
 
     // One byte more than it should have: the end is seen without another round.
     std::string content(std::size_t(status.st_size) + 1, 0);
     for (std::size_t size = 0;;) {
         const ssize_t count = read(file.number, &content[size], content.size() - size);
         if (count < 0 && errno == EINTR) continue;
-        if (count < 0) return {};
+        if (count < 0) return error = last_error(), std::nullopt;
         size += std::size_t(count);
         if (count == 0) return content.resize(size), content;
         if (size == content.size()) content.resize(2 * size);
@@ -101,11 +102,35 @@ std::optional<std::string> read_file(const Path& path)
 
 std::optional<std::string> read_document(const Path& path, const std::function<bool(const std::string&)>& is_sound)
 {
-    for (const Path& candidate : {path, with_suffix(path, ".bak")}) {
+    for (const Path& candidate : {path, backup_of(path)}) {
         std::optional<std::string> content = read_file(candidate);
         if (content && is_sound(*content)) return content;
     }
     return {};
+}
+
+Path follow_links(Path path)
+{
+    constexpr int most_links = 40;  // as many as the system follows; it refuses what is still a link then
+    for (int i = 0; i < most_links; ++i) {
+        std::error_code is_no_link;
+        const Path target = std::filesystem::read_symlink(path, is_no_link);
+        if (is_no_link) break;
+        path = path.parent_path() / target;
+    }
+    return path;
+}
+
+Path backup_of(const Path& path) { return with_suffix(follow_links(path), ".bak"); }
+
+Path put_aside(const Path& path)
+{
+    std::error_code error;
+    const Path damaged = follow_links(path);
+    Path place = with_suffix(damaged, ".damaged");
+    for (int i = 2; std::filesystem::exists(place, error); ++i) place = with_suffix(damaged, ".damaged" + std::to_string(i));
+    std::filesystem::rename(damaged, place, error);
+    return error ? damaged : place;
 }
 
 Path with_suffix(const Path& path, std::string_view suffix)

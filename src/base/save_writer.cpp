@@ -42,20 +42,20 @@ class SaveWriter {
     {
         std::error_code error;
         std::filesystem::create_directories(path.parent_path(), error);
-        const bool is_written = write_file_safely(path, content());
+        const Outcome written = write_file_safely(path, content());
         const std::lock_guard lock(mutex);
         const bool is_known = failed.erase(path);
-        if (is_written) return;
+        if (written) return;
         failed[path] = content;
-        if (!is_known) tell_player(path);
+        if (!is_known) tell_player(path, written.error);
     }
 
     // The player may leave the message open: what else there is to save doesn't wait for that.
-    static void tell_player(const Path& path)
+    static void tell_player(const Path& path, std::error_code error)
     {
         std::thread(report_error, "Failed to write to the save file. Check your file permissions and whether the save folder "
                                   "has been moved to Dropbox or similar, as this can cause issues.\n" +
-                                      path.string())
+                                      path.string() + ": " + error.message())
             .detach();
     }
 

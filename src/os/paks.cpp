@@ -48,15 +48,6 @@ static std::optional<PakImage> read_image(const base::Path& path)
     return bytes ? PakImage::read(*bytes) : std::nullopt;
 }
 
-static base::Path put_aside(const base::Path& path)
-{
-    base::Path aside = base::with_suffix(path, ".damaged");
-    std::error_code error;
-    while (std::filesystem::exists(aside, error)) aside += "~";
-    std::filesystem::rename(path, aside, error);
-    return error ? path : aside;
-}
-
 static Pak& load_pak_image(s32 port)
 {
     const base::Path path = pak_folder / ("controllerpak_" + std::to_string(port + 1) + ".mpk");
@@ -74,7 +65,7 @@ static Pak& load_pak_image(s32 port)
     if (is_damaged) {
         base::report_error(path.string() + " is damaged. " +
                            (is_found ? "What can be read of its files is used." : "An empty controller pak takes its place.") +
-                           " The damaged file is kept as " + put_aside(path).string());
+                           " The damaged file is kept as " + base::put_aside(path).string());
         save(pak);
     }
     return pak;

@@ -76,7 +76,7 @@ bool Config::write_file() const
         const std::lock_guard lock(mutex);
         text = values_to_json().dump(4, ' ', false, json::error_handler_t::replace);
     }
-    return base::write_file_safely(file_of(*this, is_mod_config), text);
+    return bool(base::write_file_safely(file_of(*this, is_mod_config), text));
 }
 
 void Config::take_values(const json& values, Changes& changes)

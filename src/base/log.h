@@ -1,0 +1,9 @@
+// The program's messages for whoever looks into a problem. What the player must know goes through errors.h.
+#pragma once
+
+namespace base {
+
+// Writes one line to standard error and ends it. Lines of several threads don't mix.
+[[gnu::format(printf, 1, 2)]] void log(const char* format, ...);
+
+}
