@@ -24,13 +24,23 @@ miravon::Microcode* PcHost::get_rsp_microcode(const miravon::OSTask& task)
 std::optional<HostInput> PcHost::get_input(s32 port)
 {
     clock.start_once();
-    HostInput input = controllers.read(port);
+    const zarninput::PortState real =
+        input.has_player(port) || is_scripted(port) ? input.get_n64_input(port) : zarninput::PortState{};
     const ScriptLine* const line = is_scripted(port) ? settings.input.active_line(clock.seconds()) : nullptr;
-    if (line) input = {u16(line->buttons), line->stick_x, line->stick_y};
+    const HostInput state =
+        line ? HostInput{u16(line->buttons), line->stick_x, line->stick_y} : HostInput{real.buttons, real.x, real.y};
 
-    if (settings.probes && std::exchange(told_buttons[port], input.buttons) != input.buttons)
-        std::fprintf(stderr, "[input] p%d buttons %04X\n", port + 1, input.buttons);
-    return input;
+    if (port == 0) ++controller_reads;
+    if (settings.probes && std::exchange(told_buttons[port], state.buttons) != state.buttons)
+        std::fprintf(stderr, "[input] p%d buttons %04X\n", port + 1, state.buttons);
+    return state;
+}
+
+bool PcHost::is_rewind_held() const
+{
+    constexpr u32 scripted_rewind = 0x10000;
+    const ScriptLine* const line = settings.input.active_line(clock.seconds());
+    return (line && line->buttons & scripted_rewind) || input.is_game_input_pressed(0, zarninput::GameInput::REWIND);
 }
 
 miravon::ConnectedDeviceInfo PcHost::get_connected_device_info(s32)
@@ -42,7 +52,7 @@ void PcHost::set_rumble(s32 port, bool on)
 {
     if (on && !std::exchange(told_rumble[port], true))
         std::fprintf(stderr, "[rumble] first motor start on port %d\n", port + 1);
-    controllers.set_rumble(port, on);
+    input.set_rumble(port, on);
 }
 
 }

@@ -1,9 +1,10 @@
 // The PC, as the console needs it.
 #pragma once
 
-#include "app/controllers.h"
 #include "app/run_settings.h"
 #include "app/sound_output.h"
+#include "input/input.h"
+#include "os/host.h"
 
 namespace dravik {
 
@@ -15,9 +16,10 @@ class PcHost : public miravon::Host {
     bool is_scripted(s32 port) const { return port == 0 || port < settings.player_limit; }
 
 public:
-    Controllers controllers;
+    zarninput::Input input;
     SoundOutput sound;
     ScriptClock clock;
+    std::atomic<u64> controller_reads = 0;  // of the first port
 
     explicit PcHost(const RunSettings& settings) : settings(settings) {}
 
@@ -28,12 +30,14 @@ public:
     u32 get_frames_remaining() override { return sound.get_frames_remaining(); }
     void set_frequency(u32 frequency) override { sound.set_frequency(frequency); }
 
-    void poll_input() override {}
+    void poll_input() override { input.poll_input(); }
     std::optional<miravon::HostInput> get_input(s32 port) override;
     miravon::ConnectedDeviceInfo get_connected_device_info(s32 port) override;
     void set_rumble(s32 port, bool on) override;
 
-    void vi_callback() override {}
+    void vi_callback() override { input.update_rumble(); }
+
+    bool is_rewind_held() const;  // by player 1, or by the script
 };
 
 }

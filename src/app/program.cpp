@@ -1,5 +1,6 @@
 #include "app/program.h"
 
+#include "app/event_loop.h"
 #include "app/game_entry.h"
 #include "app/graphics_settings.h"
 #include "app/log.h"
@@ -90,6 +91,7 @@ try {
     zarn::register_game(game_entry);
     send_graphics_settings();
     load_settings();
+    host.input.load();
     pace_the_game();
     miravon::pak_banks = [](s32) -> s32 { return pak_banks_for_game(); };
 
@@ -98,13 +100,14 @@ try {
     attach_virtual_pads(settings, host.clock);
     create_window(settings.window_width, settings.window_height);
 
+    NoMenus menus;
+    EventLoop events(host.input, menus);
+    // The renderer's start empties SDL's queue, which by now tells of the controllers that are plugged in.
+    std::ignore = events.handle_events();
+
     std::future<void> console = std::async(std::launch::async, start_console, std::ref(host), std::ref(settings));
     while (!zarn::is_exit_requested()) {
-        SDL_Event event;
-        for (bool has_event = SDL_WaitEventTimeout(&event, 10); has_event; has_event = SDL_PollEvent(&event)) {
-            host.controllers.handle_event(event);
-            handle_event(event);
-        }
+        if (!events.handle_events()) zarn::request_exit();
         update_window_mode();
     }
     end(console);

@@ -1,6 +1,7 @@
 // In the places of what the program doesn't have yet. Each does nothing and says so once.
 #pragma once
 
+#include "app/menus.h"
 #include "os/host.h"
 
 namespace dravik {
@@ -9,5 +10,14 @@ namespace dravik {
 s32 leave_silent(u8* signal_memory, u32 microcode);
 
 void have_no_launcher();
+
+class NoMenus : public Menus {
+public:
+    void queue_event(const SDL_Event&) override {}
+    void note_mouse_motion() override {}
+    bool should_show_cursor() override { return true; }
+    bool open_quit_game_prompt() override { return false; }
+    void drop_files(const std::vector<base::Path>&) override {}
+};
 
 }

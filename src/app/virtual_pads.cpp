@@ -51,7 +51,8 @@ static bool attach(VirtualPad& pad)
     description.Update = update;
     description.Rumble = rumble;
     const int index = SDL_JoystickAttachVirtualEx(&description);
-    return index >= 0 && (pad.joystick = SDL_JoystickOpen(index));
+    // Opened as a controller at once: SDL would never report what is pressed before that.
+    return index >= 0 && (pad.joystick = SDL_GameControllerGetJoystick(SDL_GameControllerOpen(index)));
 }
 
 void attach_virtual_pads(const RunSettings& settings, const ScriptClock& clock)

@@ -3,8 +3,6 @@
 #include "base/errors.h"
 #include "base/folders.h"
 #include "os/renderer_context.h"
-#include "runtime/start.h"
-#include "settings/settings.h"
 
 namespace dravik {
 
@@ -28,9 +26,10 @@ static void add_controller_mappings()
 void start_video()
 {
     static constexpr const char* hints[][2] = {
-        {SDL_HINT_GAMECONTROLLER_USE_BUTTON_LABELS, "0"}, {SDL_HINT_JOYSTICK_HIDAPI_PS4_RUMBLE, "1"},
-        {SDL_HINT_JOYSTICK_HIDAPI_PS5_RUMBLE, "1"},       {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},
-        {SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1"},
+        {SDL_HINT_GAMECONTROLLER_USE_BUTTON_LABELS, "0"},
+        {SDL_HINT_JOYSTICK_HIDAPI_PS4_RUMBLE, "1"},
+        {SDL_HINT_JOYSTICK_HIDAPI_PS5_RUMBLE, "1"},
+        {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},
     };
     for (const auto& [name, value] : hints) SDL_SetHint(name, value);
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_JOYSTICK | SDL_INIT_HAPTIC | SDL_INIT_GAMECONTROLLER) != 0)
@@ -63,20 +62,6 @@ void update_window_mode()
     const bool shall_fill = miravon::renderer::get_graphics_config().wm_option == 1;
     const bool fills = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
     if (fills != shall_fill) SDL_SetWindowFullscreen(window, shall_fill ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-}
-
-static void handle_key(const SDL_KeyboardEvent& key)
-{
-    if (key.repeat) return;
-    const SDL_Scancode code = key.keysym.scancode;
-    const bool is_alt_enter = code == SDL_SCANCODE_RETURN && key.keysym.mod & KMOD_ALT;
-    if (code == SDL_SCANCODE_F11 || is_alt_enter) toggle_fullscreen();
-}
-
-void handle_event(const SDL_Event& event)
-{
-    if (event.type == SDL_QUIT) zarn::request_exit();
-    if (event.type == SDL_KEYDOWN) handle_key(event.key);
 }
 
 }

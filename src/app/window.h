@@ -1,4 +1,4 @@
-// The program's window, and what the player does to it. Only the main thread changes it.
+// The program's window. Only the main thread changes it.
 #pragma once
 
 #include <string>
@@ -16,7 +16,5 @@ void create_window(int width, int height);
 void update_window_mode();
 
 void show_error(const std::string& text);  // and wait until the player has read it
-
-void handle_event(const SDL_Event& event);
 
 }

@@ -80,6 +80,7 @@ TEST_F(System, ReadsVirtualPadsLikeOthers)
     const TestFolder folder;
     const std::string path = folder.path / "pad";
     std::ofstream(path) << "0 41 0.5 1\n";  // A and Start
+    background_input = true;
     RunSettings settings;
     settings.pads.emplace_back().load("--pad", path);
     settings.pads.push_back(settings.pads.front());
@@ -89,9 +90,10 @@ TEST_F(System, ReadsVirtualPadsLikeOthers)
     attach_virtual_pads(settings, host.clock);
 
     host.get_input(0);  // starts the clock
-    SDL_Event event;
-    for (int i = 0; i < 10; ++i)
-        while (SDL_WaitEventTimeout(&event, 1)) host.controllers.handle_event(event);
+    host.input.finish_events();
+    for (int i = 0; i < 3; ++i)
+        for (SDL_Event event; SDL_PollEvent(&event);) host.input.handle_event(event);
+    host.poll_input();
     for (const s32 port : {0, 1}) {
         const auto input = host.get_input(port);
         EXPECT_EQ(input->buttons, 0x9000);
@@ -100,4 +102,31 @@ TEST_F(System, ReadsVirtualPadsLikeOthers)
     }
     EXPECT_EQ(host.get_input(2)->buttons, 0);
     SDL_Quit();
+}
+
+TEST_F(System, GivesPortsToPlayersAndToTheScript)
+{
+    const TestFolder folder;
+    std::ofstream(folder.path / "script") << "0 14000\n";  // B and Rewind
+    const struct {
+        s32 player_limit;
+        bool has_script;
+        std::vector<u16> buttons;
+    } cases[] = {{0, false, {0x8000, 0, 0}},
+                 {2, false, {0x8000, 0x8000, 0}},
+                 {-1, true, {0x4000, 0, 0}},
+                 {2, true, {0x4000, 0x4000, 0}}};
+    for (const auto& run : cases) {
+        RunSettings settings;
+        settings.player_limit = run.player_limit;
+        if (run.has_script) settings.input.load("--input", folder.path / "script");
+        PcHost host(settings);
+        SDL_Event space{SDL_KEYDOWN};
+        space.key.keysym.scancode = SDL_SCANCODE_SPACE;
+        host.input.handle_event(space);
+        host.poll_input();
+        EXPECT_EQ((std::vector{host.get_input(0)->buttons, host.get_input(1)->buttons, host.get_input(2)->buttons}),
+                  run.buttons);
+        EXPECT_EQ(host.is_rewind_held(), run.has_script);
+    }
 }

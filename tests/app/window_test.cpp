@@ -1,33 +1,78 @@
 #include "app/window.h"
 
+#include "app/event_loop.h"
 #include "app/graphics_settings.h"
+#include "app/stand_ins.h"
 
 #include <gtest/gtest.h>
 
 using namespace dravik;
 
-static void press(SDL_Scancode key, SDL_Keymod modifiers)
-{
-    SDL_Event event{};
-    event.type = SDL_KEYDOWN;
-    event.key.keysym.scancode = key;
-    event.key.keysym.mod = Uint16(modifiers);
-    handle_event(event);
-    update_window_mode();
+namespace {
+
+class Window : public testing::Test, public NoMenus {
+protected:
+    zarninput::Input input;
+    EventLoop events{input, *this};
+    int prompts = 0;
+    std::vector<base::Path> dropped;
+
+    Window()
+    {
+        setenv("SDL_VIDEODRIVER", "dummy", 1);
+        start_video();
+        create_window(640, 480);
+    }
+    ~Window() override { SDL_Quit(); }
+
+    bool open_quit_game_prompt() override { return ++prompts > 0; }
+    void drop_files(const std::vector<base::Path>& paths) override { dropped = paths; }
+
+    // Gives whether the program goes on.
+    bool send(std::vector<SDL_Event> all)
+    {
+        for (SDL_Event& event : all) SDL_PushEvent(&event);
+        bool goes_on = true;
+        while (goes_on && SDL_HasEvents(SDL_QUIT, SDL_DROPCOMPLETE)) goes_on = events.handle_events();
+        update_window_mode();
+        return goes_on;
+    }
+    void press(SDL_Scancode key, Uint16 modifiers, bool repeats = false)
+    {
+        SDL_Event event{SDL_KEYDOWN};
+        event.key.keysym = {key, 0, modifiers, 0};
+        event.key.repeat = repeats;
+        send({event});
+    }
+};
+
 }
 
-TEST(Window, FillsTheScreenWhenThePlayerWants)
+TEST_F(Window, FillsTheScreenWhenThePlayerWants)
 {
-    setenv("SDL_VIDEODRIVER", "dummy", 1);
     send_graphics_settings();
-    start_video();
-    create_window(640, 480);
     const auto fills_screen = [] { return bool(SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN); };
     press(SDL_SCANCODE_F11, KMOD_NONE);
     EXPECT_TRUE(fills_screen());
+    press(SDL_SCANCODE_F11, KMOD_NONE, true);
     press(SDL_SCANCODE_RETURN, KMOD_NONE);
     EXPECT_TRUE(fills_screen());
     press(SDL_SCANCODE_RETURN, KMOD_RALT);
     EXPECT_FALSE(fills_screen());
-    SDL_Quit();
+}
+
+TEST_F(Window, AsksBeforeItClosesOnAGame)
+{
+    const SDL_Event close{.window = {SDL_WINDOWEVENT, 0, 0, SDL_WINDOWEVENT_CLOSE, 0, 0, 0, 0, 0}}, quit{SDL_QUIT};
+    EXPECT_TRUE(send({close, quit}));
+    EXPECT_FALSE(send({quit, close, quit})) << "a signal doesn't ask, and nothing is read after it";
+    EXPECT_EQ(prompts, 1);
+}
+
+TEST_F(Window, HandsOverTheFilesOfEachDrop)
+{
+    const auto file = [](const char* path) { return SDL_Event{.drop = {SDL_DROPFILE, 0, SDL_strdup(path), 0}}; };
+    const SDL_Event begin{SDL_DROPBEGIN}, complete{SDL_DROPCOMPLETE};
+    send({begin, file("old"), complete, begin, file("a"), file("b"), complete});
+    EXPECT_EQ(dropped, (std::vector<base::Path>{"a", "b"}));
 }

@@ -1,0 +1,32 @@
+# Under a display: every default key reaches the running game as its button, and so does a key from the player's file.
+set -eu
+program=$1
+folder=$(mktemp -d)
+export SDL_AUDIODRIVER=dummy XDG_DATA_HOME=$folder
+
+# The file is cut off, so its backup counts: P is another key for Z.
+echo '{"keyboard": {"Z": [{"input_type": 1, "input_id": 20}, {"input_type": 1, "input_id": 19}]}}' > "$folder/controls.json.bak"
+head -c 40 "$folder/controls.json.bak" > "$folder/controls.json"
+touch "$folder/portable.txt" "$folder/log"
+(cd "$folder" && exec "$program" --boot --show-console --probes --window 320x240 2> log) &
+started=$!
+trap 'kill $started; wait $started; rm -r "$folder"' EXIT
+
+expect_buttons() {
+    for try in $(seq 3000); do
+        [ "$(grep -F '[input] p' "$folder/log" | tail -1)" = "[input] p1 buttons $1" ] && return
+        sleep 0.01
+    done
+    echo "the game never read $1"
+    cat "$folder/log"
+    exit 1
+}
+
+xdotool windowfocus --sync "$(xdotool search --sync --onlyvisible --name "Dravik: Zarned")"
+for pair in q:2000 p:2000 e:0020 r:0010 t:0008 g:0004 f:0002 h:0001 i:0800 k:0400 j:0200 l:0100 Shift_L:4000 space:8000 \
+    Return:1000; do
+    xdotool keydown "${pair%:*}"
+    expect_buttons "${pair#*:}"
+    xdotool keyup "${pair%:*}"
+    expect_buttons 0000
+done

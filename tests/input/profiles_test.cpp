@@ -1,0 +1,110 @@
+#include "input/profiles_file.h"
+
+#include "tests/folder.h"
+
+#include <fstream>
+
+#include <gmock/gmock.h>
+
+using namespace zarninput;
+using enum GameInput;
+using testing::ElementsAre;
+
+namespace {
+
+class ProfilesFile : public testing::Test {
+    const TestFolder folder;
+
+protected:
+    const base::Path path = folder.path / "controls.json";
+
+    Profiles load(const std::string& text)
+    {
+        std::ofstream(path) << text;
+        return load_input_config(path);
+    }
+};
+
+}
+
+TEST(Bindings, HaveTexts)
+{
+    const std::pair<InputField, const char*> cases[] = {
+        {{}, ""},
+        {key(4), "\uFF21"},
+        {key(29), "\uFF3A"},
+        {key(41), "\u242F"},
+        {key(78), "\u2439"},
+        {key(105), "F14"},
+        {key(225), "L\u2429"},
+        {key(56), "UNKNOWN"},
+        {button(20), "\u21E7"},
+        {positive(1), "\u21C2"},
+        {negative(1), "\u21BE"},
+    };
+    for (const auto& [field, text] : cases) EXPECT_EQ(field.to_string(), text);
+}
+
+TEST_F(ProfilesFile, KeepsEverything)
+{
+    Profiles profiles;
+    profiles[sp_controller_profile_index].bindings(Z) = {InputField{}, negative(3)};
+    profiles.get_or_create_keyboard_mp_profile(1);
+    const int custom = profiles.add_input_profile({"mine", "Mine", InputDevice::Keyboard, true});
+    profiles[custom].reset_bindings();
+    const int own = profiles.ensure_controller_profile({"AB12", 1118, 2835, 1, 0});
+    ASSERT_TRUE(save_input_config(path, profiles));
+
+    const Profiles loaded = load_input_config(path);
+    EXPECT_EQ(loaded.all(), profiles.all());
+    EXPECT_THAT(loaded.get_custom_profiles(InputDevice::Keyboard), ElementsAre(custom));
+    EXPECT_EQ(loaded.get_controller_profile_index({"another serial", 1118, 2835, 1, 0}), own);
+    EXPECT_EQ(loaded.get_controller_profile_index({"AB12", 1118, 2835, 2, 0}), no_profile);
+
+    const std::string as_others_read_it =
+        R"(.version == 3 and .profiles[1].device == "Controller" and .profiles[1].mappings.Z[1] == {input_type: 4, input_id: -4})"
+        R"( and .controllers == [{guid: {serial: "AB12", vendor: 1118, product: 2835, version: 1, crc16: 0},)"
+        R"( profile: "SERIAL_AB12_VID_1118_PID_2835_VERSION_1_CRC16_0"}])";
+    EXPECT_EQ(std::system(("jq -e '" + as_others_read_it + "' " + path.string() + " > /dev/null").c_str()), 0);
+}
+
+TEST_F(ProfilesFile, FallsBackOnItsBackupAndThenOnTheDefaults)
+{
+    const std::string unusable[] = {"", R"({"version": 3, "prof)", "[]", R"({"version": 3})",
+                                    R"({"version": 3, "profiles": {}})"};
+    for (const std::string& text : unusable) EXPECT_EQ(load(text).all(), Profiles().all()) << text;
+
+    Profiles changed;
+    changed[sp_keyboard_profile_index].clear_input_binding(A);
+    ASSERT_TRUE(save_input_config(path, changed));
+    ASSERT_TRUE(save_input_config(path, Profiles()));
+    for (const std::string& text : unusable) EXPECT_EQ(load(text).all(), changed.all()) << text;
+}
+
+TEST_F(ProfilesFile, LeavesOutOnlyWhatMakesNoSense)
+{
+    const std::string deep = std::string(200'000, '[') + std::string(200'000, ']');
+    const Profiles profiles =
+        load(R"({"version": null, "profiles": [)" + deep + R"(, 7, {"key": 1, "name": "n", "device": "Keyboard"},
+        {"key": "nameless", "name": "", "device": "Keyboard"}, {"key": "no device", "name": "n"},
+        {"key": "keyboard_sp", "name": "other", "device": "Controller", "mappings": {
+            "A": [{"input_type": 1, "input_id": 4294967300}, {"input_type": 1.0, "input_id": true}, 3],
+            "B": [{"input_type": "1", "input_id": 5}, {"input_type": 1}], "Z": [{"input_type": 1, "input_id": 6}], "L": 0,
+            "TOGGLE_MENU": [], "ACCEPT_MENU": [{"input_type": 3, "input_id": 0}]}},
+        {"key": "bare", "name": "n", "device": 5, "custom": "yes"}],
+      "controllers": [null, {"guid": {"serial": ""}, "profile": "bare"},
+        {"guid": {"serial": "", "vendor": 1, "product": 0, "version": 0, "crc16": 0}, "profile": "keyboard_sp"},
+        {"guid": {"serial": "", "vendor": 2, "product": 0, "version": 0, "crc16": 0}, "profile": "nobody's"},
+        {"guid": {"serial": "", "vendor": 3, "product": 0, "version": 0, "crc16": 0}, "profile": "bare"}]})");
+
+    Profiles expected;
+    InputProfile& keyboard = expected[sp_keyboard_profile_index];
+    keyboard.bindings(A) = {InputField{}, key(1)};
+    keyboard.bindings(B) = {};
+    keyboard.bindings(Z) = {key(6)};
+    const int bare = expected.add_input_profile({"bare", "n", InputDevice::Controller});
+    expected[bare].reset_bindings();
+    EXPECT_EQ(profiles.all(), expected.all());
+    EXPECT_EQ(profiles.controller_entries().size(), 1u);
+    EXPECT_EQ(profiles.get_controller_profile_index({"", 3}), bare);
+}
