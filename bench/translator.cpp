@@ -35,9 +35,11 @@ int main(int, char** arguments)
     cpu = &registers;
 
     MipsCode code("programs");
-    code.context.use_lookup_for_all_calls = true;  // as the game's own code is translated
+    code.context.origin = N64Zarn::CodeOrigin::Cartridge;
     const auto start = Clock::now();
-    const auto output = code.translate();
+    N64Zarn::LiveGeneratorInputs inputs;
+    inputs.yield = [](u8*, zarn_context*) {};
+    const auto output = code.translate(inputs);
     const double translation = nanoseconds_since(start);
 
     for (std::size_t i = 0; i < output.functions.size(); ++i)

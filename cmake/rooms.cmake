@@ -73,7 +73,7 @@ function(add_mips64_program name)
     compile_for_mips(${name} ${name}.mips64 -O1 -mips3 -mabi=64 -mno-abicalls -fno-pic -G0 -nostdlib -static SOURCES ${ARGN})
 endfunction()
 
-# Code without a system, as the console has it: an image for game address 0x80100000, and its symbols.
+# Code without a system, as the console has it: an image for game address 0x80C00000, and its symbols.
 function(add_mips_code name)
     set(code ${PROJECT_BINARY_DIR}/${name})
     set(script ${PROJECT_SOURCE_DIR}/tests/mips/code.ld)

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 using namespace guest;
 using guest::reg::sp;
 
@@ -33,6 +35,9 @@ protected:
 
     void TearDown() override { EXPECT_EQ(registers.r[sp], stack) << "a Local outlived its scope"; }
 };
+
+// For a test of how the program ends, which only sees standard error.
+inline void join_outputs() { dup2(STDERR_FILENO, STDOUT_FILENO); }
 
 // Runs a test's model in the place of a routine, for one test.
 class Instead {

@@ -27,6 +27,15 @@ public:
     void run_body(zarn_context& caller) const override { entry(guest::memory, &caller); }
 };
 
+// All that the table has from a source of code. It goes with the source.
+struct Brought {
+    std::unique_ptr<CodeSource> source;
+    std::map<std::pair<std::size_t, u32>, CodeRoutine> undeclared;  // by section and offset
+    std::map<const RoutineBase*, HostFunction*> declared;           // what runs in their place
+
+    HostFunction* code_at(std::size_t section, u32 offset) const { return source ? source->code_at(section, offset) : nullptr; }
+};
+
 struct Range {
     u32 start, size;
 
@@ -43,6 +52,7 @@ static std::vector<const RoutineBase*> added_routines;
 static std::vector<s32> addresses;
 static std::vector<Loaded> loaded_sections;
 static std::map<std::pair<u32, HostFunction*>, CodeRoutine> code_routines;
+static Brought& brought = *new Brought;  // never destroyed: game threads may run until the process is gone
 
 // One place for each word of the memory, so that a call costs a single look. The PC only provides what is in use.
 constexpr std::size_t place_count = guest::memory_size / 4;
@@ -87,8 +97,20 @@ static std::vector<const RoutineBase*>& routines_beside(const RoutineBase& routi
     base::fail("No section has the routine at 0x%08X: %s\n", routine.address, routine.name);
 }
 
+void use_code_source(std::unique_ptr<CodeSource> source)
+{
+    for (const auto& [routine, code] : brought.declared)
+        if (routine->instead == code) routine->instead = nullptr;
+    for (const auto& [key, routine] : brought.undeclared) {
+        const RoutineBase** const place = place_of(u32(addresses[key.first]) + key.second);
+        if (place && *place == &routine) *place = nullptr;
+    }
+    brought = {std::move(source), {}, {}};
+}
+
 void register_sections(std::span<const CodeSection> given)
 {
+    use_code_source(nullptr);
     sections.assign(given.begin(), given.end());
     std::ranges::sort(sections, {}, &CodeSection::rom);
     addresses.resize(sections.size());
@@ -111,16 +133,24 @@ void init_overlays()
     for (const RoutineBase* routine : added_routines) *place_of(routine->address) = routine;
 }
 
-static HostFunction* cartridge_code(const CodeSection& section, u32 offset)
+static bool bring_declared(const RoutineBase& routine, std::size_t section)
 {
-    return find_cartridge_code ? find_cartridge_code(section.rom + offset) : nullptr;
+    HostFunction* const code = brought.code_at(section, routine.address - sections[section].address);
+    if (code) routine.instead = brought.declared[&routine] = code;
+    return code != nullptr;
 }
 
-static void load_routine(const RoutineBase& routine, const CodeSection& section, u32 place)
+static const RoutineBase* bring_undeclared(std::size_t section, u32 offset)
 {
-    const u32 offset = routine.address - section.address;
-    *place_of(place + offset) = &routine;
-    if (routine.origin == guest::Origin::StandIn && !routine.instead) routine.instead = cartridge_code(section, offset);
+    HostFunction* const code = brought.code_at(section, offset);
+    if (!code) return nullptr;
+    return &brought.undeclared.try_emplace({section, offset}, sections[section].address + offset, code).first->second;
+}
+
+static void load_routine(const RoutineBase& routine, std::size_t section, u32 place)
+{
+    *place_of(place + routine.address - sections[section].address) = &routine;
+    if (routine.origin == guest::Origin::StandIn && !routine.instead) bring_declared(routine, section);
 }
 
 void load_overlays(u32 rom, u32 address, u32 size)
@@ -129,7 +159,7 @@ void load_overlays(u32 rom, u32 address, u32 size)
         const CodeSection& section = sections[i];
         if (!Range{rom, size}.contains({section.rom, section.size})) continue;
         const u32 place = section.rom - rom + address;
-        for (const RoutineBase* routine : section_routines[i]) load_routine(*routine, section, place);
+        for (const RoutineBase* routine : section_routines[i]) load_routine(*routine, i, place);
         addresses[i] = s32(place);
         loaded_sections.push_back({place, i});
     }
@@ -151,20 +181,25 @@ void unload_overlays(u32 address, u32 size)
     });
 }
 
-static const RoutineBase& routine_of_code(u32 address, HostFunction* function)
-{
-    return code_routines.try_emplace({address, function}, address, function).first->second;
-}
-
 const RoutineBase& add_loaded_function(u32 address, HostFunction* function)
 {
-    return *(*place_of(address) = &routine_of_code(address, function));
+    return *(*place_of(address) = &code_routines.try_emplace({address, function}, address, function).first->second);
 }
 
 const RoutineBase* find_loaded_function(u32 address)
 {
     const RoutineBase* const* const place = place_of(address);
     return place ? *place : nullptr;
+}
+
+const RoutineBase* find_routine(u32 address)
+{
+    const RoutineBase** const place = place_of(address);
+    if (!place) return nullptr;
+    for (const Loaded& loaded : loaded_sections)
+        if (!*place && address - loaded.address < sections[loaded.section].size)
+            *place = bring_undeclared(loaded.section, address - loaded.address);
+    return *place;
 }
 
 HostFunction* get_function(u32 address) { return guest::routine_at(address).entry; }
@@ -181,21 +216,12 @@ const RoutineBase* get_function_by_section_rom(u32 rom, u32 address)
         if (sections[i].rom != rom) continue;
         const auto found = std::ranges::find(section_routines[i], address, &RoutineBase::address);
         if (found != section_routines[i].end()) return *found;
-        HostFunction* const code = cartridge_code(sections[i], address - sections[i].address);
-        return code ? &routine_of_code(address, code) : nullptr;
+        return bring_undeclared(i, address - sections[i].address);
     }
     return nullptr;
 }
 
 std::span<const s32> section_addresses() { return addresses; }
-
-static HostFunction* loaded_cartridge_code(u32 address)
-{
-    for (const Loaded& loaded : loaded_sections)
-        if (address - loaded.address < sections[loaded.section].size)
-            return cartridge_code(sections[loaded.section], address - loaded.address);
-    return nullptr;
-}
 
 }
 
@@ -205,21 +231,20 @@ using namespace zarn::overlays;
 
 [[noreturn]] static void fail_to_find(u32 address) { base::fail("Failed to find function at 0x%08X\n", address); }
 
-static HostFunction& bring_code(u32 address)
-{
-    HostFunction* const code = loaded_cartridge_code(address);
-    if (!code) fail_to_find(address);
-    return *code;
-}
-
 const RoutineBase& routine_at(u32 address)
 {
     if (const RoutineBase* routine = find_loaded_function(address)) return *routine;
-    if (!place_of(address)) fail_to_find(address);
-    return add_loaded_function(address, bring_code(address));
+    if (const RoutineBase* routine = find_routine(address)) return *routine;
+    fail_to_find(address);
 }
 
-void bring_from_cartridge(const RoutineBase& routine) { routine.instead = bring_code(routine.address); }
+// Only from its own section: the other overlay has something else at the same address.
+void bring_from_cartridge(const RoutineBase& routine)
+{
+    for (const Loaded& loaded : loaded_sections)
+        if (std::ranges::count(section_routines[loaded.section], &routine) && bring_declared(routine, loaded.section)) return;
+    fail_to_find(routine.address);
+}
 
 void switch_error(const char* function, u32 address, u32 table)
 {

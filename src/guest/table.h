@@ -3,6 +3,7 @@
 
 #include "guest/routine.h"
 
+#include <memory>
 #include <span>
 
 namespace zarn::overlays {
@@ -24,6 +25,16 @@ void register_sections(std::span<const CodeSection> sections);
 
 std::span<const CodeSection> code_sections();
 
+// Has the code for places where no routine is written.
+class CodeSource {
+public:
+    virtual ~CodeSource() = default;
+    virtual HostFunction* code_at(std::size_t section, u32 offset) = 0;  // null when it has none there either
+};
+
+// For the sections that are registered now, while no game runs. Nothing leads to the code of an earlier source afterwards.
+void use_code_source(std::unique_ptr<CodeSource> source);
+
 // At each start of a game: nothing is loaded but what the port adds.
 void init_overlays();
 
@@ -37,8 +48,8 @@ const RoutineBase& add_loaded_function(u32 address, HostFunction* function);
 // What stands at an address now, if anything.
 const RoutineBase* find_loaded_function(u32 address);
 
-// Asked for the code that stands at a place on the cartridge, where no routine is written; null when there is none either.
-inline HostFunction* (*find_cartridge_code)(u32 rom) = nullptr;
+// The same, or else the code that the cartridge has there, which stands there from now on.
+const RoutineBase* find_routine(u32 address);
 
 // The same for callers that keep host functions, like native mods.
 HostFunction* get_function(u32 address);

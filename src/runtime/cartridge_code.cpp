@@ -5,7 +5,6 @@
 #include "translator/function_finder.h"
 #include "translator/live_generator.h"
 
-#include <algorithm>
 #include <map>
 
 namespace zarn {
@@ -14,73 +13,65 @@ using namespace N64Zarn;
 
 namespace {
 
-struct CartridgeCode {
+class TranslatedCode final : public overlays::CodeSource {
     TranslationContext context;
-    std::map<u32, u32> ends;  // of the functions, by their starts on the cartridge
-    std::map<u32, LiveGeneratorOutput> translated;
+    std::map<std::size_t, FunctionFinder> finders;  // of the sections that the image holds
+    std::map<std::pair<std::size_t, u32>, LiveGeneratorOutput> translated;
+
+    LiveGeneratorOutput translate(FunctionInfo function);
+
+public:
+    explicit TranslatedCode(std::vector<u8> image);
+    HostFunction* code_at(std::size_t section, u32 offset) override;
 };
 
 }
 
-// Never destroyed: game threads may run until the process is gone.
-static CartridgeCode& cartridge_code = *new CartridgeCode;
-
-static void find_functions_of(const overlays::CodeSection& section)
+static std::set<u32> declared_in(Section section)
 {
-    const std::vector<u8>& image = cartridge_code.context.rom;
-    if (u64(section.rom) + section.size > image.size()) return;
-    std::set<u32> written;
+    std::set<u32> addresses;
     for (const RoutineBase* routine = RoutineBase::first; routine; routine = routine->next)
-        if (routine->section == section.section) written.insert(routine->address);
-    for (const auto& [address, size] : find_functions(image, section.rom, section.address, section.size, std::move(written))) {
-        const u32 rom = section.rom + address - section.address;
-        cartridge_code.ends[rom] = rom + size;
+        if (routine->section == section) addresses.insert(routine->address);
+    return addresses;
+}
+
+TranslatedCode::TranslatedCode(std::vector<u8> image)
+{
+    context.origin = CodeOrigin::Cartridge;
+    context.rom = std::move(image);
+    for (const overlays::CodeSection& section : overlays::code_sections()) {
+        const u16 index = u16(context.sections.size());
+        context.sections.push_back({section.rom, section.address, section.size, {}});
+        if (u64(section.rom) + section.size <= context.rom.size())
+            finders.try_emplace(index, context, index, declared_in(section.section));
     }
 }
 
-static LiveGeneratorOutput translate(u32 rom, u32 end)
+LiveGeneratorOutput TranslatedCode::translate(FunctionInfo function)
 {
-    TranslationContext& context = cartridge_code.context;
-    const auto section = std::ranges::find_if(
-        context.sections, [rom](const SectionInfo& section) { return rom - section.rom_address < section.size; });
-    const u32 address = rom - section->rom_address + section->ram_address;
-    char name[] = "func_80000000";
-    std::snprintf(name, sizeof name, "func_%08X", address);
-    const u16 section_index = u16(section - context.sections.begin());
-    context.functions = {{address, rom, copy_words(context.rom, rom, end - rom), name, section_index}};
-
+    context.functions = {std::move(function)};
     LiveGeneratorInputs inputs;
     inputs.pause_thread = [](u8*, zarn_context*) { miravon::idle_loop(); };
     inputs.yield = [](u8*, zarn_context*) { miravon::yield_hook(); };
-    inputs.instruction_hooks = instruction_hooks;
     LiveGenerator generator(1, std::move(inputs));
     translate_function_live(generator, context, 0);
     return generator.finish();
 }
 
-// Any address can be called: what is no start leads to the rest of its function.
-static HostFunction* bring_function(u32 rom)
+HostFunction* TranslatedCode::code_at(std::size_t section, u32 offset)
 {
-    if (const auto known = cartridge_code.translated.find(rom); known != cartridge_code.translated.end())
-        return known->second.functions[0];
-    const auto after = cartridge_code.ends.upper_bound(rom);
-    if (after == cartridge_code.ends.begin() || std::prev(after)->second <= rom) return nullptr;
-    LiveGeneratorOutput output = translate(rom, std::prev(after)->second);
+    if (const auto known = translated.find({section, offset}); known != translated.end()) return known->second.functions[0];
+    if (!finders.contains(section)) return nullptr;
+    auto function = finders.at(section).function_at(context.sections[section].ram_address + offset);
+    if (!function) return nullptr;
+    LiveGeneratorOutput output = translate(std::move(*function));
     if (!output.good) return nullptr;
-    return cartridge_code.translated.emplace(rom, std::move(output)).first->second.functions[0];
+    return translated.try_emplace({section, offset}, std::move(output)).first->second.functions[0];
 }
 
 void use_cartridge_code(std::vector<u8> image)
 {
-    if (image == cartridge_code.context.rom) return;  // routines may still lead to what was translated
-    cartridge_code = {};
-    cartridge_code.context.use_lookup_for_all_calls = true;
-    cartridge_code.context.rom = std::move(image);
-    for (const overlays::CodeSection& section : overlays::code_sections()) {
-        cartridge_code.context.sections.push_back({section.rom, section.address, section.size, {}});
-        find_functions_of(section);
-    }
-    overlays::find_cartridge_code = bring_function;
+    overlays::use_code_source(std::make_unique<TranslatedCode>(std::move(image)));
 }
 
 }

@@ -4,7 +4,6 @@
 
 #include "guest/routine.h"
 
-#include <unordered_map>
 #include <vector>
 
 namespace zarn {
@@ -13,8 +12,5 @@ using namespace guest;
 
 // Before a game starts. The image holds the code where the registered sections say.
 void use_cartridge_code(std::vector<u8> image);
-
-// What the port wants to run before the cartridge's instruction at an address. Filled before the game starts.
-inline std::unordered_map<u32, HostFunction*> instruction_hooks;
 
 }

@@ -10,6 +10,10 @@ namespace N64Zarn {
 
 using namespace asmjit;
 
+constexpr x86::Gp kept_registers[] = {x86::rbp, x86::rbx, x86::r12, x86::r13, x86::r14, x86::r15};
+constexpr u8 distance_to_caller = frame_size + 8 * (std::size(kept_registers) + 1);
+static_assert(distance_to_caller % 16 == 0 && distance_to_caller < 128, "calls need an aligned stack, the rules one byte");
+
 namespace {
 
 // Tells the PC how to leave the frames of a piece of code: game threads end by an exception.
@@ -20,11 +24,14 @@ struct [[gnu::packed]] UnwindTable {
     u8 code_unit = 1, data_unit = 0x78;  // -8
     u8 return_column = 16;
     u8 rules[19] = {
-        0x0C, 7, 96,       // the caller's frame lies 96 bytes above rsp
-        0x90, 1, 0x86, 2,  // below it lie the return address, rbp,
-        0x83, 3, 0x8C, 4,  // rbx, r12,
-        0x8D, 5, 0x8E, 6,  // r13, r14
-        0x8F, 7,           // and r15
+        0x0C, 7, distance_to_caller,  // the caller's frame lies so far above rsp
+        0x90, 1, 0x86,
+        2,  // below it lie the return address, rbp,
+        0x83, 3, 0x8C,
+        4,  // rbx, r12,
+        0x8D, 5, 0x8E,
+        6,        // r13, r14
+        0x8F, 7,  // and r15
         0,    0,
     };
     u32 size = 20;
@@ -35,9 +42,6 @@ struct [[gnu::packed]] UnwindTable {
 };
 
 }
-
-constexpr x86::Gp kept_registers[] = {x86::rbp, x86::rbx, x86::r12, x86::r13, x86::r14, x86::r15};
-constexpr s32 frame_size = 40;
 
 void enter_frame(x86::Assembler& code)
 {

@@ -26,8 +26,11 @@ struct Assembly : asmjit::ErrorHandler {
 void enter_frame(asmjit::x86::Assembler& code);
 void leave_frame(asmjit::x86::Assembler& code);
 
-// Words in the frame.
-constexpr s32 frame_high = 0, frame_low = 8, frame_condition = 16, frame_saved = 24, frame_address = 28, frame_patience = 32;
+// Places in the frame.
+constexpr s32 frame_high = 0, frame_low = 8, frame_condition = 16;  // the console's registers that the context lacks
+constexpr s32 frame_saved = 24, frame_address = 28;                 // for one instruction
+constexpr s32 frame_patience = 32, frame_plain_patience = 36;       // rounds left for loops with calls, and for those without
+constexpr s32 frame_size = 40;
 
 // Null when the PC has no memory for it.
 std::shared_ptr<const u8> place_code(asmjit::CodeHolder& holder);

@@ -27,10 +27,13 @@ std::vector<std::size_t> Callees::find_functions(u32 target, const RelocationInf
 Operand Callees::find(u32 target, const RelocationInfo* relocation)
 {
     if (relocation && relocation->is_reference_symbol) return find_outside(*relocation);
-    if (!context.use_lookup_for_all_calls) {
+    if (context.origin == CodeOrigin::Mod) {
         const std::vector<std::size_t> functions = find_functions(target, relocation);
         if (functions.size() == 1) return assembly.label_of(functions[0]);
         if (functions.empty()) faults.refuse(print("No function found for jal target: 0x%08X", target));
+        else
+            std::fprintf(stderr, "[Info] Ambiguous jal target 0x%08X in function %s, falling back to function lookup\n", target,
+                         caller.name.c_str());
     }
     code.mov(x86::edx, target);
     return imm(zarn::overlays::call_function);

@@ -22,14 +22,17 @@ std::string print(const char* format, ...)
 
 void Faults::refuse(const std::string& reason)
 {
-    if (is_tolerant) return end(function + ": " + reason);
+    if (origin == CodeOrigin::Cartridge) return end(function + ": " + reason);
     std::fprintf(stderr, "%s\n", reason.c_str());
     assembly.failed = true;
 }
 
+void Faults::refuse_instruction(const Instruction& in) { refuse("Unhandled instruction: " + in.mnemonic()); }
+
 void Faults::refuse_relocation(const Instruction& in)
 {
-    refuse(print("Unsupported reloc type %d on %s instruction in %s", int(in.relocation->type), in.name, function.c_str()));
+    refuse(print("Unsupported reloc type %d on %s instruction in %s", int(in.relocation->type), in.mnemonic().c_str(),
+                 function.c_str()));
 }
 
 void Faults::end(const std::string& text)

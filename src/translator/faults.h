@@ -12,16 +12,17 @@ class Faults {
     Assembly& assembly;
     RegisterCode& code;
     const std::string& function;
-    const bool is_tolerant;
+    const CodeOrigin origin;
     std::vector<std::pair<asmjit::Label, std::string>> texts, ends;
 
 public:
-    Faults(Assembly& assembly, RegisterCode& code, const std::string& function, bool is_tolerant)
-        : assembly(assembly), code(code), function(function), is_tolerant(is_tolerant)
+    Faults(Assembly& assembly, RegisterCode& code, const std::string& function, CodeOrigin origin)
+        : assembly(assembly), code(code), function(function), origin(origin)
     {}
 
     // What can't be translated fails a mod. The game's own code may have such places: only who comes there ends.
     void refuse(const std::string& reason);
+    void refuse_instruction(const Instruction& in);
     void refuse_relocation(const Instruction& in);
 
     // Ends the program with a message, here or where a label leads.

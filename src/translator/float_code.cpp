@@ -8,13 +8,20 @@ using namespace asmjit;
 using enum Operation;
 namespace Inst = x86::Inst;
 
+static Inst::Id host_instruction(Operation operation, bool whole)
+{
+    switch (operation) {
+    case AddFloat: return whole ? Inst::kIdAddsd : Inst::kIdAddss;
+    case SubtractFloat: return whole ? Inst::kIdSubsd : Inst::kIdSubss;
+    case MultiplyFloat: return whole ? Inst::kIdMulsd : Inst::kIdMulss;
+    case DivideFloat: return whole ? Inst::kIdDivsd : Inst::kIdDivss;
+    default: return Inst::kIdNone;
+    }
+}
+
 static void calculate_floats(RegisterCode& code, const Instruction& in)
 {
     const bool whole = in.type == Type::Double;
-    constexpr Inst::Id ids[][2] = {{Inst::kIdAddss, Inst::kIdAddsd},
-                                   {Inst::kIdSubss, Inst::kIdSubsd},
-                                   {Inst::kIdMulss, Inst::kIdMulsd},
-                                   {Inst::kIdDivss, Inst::kIdDivsd}};
     const x86::Xmm second = code.float_value(in.second, x86::xmm1, whole);
     const x86::Xmm first = code.float_value(in.first, x86::xmm0, whole);
     const Places place = code.allocation->bit(in.output);
@@ -22,7 +29,7 @@ static void calculate_floats(RegisterCode& code, const Instruction& in)
     const bool in_place = place && in.output != in.second && (in.output == in.first || !keeps_upper);
     const x86::Xmm result = in_place ? RegisterCode::float_host(place) : x86::xmm0;
     if (result != first) code.movaps(result, first);
-    code.emit(ids[u32(in.operation) - u32(AddFloat)][whole], result, second);
+    code.emit(host_instruction(in.operation, whole), result, second);
     code.write_float(in.output, result, whole);
 }
 

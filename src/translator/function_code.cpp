@@ -13,8 +13,22 @@ using namespace asmjit;
 using enum Operation;
 using x86::CondCode;
 
-// A loop with calls that has run so often may be waiting for another thread. From then on it lets others run now and then.
+// A loop that has run so often may be waiting for another thread. From then on it lets others run now and then.
 constexpr s32 patience = 1 << 24, patience_afterwards = 1 << 16;
+
+namespace {
+
+// What goes along when the cartridge's code jumps to another function, which may be only the rest of the same one. It is taken
+// over before another game thread can run.
+struct Handover {
+    u64 registers[3];  // as they lie in the frame
+    u32 address;       // where the jump leads
+    s32 patience;      // a loop may run through several functions
+};
+
+}
+
+static Handover handover;
 
 static void report_long_loop(u32 function)
 {
@@ -29,8 +43,10 @@ FunctionCode::FunctionCode(Assembly& assembly, const TranslationContext& context
       function(context.functions[index]),
       function_index(index),
       flow(flow),
-      code(assembly.holder, flow),
-      faults(assembly, code, function.name, context.use_lookup_for_all_calls),
+      waits(inputs.yield ? find_waits(flow) : Waits()),
+      plan(plan_registers(flow)),
+      code(assembly.holder, plan),
+      faults(assembly, code, function.name, context.origin),
       callees(assembly, context, function, code, faults)
 {}
 
@@ -88,6 +104,70 @@ void FunctionCode::leave()
     code.ret();
 }
 
+// Loops that run long, and jumps from one piece of the cartridge's code to another.
+
+void FunctionCode::count_round(s32 counter)
+{
+    const Label goes_on = code.newLabel();
+    const x86::Mem left = x86::dword_ptr(x86::rsp, counter);
+    code.dec(left);
+    code.jnz(goes_on);
+    const RegisterCode::Held before = code.held;
+    code.flush();
+    code.mov(left, patience_afterwards);
+    code.mov(x86::edi, flow.address);
+    code.call(imm(report_long_loop));
+    call_host(inputs.yield);
+    code.load(before.valid);
+    code.held = before;
+    code.bind(goes_on);
+}
+
+void FunctionCode::take_over()
+{
+    const auto reads_frame = [](const Instruction& in) { return in.first >= high_product && in.first <= float_condition; };
+    const bool jumps_away = std::ranges::any_of(flow.blocks, &Block::jumps_away);
+    if (!jumps_away && std::ranges::none_of(flow.instructions, reads_frame)) return;
+    code.mov(rax, imm(&handover));
+    for (s32 place = frame_high; place <= frame_condition; place += 8) {
+        code.mov(rcx, x86::ptr(rax, place - frame_high));
+        code.mov(x86::ptr(x86::rsp, place), rcx);
+    }
+    if (!jumps_away) return;
+    const x86::Mem address = x86::dword_ptr(rax, offsetof(Handover, address));
+    code.mov(x86::ecx, patience);
+    code.cmp(address, s32(flow.address));
+    code.cmove(x86::ecx, x86::ptr(rax, offsetof(Handover, patience)));
+    code.mov(x86::ptr(x86::rsp, frame_patience), x86::ecx);
+    code.mov(address, 0);
+}
+
+// The address stands in edx, before and after.
+void FunctionCode::hand_over()
+{
+    if (inputs.yield) {
+        code.mov(x86::ptr(x86::rsp, frame_address), x86::edx);
+        count_round(frame_patience);
+        code.mov(x86::edx, x86::ptr(x86::rsp, frame_address));
+    }
+    code.mov(rax, imm(&handover));
+    for (s32 place = frame_high; place <= frame_condition; place += 8) {
+        code.mov(rcx, x86::ptr(x86::rsp, place));
+        code.mov(x86::ptr(rax, place - frame_high), rcx);
+    }
+    code.mov(x86::ptr(rax, offsetof(Handover, address)), x86::edx);
+    code.mov(x86::ecx, x86::ptr(x86::rsp, frame_patience));
+    code.mov(x86::ptr(rax, offsetof(Handover, patience)), x86::ecx);
+}
+
+// To the address in edx.
+void FunctionCode::leave_by_lookup()
+{
+    code.flush();
+    if (!is_mod()) hand_over();
+    leave_for(imm(zarn::overlays::call_function));
+}
+
 // Single instructions.
 
 // Whether the instruction has half of an address that is only known when the code runs.
@@ -109,7 +189,7 @@ const s32* FunctionCode::section_address(const RelocationInfo& relocation) const
 void FunctionCode::run_relocated(const Instruction& in)
 {
     const bool is_high = in.operation == LoadUpper;
-    const bool takes_low = (in.operation == Add && in.has_immediate) || (in.operation >= Load && in.operation <= StoreRight);
+    const bool takes_low = (in.operation == Add && in.has_immediate) || in.is_load() || in.is_store();
     const s32* const section = section_address(*in.relocation);
     const RelocationType wanted = is_high ? RelocationType::High : takes_low ? RelocationType::Low : RelocationType::None;
     if (!section || in.relocation->type != wanted) return faults.refuse_relocation(in);
@@ -134,7 +214,7 @@ void FunctionCode::run_relocated(const Instruction& in)
 void FunctionCode::access_control(const Instruction& in)
 {
     const u32 number = in.word >> 11 & 31;
-    const bool is_status = in.operation <= WriteStatus;
+    const bool is_status = in.operation == ReadStatus || in.operation == WriteStatus;
     if (is_status && number != 12) return faults.refuse(print("Unhandled cop0 register in %s: %u", in.name, number));
     if (!is_status && number != 31) return faults.refuse(print("Invalid FP control register for %s: %u", in.name, number));
 
@@ -154,76 +234,77 @@ void FunctionCode::access_control(const Instruction& in)
     code.write(in.output, rax);
 }
 
-void FunctionCode::run(const Instruction& in)
+void FunctionCode::trap(const Instruction& in)
 {
-    if (in.is_hooked) call_host(inputs.instruction_hooks.at(address_of(in)));
-    if (in.output == 0 && in.operation >= Add && in.operation < Store) return;
-    if (is_relocated(in)) return run_relocated(in);
-    if (in.operation == Unknown) return faults.refuse(print("Unhandled instruction: %s", in.name));
-    if (in.operation == Nothing) return;
-    if (in.operation <= DivideUnsigned) return write_integer_instruction(code, in);
-    if (in.operation <= StoreRight) return write_memory_instruction(code, in);
-    if (in.operation <= NeverFloat) return write_float_instruction(code, in);
-    if (in.operation <= WriteFloatControl) return access_control(in);
     if (in.operation == SystemCall)
         return faults.end(print("%s made a system call at 0x%08X", function.name.c_str(), address_of(in)));
     code.mov(x86::edi, address_of(in));
     code.call(imm(guest::do_break));
 }
 
+void FunctionCode::run(const Instruction& in)
+{
+    if (in.output == 0 && (in.kind() == Kind::Integer || in.is_load())) return;
+    if (is_relocated(in)) return run_relocated(in);
+    switch (in.kind()) {
+    case Kind::Nothing: return;
+    case Kind::Integer:
+    case Kind::Product: return write_integer_instruction(code, in);
+    case Kind::Load:
+    case Kind::Store: return write_memory_instruction(code, in);
+    case Kind::Transfer:
+    case Kind::Float:
+    case Kind::FloatCompare: return write_float_instruction(code, in);
+    case Kind::Control: return access_control(in);
+    case Kind::Trap: return trap(in);
+    case Kind::Branch:  // in a delay slot
+    case Kind::Jump:
+    case Kind::Call:
+    case Kind::Unknown: return faults.refuse_instruction(in);
+    }
+}
+
 // From block to block.
 
 Places FunctionCode::to_store(s32 to) const
 {
-    const Block& block = block_at(to);
-    const bool changes_loop = &flow.allocations[block.loop] != code.allocation;
-    return changes_loop ? code.held.dirty : code.held.dirty & ~block.dirty & block.live;
+    const BlockStart& start = start_of(to);
+    const bool changes_loop = &plan.allocations[start.loop] != code.allocation;
+    return changes_loop ? code.held.dirty : code.held.dirty & ~start.dirty & start.live;
 }
 
 Places FunctionCode::to_load(s32 to) const
 {
-    const Block& block = block_at(to);
-    const bool changes_loop = &flow.allocations[block.loop] != code.allocation;
-    return changes_loop ? block.held : block.held & ~code.held.valid;
+    const BlockStart& start = start_of(to);
+    const bool changes_loop = &plan.allocations[start.loop] != code.allocation;
+    return changes_loop ? start.held : start.held & ~code.held.valid;
 }
 
-Block::Wait FunctionCode::wait_before(s32 from, s32 to) const
+void FunctionCode::wait(Wait kind)
 {
-    return to <= from && inputs.yield ? block_at(from).wait : Block::Wait::No;
-}
-
-void FunctionCode::wait_perhaps()
-{
-    const Label goes_on = code.newLabel();
-    const x86::Mem left = x86::dword_ptr(x86::rsp, frame_patience);
-    code.dec(left);
-    code.jnz(goes_on);
-    const RegisterCode::Held before = code.held;
-    code.flush();
-    code.mov(left, patience_afterwards);
-    code.mov(x86::edi, flow.address);
-    code.call(imm(report_long_loop));
-    call_host(inputs.yield);
-    code.load(before.valid);
-    code.held = before;
-    code.bind(goes_on);
+    switch (kind) {
+    case Wait::Surely: return call_host(inputs.yield);
+    case Wait::Perhaps: return count_round(frame_plain_patience);
+    case Wait::PerhapsInCalls:
+        // A thread's main loop never ends: the rounds of the short loops inside it must not add up.
+        code.mov(x86::dword_ptr(x86::rsp, frame_plain_patience), patience);
+        return count_round(frame_patience);
+    }
 }
 
 // Brings the registers into the state in which a block begins.
 void FunctionCode::suit(s32 from, s32 to)
 {
-    const Block::Wait wait = wait_before(from, to);
-    if (wait == Block::Wait::Yes) call_host(inputs.yield);
-    if (wait == Block::Wait::Perhaps) wait_perhaps();
+    if (const auto found = waits.find({from, to}); found != waits.end()) wait(found->second);
     const Places loaded = to_load(to);
     code.store(to_store(to));
-    code.allocation = &flow.allocations[block_at(to).loop];
+    code.allocation = &plan.allocations[start_of(to).loop];
     code.reload(loaded);
 }
 
 Label FunctionCode::way_to(s32 to)
 {
-    if (!to_store(to) && !to_load(to) && wait_before(current, to) == Block::Wait::No) return labels[std::size_t(to)];
+    if (!to_store(to) && !to_load(to) && !waits.contains({current, to})) return labels[std::size_t(to)];
     detours.push_back({code.newLabel(), current, to, code.allocation, code.held});
     return detours.back().label;
 }
@@ -238,18 +319,27 @@ void FunctionCode::go_on(s32 to)
 
 void FunctionCode::run_slot(const Instruction* slot)
 {
-    if (!slot) return;
-    if (slot->has_delay_slot()) return faults.refuse(print("Unhandled instruction: %s", slot->name));
-    run(*slot);
+    if (slot) run(*slot);
 }
 
 static bool changes(const Instruction* slot, u8 reg) { return slot && reg != 0 && slot->output == reg; }
 
+static CondCode condition_of(Operation branch)
+{
+    switch (branch) {
+    case BranchEqual: return CondCode::kE;
+    case BranchNotEqual: return CondCode::kNE;
+    case BranchLess: return CondCode::kL;
+    case BranchLessEqual: return CondCode::kLE;
+    case BranchGreater: return CondCode::kG;
+    default: return CondCode::kGE;
+    }
+}
+
 // The branch decides before its delay slot runs.
 CondCode FunctionCode::compare_around(const Instruction& in, const Instruction* slot)
 {
-    constexpr CondCode codes[] = {CondCode::kE, CondCode::kNE, CondCode::kL, CondCode::kLE, CondCode::kG, CondCode::kGE};
-    const CondCode condition = codes[u32(in.operation) - u32(BranchEqual)];
+    const CondCode condition = condition_of(in.operation);
     if (!changes(slot, in.first) && !changes(slot, in.second)) {
         run_slot(slot);
         compare_integers(code, in);
@@ -280,7 +370,7 @@ void FunctionCode::branch(const Instruction& in, const Instruction* slot)
 {
     if (is_relocated(in)) faults.refuse_relocation(in);
     CondCode condition = compare_around(in, in.likely ? nullptr : slot);
-    s32 jumps = block_at(current).taken;
+    s32 jumps = flow.block_at(current).taken;
     if (jumps == current + 1) {
         std::swap(jumps, next);
         condition = x86::negateCond(condition);
@@ -312,20 +402,21 @@ void FunctionCode::call_register(const Instruction& in, const Instruction* slot)
 
 void FunctionCode::jump_to_register(const Instruction& in, const Instruction* slot)
 {
-    if (in.first == return_address) {
+    if (in.is_return()) {
         run_slot(slot);
         return leave();
     }
     const x86::Gp target = read_around(in.first, slot);
     if (const JumpTable* table = flow.table_at(address_of(in))) return jump_through(*table, target);
-    code.flush();
+    if (is_mod()) std::printf("[Info] Indirect tail call in %s\n", function.name.c_str());
     code.mov(x86::edx, target.r32());
-    leave_for(imm(zarn::overlays::call_function));
+    leave_by_lookup();
 }
 
 // The console's table holds addresses of the console; one in the code leads from them to native ones.
 void FunctionCode::jump_through(const JumpTable& table, const x86::Gp& target)
 {
+    code.mov(x86::edx, target.r32());
     if (target != rcx) code.mov(x86::ecx, target.r32());
     if (const SectionInfo& section = context.sections[function.section_index]; section.relocatable) {
         if (function.section_index >= inputs.local_section_addresses.size())
@@ -336,11 +427,11 @@ void FunctionCode::jump_through(const JumpTable& table, const x86::Gp& target)
     }
     const auto [lowest, highest] = std::ranges::minmax(table.entries);
     const Label outside = code.newLabel();
-    Switch& made =
-        switches.emplace_back(Switch{code.newLabel(), outside, table, std::vector<Label>((highest - lowest) / 4 + 1, outside)});
+    Switch& made = switches.emplace_back(Switch{
+        code.newLabel(), outside, table, std::vector<Label>((highest - lowest) / 4 + 1, outside), code.allocation, code.held});
     for (std::size_t i = 0; i < table.entries.size(); ++i) {
         Label& label = made.targets[(table.entries[i] - lowest) / 4];
-        if (label == outside) label = way_to(block_at(current).cases[i]);
+        if (label == outside) label = way_to(flow.block_at(current).cases[i]);
     }
     code.sub(x86::ecx, s32(lowest));
     code.ror(x86::ecx, 2);  // an odd address becomes a large number
@@ -357,7 +448,6 @@ void FunctionCode::run_with_slot(u32 index)
     const Instruction& in = flow.instructions[index];
     const Instruction* const slot = flow.slot_of(index);
     const u32 target = in.target(address_of(in));
-    if (in.is_hooked) call_host(inputs.instruction_hooks.at(address_of(in)));
     if (in.links) return branch_and_link(in, slot);
     if (in.operation == JumpRegister) return jump_to_register(in, slot);
     if (in.operation == CallRegister) return call_register(in, slot);
@@ -373,8 +463,9 @@ void FunctionCode::run_with_slot(u32 index)
 void FunctionCode::write_block(const Block& block)
 {
     code.bind(labels[std::size_t(current)]);
-    code.allocation = &flow.allocations[block.loop];
-    code.held = {block.held, block.dirty};
+    const BlockStart& start = start_of(current);
+    code.allocation = &plan.allocations[start.loop];
+    code.held = {start.held, start.dirty};
     if (block.first == block.end) return write_exit(block);
     next = block.next;
     for (u32 i = block.first; i < block.end; ++i) {
@@ -387,18 +478,20 @@ void FunctionCode::write_block(const Block& block)
 
 void FunctionCode::write_exit(const Block& block)
 {
-    const bool is_reference = block.exit_relocation && block.exit_relocation->is_reference_symbol;
-    const bool is_known = is_reference || !callees.find_functions(block.exit, block.exit_relocation).empty();
-    if (context.use_lookup_for_all_calls || is_known) {
-        code.flush();
-        return leave_for(callees.find(block.exit, block.exit_relocation));
+    const Instruction* const jump = block.exit_jump;
+    const RelocationInfo* const relocation = jump ? jump->relocation : nullptr;
+    const bool is_reference = relocation && relocation->is_reference_symbol;
+    if (!is_mod() && !is_reference) {
+        code.mov(x86::edx, block.exit);
+        return leave_by_lookup();
     }
-    if (block.exit == function.end()) return faults.end(function.name + " ran past its end");
-    const auto leads_there = [&](const Instruction& in) {
-        return (in.is_branch() || in.operation == Jump) && in.target(address_of(in)) == block.exit;
-    };
-    const Instruction& jump = *std::ranges::find_if(flow.instructions, leads_there);
-    faults.refuse(print("Unhandled branch in %s at 0x%08X to 0x%08X", function.name.c_str(), address_of(jump), block.exit));
+    const char* const name = function.name.c_str();
+    if (!jump) return faults.end(function.name + " ran past its end");
+    if (!is_reference && callees.find_functions(block.exit, relocation).empty())
+        return faults.refuse(print("Unhandled branch in %s at 0x%08X to 0x%08X", name, address_of(*jump), block.exit));
+    std::printf("%sTail call in %s to 0x%08X\n", jump->is_always() ? "[Info] " : "", name, block.exit);
+    code.flush();
+    leave_for(callees.find(block.exit, relocation));
 }
 
 void FunctionCode::write_detours()
@@ -412,14 +505,35 @@ void FunctionCode::write_detours()
     }
 }
 
+// A table of the cartridge's is only guessed, and no more than a short cut: the address in edx may well be right.
+void FunctionCode::miss_table(const Switch& made)
+{
+    if (!is_mod()) {
+        const Label is_no_code = code.newLabel();
+        const x86::Mem saved = x86::dword_ptr(x86::rsp, frame_saved);
+        code.allocation = made.allocation;
+        code.held = made.held;
+        code.flush();
+        code.mov(saved, x86::edx);
+        code.mov(x86::edi, x86::edx);
+        code.call(imm(zarn::overlays::find_routine));
+        code.test(rax, rax);
+        code.jz(is_no_code);
+        code.mov(x86::edx, saved);
+        leave_by_lookup();
+        code.bind(is_no_code);
+    }
+    code.lea(x86::rdi, x86::ptr(faults.text(function.name)));
+    code.mov(x86::esi, made.table.jump_address);
+    code.mov(x86::edx, made.table.address);
+    code.call(imm(guest::switch_error));
+}
+
 void FunctionCode::write_switches()
 {
     for (const Switch& made : switches) {
         code.bind(made.outside);
-        code.lea(x86::rdi, x86::ptr(faults.text(function.name)));
-        code.mov(x86::esi, made.table.jump_address);
-        code.mov(x86::edx, made.table.address);
-        code.call(imm(guest::switch_error));
+        miss_table(made);
         code.align(AlignMode::kData, 4);
         code.bind(made.label);
         for (const Label& target : made.targets) code.embedLabelDelta(target, made.label, 4);
@@ -433,13 +547,14 @@ void FunctionCode::write()
     enter_frame(code);
     code.mov(context_register, x86::rsi);
     code.lea(memory_register, x86::ptr(x86::rdi, s32(guest::memory_start)));
-    const auto may_wait = [](const Block& block) { return block.wait == Block::Wait::Perhaps; };
-    if (std::ranges::any_of(flow.blocks, may_wait)) code.mov(x86::dword_ptr(x86::rsp, frame_patience), patience);
+    if (!waits.empty())
+        for (const s32 counter : {frame_patience, frame_plain_patience}) code.mov(x86::dword_ptr(x86::rsp, counter), patience);
+    if (!is_mod()) take_over();
     run_hook(inputs.entry_hooks);
 
     for (std::size_t i = 0; i < flow.blocks.size(); ++i) labels.push_back(code.newLabel());
     suit(-1, 0);
-    for (; current < s32(flow.blocks.size()); ++current) write_block(block_at(current));
+    for (; current < s32(flow.blocks.size()); ++current) write_block(flow.block_at(current));
     write_detours();
     write_switches();
     faults.write_rest();

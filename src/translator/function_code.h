@@ -2,6 +2,7 @@
 #pragma once
 
 #include "translator/callees.h"
+#include "translator/waits.h"
 
 namespace N64Zarn {
 
@@ -17,6 +18,8 @@ private:
     const FunctionInfo& function;
     const std::size_t function_index;
     const Flow& flow;
+    const Waits waits;
+    const RegisterPlan plan;
     RegisterCode code;
     Faults faults;
     Callees callees;
@@ -38,10 +41,13 @@ private:
         asmjit::Label label, outside;
         const JumpTable& table;
         std::vector<asmjit::Label> targets;
+        const Allocation* allocation;
+        RegisterCode::Held held;
     };
     std::vector<Switch> switches;
 
-    const Block& block_at(s32 number) const { return flow.blocks[std::size_t(number)]; }
+    bool is_mod() const { return context.origin == CodeOrigin::Mod; }
+    const BlockStart& start_of(s32 block) const { return plan.starts[std::size_t(block)]; }
     u32 address_of(const Instruction& in) const { return flow.address + 4 * u32(&in - flow.instructions.data()); }
 
     void pass_memory_and_registers();
@@ -51,16 +57,21 @@ private:
     void leave_for(const asmjit::Operand& callee);
     void leave();
 
+    void count_round(s32 counter);
+    void take_over();
+    void hand_over();
+    void leave_by_lookup();
+
     bool is_relocated(const Instruction& in) const;
     const s32* section_address(const RelocationInfo& relocation) const;
     void run_relocated(const Instruction& in);
     void access_control(const Instruction& in);
+    void trap(const Instruction& in);
     void run(const Instruction& in);
 
     Places to_store(s32 to) const;
     Places to_load(s32 to) const;
-    Block::Wait wait_before(s32 from, s32 to) const;
-    void wait_perhaps();
+    void wait(Wait kind);
     void suit(s32 from, s32 to);
     asmjit::Label way_to(s32 to);
     void go_on(s32 to);
@@ -78,6 +89,7 @@ private:
     void write_block(const Block& block);
     void write_exit(const Block& block);
     void write_detours();
+    void miss_table(const Switch& made);
     void write_switches();
 };
 

@@ -2,96 +2,50 @@
 
 #include "translator/jump_tables.h"
 
-#include <algorithm>
+#include <cstdio>
 
 namespace N64Zarn {
 
-using enum Operation;
+// Code may begin with instructions that do nothing. More zeros than these are a place that the cartridge leaves empty.
+constexpr u32 most_leading_zeros = 16;
 
-namespace {
-
-class FunctionFinder {
-    const u32 address, size;
-    std::vector<Instruction> instructions;
-    std::vector<JumpTable> tables;  // in the order of their jumps
-    std::set<u32> starts;
-
-    const Instruction& at(u32 place) const { return instructions[(place - address) / 4]; }
-
-    void find_tables(std::span<const u8> rom, u32 offset)
-    {
-        tables = *find_jump_tables(instructions, address, true);
-        for (JumpTable& table : tables) read_entries(table, tables, rom, offset - address, address, address + size);
+FunctionFinder::FunctionFinder(const TranslationContext& context, u16 section_index, std::set<u32> declared)
+    : context(context), section_index(section_index), declared(declared), starts(std::move(declared))
+{
+    for (u32 address = section().ram_address; address - section().ram_address < section().size; address += 4) {
+        const Instruction in = decode(read_word(context.rom, rom_of(address)));
+        if (in.operation == Operation::Call) starts.insert(in.target(address));
     }
-
-    // The end of what can be reached from a start, with the last delay slot. Jumps forward to where nothing else leads go to
-    // another function.
-    u32 find_end(u32 start, u32 limit) const
-    {
-        u32 end = start;
-        std::vector<u32> open{start}, jumps;
-        std::set<u32> seen;
-        while (!open.empty()) {
-            u32 place = open.back();
-            open.pop_back();
-            while (place >= start && place < limit && seen.insert(place).second) {
-                const Instruction& in = at(place);
-                const u32 next = place + (in.has_delay_slot() ? 8 : 4);
-                end = std::max(end, next);
-                if (in.operation == Jump) jumps.push_back(in.target(place));
-                if (in.is_branch()) open.push_back(in.target(place));
-                if (in.operation == JumpRegister) add_cases(place, open);
-                if (in.is_always() || in.operation == JumpRegister || in.operation == Break || in.operation == Unknown) break;
-                place = next;
-            }
-            if (!open.empty()) continue;
-            const auto inside = std::ranges::partition(jumps, [end](u32 target) { return target >= end; });
-            open.assign(inside.begin(), inside.end());
-            jumps.erase(inside.begin(), inside.end());
-        }
-        return std::min(end, limit);
-    }
-
-    void add_cases(u32 jump, std::vector<u32>& open) const
-    {
-        const auto table = std::ranges::lower_bound(tables, jump, {}, &JumpTable::jump_address);
-        if (table == tables.end() || table->jump_address != jump) return;
-        open.insert(open.end(), table->entries.begin(), table->entries.end());
-    }
-
-public:
-    FunctionFinder(std::span<const u8> rom, u32 offset, u32 address, u32 size, std::set<u32> known)
-        : address(address), size(size), starts(std::move(known))
-    {
-        for (u32 i = 0; i < size; i += 4) {
-            const Instruction& in = instructions.emplace_back(decode(read_word(rom, offset + i)));
-            if (in.operation == Call) starts.insert(in.target(address + i));
-        }
-        find_tables(rom, offset);
-    }
-
-    std::vector<FoundFunction> find_all() const
-    {
-        std::vector<FoundFunction> functions;
-        for (u32 place = address; place < address + size;) {
-            if (at(place).operation == Nothing) {
-                place += 4;
-                continue;
-            }
-            const auto next = starts.upper_bound(place);
-            const u32 end = find_end(place, std::min(next == starts.end() ? ~0u : *next, address + size));
-            functions.push_back({place, end - place});
-            place = end;
-        }
-        return functions;
-    }
-};
-
 }
 
-std::vector<FoundFunction> find_functions(std::span<const u8> rom, u32 offset, u32 address, u32 size, std::set<u32> starts)
+// The section's end counts as one of them.
+u32 FunctionFinder::next_of(const std::set<u32>& addresses, u32 address) const
 {
-    return FunctionFinder(rom, offset, address, size, std::move(starts)).find_all();
+    const auto next = addresses.upper_bound(address);
+    const u32 end = section().ram_address + section().size;
+    return next == addresses.end() ? end : std::min(*next, end);
+}
+
+bool FunctionFinder::is_code(u32 address) const
+{
+    if (address % 4 != 0 || address - section().ram_address >= section().size) return false;
+    const u32 end = std::min(next_of(declared, address), address + 4 * (most_leading_zeros + 1));
+    for (; address < end; address += 4)
+        if (read_word(context.rom, rom_of(address)) != 0) return true;
+    return false;
+}
+
+std::optional<FunctionInfo> FunctionFinder::function_at(u32 address) const
+{
+    if (!is_code(address)) return std::nullopt;
+    // A delay slot belongs to its jump, also where another function starts with it.
+    u32 end = rom_of(next_of(starts, address));
+    while (end + 4 <= context.rom.size() && decode(read_word(context.rom, end - 4)).has_delay_slot()) end += 4;
+
+    char name[sizeof "func_80000000"];
+    std::snprintf(name, sizeof name, "func_%08X", address);
+    const u32 rom = rom_of(address);
+    return FunctionInfo{address, rom, copy_words(context.rom, rom, end - rom), name, section_index};
 }
 
 }

@@ -1,5 +1,7 @@
 #include "translator/instruction.h"
 
+#include <algorithm>
+
 namespace N64Zarn {
 
 namespace {
@@ -63,7 +65,7 @@ constexpr Row primary[64] = {
     {"lui", LoadUpper, Form::Signed, Type::Word},
     {},
     {},
-    {"cop2"},
+    {},
     {},
     {"beql", BranchEqual, Form::CompareLikely},
     {"bnel", BranchNotEqual, Form::CompareLikely},
@@ -325,18 +327,31 @@ static Instruction decode_row(u32 word, const Row& row)
     return in;
 }
 
+// What moves a value to or from a coprocessor, or branches on it. Null for its other instructions.
+static const char* coprocessor_name(u32 word)
+{
+    constexpr const char* moves[3][8] = {{"mfc0", "dmfc0", "cfc0", nullptr, "mtc0", "dmtc0", "ctc0"},
+                                         {"mfc1", "dmfc1", "cfc1", nullptr, "mtc1", "dmtc1", "ctc1"},
+                                         {"mfc2", "dmfc2", "cfc2", nullptr, "mtc2", "dmtc2", "ctc2"}};
+    constexpr const char* branches[3][4] = {
+        {"bc0f", "bc0t", "bc0fl", "bc0tl"}, {"bc1f", "bc1t", "bc1fl", "bc1tl"}, {"bc2f", "bc2t", "bc2fl", "bc2tl"}};
+    const u32 unit = word >> 26 & 3, field = word >> 21 & 31;
+    return field < 8 ? moves[unit][field] : field == 8 ? branches[unit][word >> 16 & 3] : nullptr;
+}
+
+static Instruction decode_unhandled(u32 word, const char* otherwise)
+{
+    const char* const name = coprocessor_name(word);
+    return {name ? name : otherwise, word, Unknown, {}, {}};
+}
+
 static Instruction decode_control(u32 word)
 {
     const u8 rt = word >> 16 & 31;
-    switch (word >> 21 & 31) {
-    case 0: return {"mfc0", word, ReadStatus, Type::Word, Type::Word, rt};
-    case 4: return {"mtc0", word, WriteStatus, Type::Word, Type::Word, 0, rt};
-    case 1: return {"dmfc0", word, Unknown, {}, {}};
-    case 2: return {"cfc0", word, Unknown, {}, {}};
-    case 5: return {"dmtc0", word, Unknown, {}, {}};
-    case 6: return {"ctc0", word, Unknown, {}, {}};
-    case 8: return {"bc0", word, Unknown, {}, {}};
-    }
+    const u32 field = word >> 21 & 31;
+    if (field == 0) return {"mfc0", word, ReadStatus, Type::Word, Type::Word, rt};
+    if (field == 4) return {"mtc0", word, WriteStatus, Type::Word, Type::Word, 0, rt};
+    if (field < 16) return decode_unhandled(word, "unknown");
     switch (word & 63) {
     case 1: return {"tlbr", word, Unknown, {}, {}};
     case 2: return {"tlbwi", word, Unknown, {}, {}};
@@ -345,6 +360,11 @@ static Instruction decode_control(u32 word)
     case 24: return {"eret", word, Unknown, {}, {}};
     }
     return {"unknown", word, Unknown, {}, {}};
+}
+
+static bool is_among(Operation operation, std::initializer_list<Operation> operations)
+{
+    return std::ranges::count(operations, operation) > 0;
 }
 
 static Instruction decode_arithmetic(u32 word, Type source)
@@ -358,17 +378,18 @@ static Instruction decode_arithmetic(u32 word, Type source)
         const bool to_integer = in.type == Type::Word || in.type == Type::Long;
         if (in.type == source || (from_integer && to_integer)) in.operation = Unknown;
     } else if (from_integer) in.operation = Unknown;
-    if (row.operation >= Truncate && row.operation <= Floor) in.type = Type::Word;
+    if (is_among(row.operation, {Truncate, Round, Ceiling, Floor})) in.type = Type::Word;
 
     const u32 fd = word >> 6 & 31, fs = word >> 11 & 31, ft = word >> 16 & 31;
-    const bool compares = row.operation >= EqualFloat && row.operation <= NeverFloat;
+    const bool compares = kind_of(row.operation) == Kind::FloatCompare;
+    const bool combines = is_among(row.operation, {AddFloat, SubtractFloat, MultiplyFloat, DivideFloat});
     // Arithmetic on a single register always uses the register's own cell.
     const auto place = [](u32 number, Type type) {
         return type == Type::Word ? float_register(number, type) : u8(float_cell + number);
     };
     in.output = compares ? u8(float_condition) : place(fd, in.type);
     in.first = place(fs, source);
-    in.second = row.operation <= DivideFloat || compares ? place(ft, source) : 0;
+    in.second = combines || compares ? place(ft, source) : 0;
     return in;
 }
 
@@ -384,7 +405,8 @@ static Instruction decode_float(u32 word)
     case 5: return {"dmtc1", word, MoveToFloat, Type::Long, Type::Long, float_register(fs, Type::Long), rt};
     case 6: return {"ctc1", word, WriteFloatControl, Type::Word, Type::Word, 0, rt};
     case 8: {
-        Instruction in{"bc1", word, rt & 1 ? BranchNotEqual : BranchEqual, Type::Word, Type::Word, 0, float_condition};
+        Instruction in{coprocessor_name(word), word, rt & 1 ? BranchNotEqual : BranchEqual, Type::Word, Type::Word, 0,
+                       float_condition};
         in.immediate = 4 + 4 * s16(word);
         in.likely = rt & 2;
         return in;
@@ -405,8 +427,17 @@ Instruction decode(u32 word)
     case 1: return decode_row(word, compare_zero[word >> 16 & 31]);
     case 16: return decode_control(word);
     case 17: return decode_float(word);
+    case 18: return decode_unhandled(word, "c2");
     default: return decode_row(word, primary[word >> 26]);
     }
+}
+
+std::string Instruction::mnemonic() const
+{
+    constexpr const char* formats[] = {".s", ".d", "", "", ".w", ".l"};
+    const u32 format = (word >> 21 & 31) - 16;
+    const bool has_format = word >> 26 == 17 && format < std::size(formats) && std::string_view(name) != Row().name;
+    return std::string(name) + (has_format ? formats[format] : "");
 }
 
 u32 Instruction::target(u32 address) const

@@ -9,11 +9,26 @@ using enum Operation;
 using x86::CondCode;
 namespace Inst = x86::Inst;
 
+static Inst::Id host_instruction(Operation operation)
+{
+    switch (operation) {
+    case Add: return Inst::kIdAdd;
+    case Subtract: return Inst::kIdSub;
+    case And: return Inst::kIdAnd;
+    case Or:
+    case Nor: return Inst::kIdOr;
+    case Xor: return Inst::kIdXor;
+    case ShiftLeft: return Inst::kIdShl;
+    case ShiftRight: return Inst::kIdShr;
+    case ShiftRightSigned: return Inst::kIdSar;
+    default: return Inst::kIdNone;
+    }
+}
+
 // Of a result and an operand. Zero as an operand needs no calculation.
 static void calculate(RegisterCode& code, const Instruction& in)
 {
-    constexpr Inst::Id ids[] = {Inst::kIdAdd, Inst::kIdSub, Inst::kIdAnd, Inst::kIdOr, Inst::kIdXor, Inst::kIdOr};
-    const Inst::Id id = ids[u32(in.operation) - u32(Add)];
+    const Inst::Id id = host_instruction(in.operation);
     const bool whole = in.type == Type::Long || (in.type == Type::Register && !code.words());
     const auto size = [whole](const x86::Gp& reg) { return part(reg, whole); };
     x86::Gp result = code.result_of(in.output);
@@ -65,8 +80,7 @@ static void shift(RegisterCode& code, const Instruction& in)
     // As the console does: the upper half takes part.
     const bool takes_upper = whole || (in.operation == ShiftRightSigned && !code.words());
     const auto size = [&](const x86::Gp& reg) { return part(reg, takes_upper); };
-    constexpr Inst::Id ids[] = {Inst::kIdShl, Inst::kIdShr, Inst::kIdSar};
-    const Inst::Id id = ids[u32(in.operation) - u32(ShiftLeft)];
+    const Inst::Id id = host_instruction(in.operation);
     if (!in.has_immediate) {
         const x86::Gp count = code.value(in.second, rcx);
         if (count != rcx) code.mov(x86::ecx, count.r32());

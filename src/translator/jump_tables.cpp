@@ -45,7 +45,8 @@ static void report_stack_offset(const Instruction& in)
     else std::fprintf(stderr, "Negative offset for %s stack: %d\n", access, in.immediate);
 }
 
-std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instruction> instructions, u32 address, bool tolerant)
+std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instruction> instructions, u32 address,
+                                                       CodeOrigin origin)
 {
     std::vector<JumpTable> tables;
     std::array<Value, register_count> registers;
@@ -58,7 +59,7 @@ std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instructi
         if (is_word_access && in.first == stack_pointer) {
             const std::size_t slot = std::size_t(in.immediate) / 4;
             if (in.immediate % 4 != 0 || in.immediate < 0) {
-                if (!tolerant) return report_stack_offset(in), std::nullopt;
+                if (origin == CodeOrigin::Mod) return report_stack_offset(in), std::nullopt;
             } else {
                 stack.resize(std::max(stack.size(), slot + 1));
                 if (in.operation == Operation::Load) result = stack[slot];
@@ -75,7 +76,7 @@ std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instructi
             if (std::exchange(result.has_lower, true)) result = {};
         } else if (!in.has_immediate && (in.operation == Operation::Add || in.operation == Operation::Or)) {
             result = add(registers[in.first], registers[in.second], in);
-        } else if (in.operation == Operation::JumpRegister && in.first != return_address) {
+        } else if (in.operation == Operation::JumpRegister && !in.is_return()) {
             if (const auto& table = registers[in.first].table) tables.push_back({*table, address, {}});
         }
         if (in.output != 0) registers[in.output] = result;
@@ -89,8 +90,8 @@ u32 read_word(std::span<const u8> rom, std::size_t offset)
     return u32(rom[offset] << 24 | rom[offset + 1] << 16 | rom[offset + 2] << 8 | rom[offset + 3]);
 }
 
-void read_entries(JumpTable& table, std::span<const JumpTable> all, std::span<const u8> rom, u32 rom_distance, u32 code_start,
-                  u32 code_end)
+static void read_entries(JumpTable& table, std::span<const JumpTable> all, std::span<const u8> rom, u32 rom_distance,
+                         const FunctionInfo& function)
 {
     u32 end = ~0u;
     for (const JumpTable& other : all)
@@ -99,7 +100,7 @@ void read_entries(JumpTable& table, std::span<const JumpTable> all, std::span<co
         const std::size_t offset = address + rom_distance;
         if (offset + 4 > rom.size()) return;
         const u32 entry = read_word(rom, offset);
-        if (entry < code_start || entry >= code_end || entry % 4 != 0) return;
+        if (entry < function.address || entry >= function.end() || entry % 4 != 0) return;
         table.entries.push_back(entry);
     }
 }
@@ -117,8 +118,8 @@ bool read_tables(std::vector<JumpTable>& tables, const TranslationContext& conte
             });
             if (other != context.sections.end()) distance = other->rom_address - other->ram_address;
         }
-        read_entries(table, tables, context.rom, distance, function.address, function.end());
-        if (!table.entries.empty() || context.use_lookup_for_all_calls) continue;
+        read_entries(table, tables, context.rom, distance, function);
+        if (!table.entries.empty() || context.origin == CodeOrigin::Cartridge) continue;
         std::printf("Failed to determine size of jump table at 0x%08X for instruction at 0x%08X\n", table.address,
                     table.jump_address);
         return false;

@@ -17,14 +17,11 @@ struct JumpTable {
 
 // Follows, in one pass over the instructions, how addresses of tables are put together. The entries are still to be read.
 // A stack offset that can't be followed is an error in a mod's code, and in the game's own just a value unknown.
-std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instruction> instructions, u32 address, bool tolerant);
+std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instruction> instructions, u32 address,
+                                                       CodeOrigin origin);
 
-// A table ends where the next one begins or at the first word that is no address of the code.
-void read_entries(JumpTable& table, std::span<const JumpTable> all, std::span<const u8> rom, u32 rom_distance, u32 code_start,
-                  u32 code_end);
-
-// The same for those of a function, wherever they lie. False for one without entries; in the game's own code it is left out, and
-// its jump leads out of the function.
+// A table ends where the next one begins or at the first word that is no address of the function. False for one without entries;
+// in the game's own code it is left out, and its jump leads out of the function.
 bool read_tables(std::vector<JumpTable>& tables, const TranslationContext& context, const FunctionInfo& function);
 
 u32 read_word(std::span<const u8> rom, std::size_t offset);

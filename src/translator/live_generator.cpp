@@ -18,8 +18,7 @@ LiveGenerator::LiveGenerator(std::size_t function_count, LiveGeneratorInputs inp
 {}
 LiveGenerator::~LiveGenerator() = default;
 
-static std::vector<Instruction> decode_all(const TranslationContext& context, const FunctionInfo& function,
-                                           const LiveGeneratorInputs& inputs)
+static std::vector<Instruction> decode_all(const TranslationContext& context, const FunctionInfo& function)
 {
     const auto& relocations = context.sections[function.section_index].relocations;
     std::vector<Instruction> instructions;
@@ -28,7 +27,6 @@ static std::vector<Instruction> decode_all(const TranslationContext& context, co
         Instruction& in = instructions.emplace_back(decode(__builtin_bswap32(word)));
         const auto relocation = std::ranges::lower_bound(relocations, address, {}, &RelocationInfo::address);
         if (relocation != relocations.end() && relocation->address == address) in.relocation = &*relocation;
-        in.is_hooked = inputs.instruction_hooks.contains(address);
         address += 4;
     }
     return instructions;
@@ -38,14 +36,14 @@ bool translate_function_live(LiveGenerator& generator, const TranslationContext&
 {
     Assembly& assembly = *generator.assembly;
     const FunctionInfo& function = context.functions[index];
-    std::vector<Instruction> instructions = decode_all(context, function, assembly.inputs);
-    auto tables = find_jump_tables(instructions, function.address, context.use_lookup_for_all_calls);
+    std::vector<Instruction> instructions = decode_all(context, function);
+    auto tables = find_jump_tables(instructions, function.address, context.origin);
     if (!tables || !read_tables(*tables, context, function)) {
         std::fprintf(stderr, "Failed to analyze %s\n", function.name.c_str());
         assembly.failed = true;
         return false;
     }
-    const Flow flow = analyze_flow(std::move(instructions), function.address, std::move(*tables));
+    const Flow flow = find_blocks(std::move(instructions), function.address, std::move(*tables));
     FunctionCode(assembly, context, index, flow).write();
     if (assembly.failed) std::fprintf(stderr, "Failed to translate %s\n", function.name.c_str());
     return !assembly.failed;

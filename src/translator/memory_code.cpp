@@ -70,7 +70,7 @@ static void store_memory(RegisterCode& code, const Instruction& in)
 static void merge(RegisterCode& code, const Instruction& in)
 {
     const bool whole = in.type == Type::Long, is_left = in.operation == LoadLeft || in.operation == StoreLeft;
-    const bool loads = in.operation == LoadLeft || in.operation == LoadRight;
+    const bool loads = in.is_load();
     const s32 last = whole ? 7 : 3;
     const auto size = [&](const x86::Gp& reg) { return part(reg, whole); };
     const auto swap_words = [&] {

@@ -3,9 +3,13 @@
 // rbx holds the context with all of them, r12 where game address 0 would lie in the PC's memory. rax, rcx, rdx and xmm0 to xmm2
 // are free for each instruction. The others hold the registers that a loop uses most: general ones with their lower 32 bits,
 // the upper ones zero. Around calls all of them stand in the context.
+//
+// A function without 64-bit instructions is taken to work on words, as all code for the console's 32-bit calling convention does:
+// what it moves, combines or compares is cut to 32 bits and extended with its sign. That limit is meant. Nearly every function
+// moves its arguments, and all of them would pay for upper halves that only mean something beside 64-bit instructions.
 #pragma once
 
-#include "translator/flow.h"
+#include "translator/allocation.h"
 
 #include <bit>
 
@@ -25,22 +29,22 @@ constexpr u8 passing_value = register_count;
 
 class RegisterCode : public x86::Assembler {
 public:
-    const Flow& flow;
-    const Allocation* allocation = &flow.allocations[0];
+    const RegisterPlan& plan;
+    const Allocation* allocation = &plan.allocations[0];
 
     // What stands in the PC's registers here, and what of it the context doesn't have yet.
     struct Held {
         Places valid = 0, dirty = 0;
     } held;
 
-    RegisterCode(asmjit::CodeHolder& holder, const Flow& flow) : Assembler(&holder), flow(flow) {}
+    RegisterCode(asmjit::CodeHolder& holder, const RegisterPlan& plan) : Assembler(&holder), plan(plan) {}
 
     void load(Places places);    // those that are not held yet
     void store(Places places);   // leaves the flags as they are
     void reload(Places places);  // all
     void flush();
 
-    bool words() const { return flow.works_on_words; }
+    bool words() const { return plan.works_on_words; }
     x86::Gp sized(const x86::Gp& reg) const { return part(reg, !words()); }
 
     // The register that has a value, which may be the scratch one.

@@ -58,6 +58,10 @@ struct ReferenceSymbolInfo {
     u32 section_offset;
 };
 
+// A mod is refused for what can't be translated. The cartridge's code comes without symbols: any address of it can be called,
+// what leaves a function is looked up when it runs, and only who comes to what can't be translated ends.
+enum class CodeOrigin : u8 { Mod, Cartridge };
+
 struct TranslationContext {
     std::vector<ReferenceSymbolInfo> reference_symbols, import_symbols;
     std::vector<SectionInfo> sections;
@@ -66,9 +70,7 @@ struct TranslationContext {
     std::unordered_map<u16, u16> bss_to_data_section;
     std::vector<u8> rom;
     bool skip_reference_symbol_validation = true;
-
-    // For the game's own code: any address can be called, and what can't be translated only fails when it runs.
-    bool use_lookup_for_all_calls = false;
+    CodeOrigin origin = CodeOrigin::Mod;
 };
 
 }

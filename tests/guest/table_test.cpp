@@ -4,7 +4,8 @@
 namespace front_end {
 using namespace guest;
 constexpr Section section = Section::FrontEnd;
-extern Routine<s32()> draw;
+extern Routine<s32()> draw, unwritten;
+CARTRIDGE_ROUTINE(0x80380030, unwritten);
 GAME_ROUTINE(0x80380010, s32, draw)() { return 1; }
 }
 
@@ -34,6 +35,17 @@ constexpr CodeSection sections[] = {
     {0x30000, 0x80380000, 0x100, Section::Battle},
 };
 
+template <u64 value> void give(u8*, zarn_context* cpu) { cpu->r[reg::v0] = value; }
+
+// Has the same function everywhere, but for two places.
+class Everywhere final : public CodeSource {
+    HostFunction* const function;
+
+public:
+    explicit Everywhere(HostFunction* function) : function(function) {}
+    HostFunction* code_at(std::size_t, u32 offset) override { return offset == 0 || offset == 0x50 ? nullptr : function; }
+};
+
 class Table : public Console {
 protected:
     void SetUp() override
@@ -41,12 +53,6 @@ protected:
         Console::SetUp();
         register_sections(sections);
         init_overlays();
-    }
-    void TearDown() override
-    {
-        find_cartridge_code = nullptr;
-        resident::stand_in.instead = resident::unwritten.instead = nullptr;
-        Console::TearDown();
     }
 };
 
@@ -93,10 +99,7 @@ TEST_F(Table, TellsWhereSectionsStand)
 
 TEST_F(Table, CartridgeBringsWhatIsNotWritten)
 {
-    find_cartridge_code = [](u32 rom) -> HostFunction* {
-        if (rom == 0x1000 || rom == 0x1050) return nullptr;
-        return [](u8*, zarn_context* cpu) { cpu->r[reg::v0] = 9; };
-    };
+    use_code_source(std::make_unique<Everywhere>(give<9>));
     load_overlays(0x1000, 0x80001000, 0x10000);
     EXPECT_EQ(resident::boot(), 4);
     EXPECT_EQ(resident::stand_in(), 9);
@@ -106,6 +109,15 @@ TEST_F(Table, CartridgeBringsWhatIsNotWritten)
     EXPECT_EQ(get_function(0x80001040), undeclared);
     EXPECT_EQ(get_function_by_section_rom(0x1000, 0x80001040), find_loaded_function(0x80001040));
     EXPECT_EXIT(get_function(0x80001050), testing::ExitedWithCode(1), "Failed to find function at 0x80001050");
+
+    load_overlays(0x30000, 0x80380000, 0x100);
+    EXPECT_EXIT(front_end::unwritten(), testing::ExitedWithCode(1), "Failed to find function at 0x80380030");
+
+    use_code_source(std::make_unique<Everywhere>(give<8>));
+    EXPECT_EQ(resident::unwritten(), 8);
+    EXPECT_EQ(get_function(0x80001040), give<8>);
+    use_code_source(nullptr);
+    EXPECT_EQ(resident::stand_in(), 5);
 }
 
 TEST_F(Table, EndsTheProgramForWhatCantBe)
@@ -123,6 +135,4 @@ TEST_F(Table, EndsTheProgramForWhatCantBe)
         {[] { register_sections({}); }, "No section has the routine at"},
     };
     for (const auto& [fault, message] : faults) EXPECT_EXIT(fault(), testing::ExitedWithCode(1), message);
-    EXPECT_EXIT(switch_error("func_80001000", 1, 2), testing::ExitedWithCode(1), "");
-    EXPECT_EXIT(do_break(0x80001000), testing::ExitedWithCode(1), "");
 }

@@ -9,7 +9,7 @@
 
 class MipsCode {
 public:
-    static constexpr u32 start = 0x80100000;
+    static constexpr u32 start = 0x80C00000;
     std::map<std::string, u32> symbols;
     N64Zarn::TranslationContext context;
 

@@ -1,7 +1,7 @@
-/* Where the console has its code: all of it, then all data. */
+/* Behind the game's own memory, where none of its routines lies: all code, then all data. */
 SECTIONS
 {
-    . = 0x80100000;
+    . = 0x80C00000;
     .text : { *(.text .text.*) }
     .data : { *(.rodata .rodata.* .data .data.* .sdata .sdata.*) }
     .bss : { *(.bss .bss.* .sbss .sbss.* COMMON) }

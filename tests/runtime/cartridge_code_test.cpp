@@ -6,13 +6,12 @@
 #include "game/boot/packed_data.h"
 #include "game/sections.h"
 #include "os/cartridge.h"
+#include "tests/mips/code.h"
 #include "tests/system.h"
-#include "translator/function_finder.h"
 
 #include <gmock/gmock.h>
 
 #include <fstream>
-#include <sstream>
 
 namespace small_game {
 
@@ -121,23 +120,108 @@ TEST_F(CartridgeCode, EndsOnlyWhereItCantBeTranslated)
     EXPECT_EXIT(clear_cache(0), testing::ExitedWithCode(1), "func_8010D0..: Unhandled instruction: cache");
 }
 
-TEST_F(CartridgeCode, FindsTheCompilersFunctions)
+namespace pieces {
+
+constexpr Section section = Section::Added;
+constexpr Ptr<u32> flag{free_memory};
+
+extern Routine<void(u32)> raise_flag;
+GAME_ROUTINE(0x808F1040, void, raise_flag)(u32) { *flag = 1; }
+
+static s32 result;
+static bool has_yielded;
+
+// A lower thread is ready to raise the flag, but only runs if the function lets it.
+extern Routine<void(u32 address)> call_piece;
+GAME_ROUTINE(0x808F1050, void, call_piece)(u32 address)
 {
-    const struct {
-        std::string name;
-        u32 rom, address, size;
-    } sections[] = {{".boot", 0x22C00, 0x80022000, 0x1000},
-                    {".main", 0x10865B0, 0x8010D000, 0x1000},
-                    {".front_end", 0x10A7800, 0x80391C00, 0x100},
-                    {".battle", 0x10D7800, 0x80391C00, 0x100}};
-    std::ifstream lines("tests/runtime/small_game/functions.txt");
-    std::set<std::string> expected, found;
-    for (std::string line; std::getline(lines, line);) expected.insert(line.substr(0, line.rfind(' ')));
-    for (const auto& [name, rom, address, size] : sections)
-        for (const auto& function : N64Zarn::find_functions(code_image, rom, address, size, {})) {
-            char text[60];
-            std::snprintf(text, sizeof text, "%s %08x %08x", name.c_str(), function.address, function.size);
-            found.insert(text);
+    *flag = 0;
+    Ptr<s32(Ptr<u32>)> function;
+    function.address = address;
+    result = function(flag);
+    has_yielded = *flag != 0;
+    finish();
+}
+
+enum class Yields { Never, AtOnce, AfterALongLoop };
+
+struct Case {
+    const char* function;
+    s32 result;
+    Yields yields = Yields::Never;
+};
+
+constexpr Case cases[] = {
+    {"loads_in_a_likely_slot", 1, Yields::AtOnce},
+    {"loads_in_a_slot", 1, Yields::AtOnce},
+    {"makes_the_address_in_the_slot", 1, Yields::AtOnce},
+    {"tests_a_round_later", 1, Yields::AtOnce},
+    {"loads_what_it_compares_with_in_the_slot", 1, Yields::AtOnce},
+    {"enters_its_wait_in_the_middle", 1, Yields::AtOnce},
+    {"counts_while_it_waits", 1, Yields::AfterALongLoop},
+    {"stores_while_it_waits", 1, Yields::AfterALongLoop},
+    {"waits_across_two_pieces", 1, Yields::AfterALongLoop},
+    {"jumps_back_to_a_shared_return", 7},
+    {"follows_a_list", 9},
+    {"swaps_its_counters", 0},
+    {"runs_many_short_loops", 0},
+    {"has_another_function_in_its_table", 35},
+    {"has_a_gap_in_its_table", 35},
+    {"chooses_one_of_two_tables", 35},
+    {"multiplies_before_a_jump", 42},
+    {"multiplies_before_an_unknown_table", 43},
+    {"compares_before_a_shared_tail", 1},
+    {"runs_into_the_next_function", 42},
+    {"calls_what_begins_with_nop", 3},
+    {"ends_in_the_next_function", 6},
+};
+
+}
+
+// Short functions that the cartridge has without any symbols.
+class Pieces : public System, public testing::WithParamInterface<pieces::Case> {
+protected:
+    std::map<std::string, u32> symbols;
+
+    void SetUp() override
+    {
+        System::SetUp();
+        const MipsCode code("pieces");
+        symbols = code.symbols;
+        const u32 size = symbols.at("end_of_code") - MipsCode::start;
+        std::vector<zarn::overlays::CodeSection> sections{{0, MipsCode::start, size, Section::Resident}};
+        for (auto section : zarn::overlays::code_sections()) {
+            section.rom += u32(code.context.rom.size());
+            sections.push_back(section);
         }
-    EXPECT_THAT(found, testing::ElementsAreArray(expected));
+        zarn::overlays::register_sections(sections);
+        zarn::use_cartridge_code(code.context.rom);
+        zarn::overlays::init_overlays();
+        zarn::overlays::load_overlays(0, MipsCode::start, size);
+    }
+};
+
+TEST_P(Pieces, RunAsOnTheConsole)
+{
+    using pieces::Yields;
+    const auto& [function, result, yields] = GetParam();
+    schedule_thread(create_thread(pieces::raise_flag, 5));
+    testing::internal::CaptureStderr();
+    run(create_thread(pieces::call_piece, 10, symbols.at(function)));
+    EXPECT_EQ(testing::internal::GetCapturedStderr().ends_with("loops very long\n"), yields == Yields::AfterALongLoop);
+    EXPECT_EQ(pieces::has_yielded, yields != Yields::Never);
+    EXPECT_EQ(pieces::result, result);
+}
+
+INSTANTIATE_TEST_SUITE_P(CartridgeCode, Pieces, testing::ValuesIn(pieces::cases),
+                         [](const auto& info) { return info.param.function; });
+
+TEST_F(Pieces, EndWhereThereIsNoCode)
+{
+    const auto call = [&](const char* function) {
+        join_outputs();
+        zarn::overlays::call_function(memory, cpu, symbols.at(function));
+    };
+    EXPECT_EXIT(call("jumps_into_the_gap"), testing::ExitedWithCode(1), "Switch-case out of bounds in func_80C0");
+    EXPECT_EXIT(call("left_empty"), testing::ExitedWithCode(1), "Failed to find function at 0x80C0");
 }

@@ -95,9 +95,8 @@ TEST_F(TranslatedMod, RunsItsHooks)
     inputs.run_hook = [](u8*, zarn_context* cpu, u64 slot) { cpu->r[reg::v0] = cpu->r[reg::v0] * 10 + slot; };
     inputs.entry_hooks[0] = 1;
     inputs.return_hooks[0] = 2;
-    inputs.instruction_hooks[code_address + 4] = append<5>;
     add_function({add_one, add_one, jr_ra, add_one});
-    EXPECT_EQ(run(translate().functions[0]), ((1 + 1) * 10 + 5 + 2) * 10 + 2);
+    EXPECT_EQ(run(translate().functions[0]), (1 + 3) * 10 + 2);
 }
 
 // A mod only learns where its sections lie when it is loaded.
@@ -141,7 +140,28 @@ TEST_F(TranslatedMod, JumpsThroughItsTables)
     EXPECT_EQ(run_case(0), 2);
     EXPECT_EQ(run_case(1), 1);
     EXPECT_EQ(run_case(2), 1);
-    EXPECT_EXIT(run_case(3), ExitedWithCode(1), "");
+    EXPECT_EXIT((join_outputs(), run_case(3)), ExitedWithCode(1),
+                "Switch-case out of bounds in func_0 at 0x80100010 for jump table at 0x80100100");
+}
+
+TEST_F(TranslatedMod, TellsWhereItLeavesAFunction)
+{
+    constexpr u32 elsewhere = 0x80200000;
+    add_function({0x14400005 /* bnez v0, func_1 */, nop, 0x10000003 /* b func_1 */, nop, nop, nop});
+    add_function({jal_to(elsewhere), nop, 0x03200008 /* jr t9 */, nop});
+    for (u16 section = 1; section < 3; ++section) {
+        mod.sections.push_back({0, elsewhere, 8, {}});
+        mod.functions_by_address[elsewhere].push_back(mod.functions.size());
+        mod.functions.push_back({elsewhere, 0, {__builtin_bswap32(jr_ra), nop}, "twin", section});
+    }
+    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(translate().good);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "Tail call in func_0 to 0x80100018\n"
+                                                      "[Info] Tail call in func_0 to 0x80100018\n"
+                                                      "[Info] Indirect tail call in func_1\n");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "[Info] Ambiguous jal target 0x80200000 in function func_1, falling back to function lookup\n");
 }
 
 // Game threads end by an exception, which passes through translated code.
@@ -163,20 +183,23 @@ TEST_F(TranslatedMod, EndsTheProgramForWhatCantGoOn)
         {{add_one}, "func_0 ran past its end"},
         {{}, "func_0 ran past its end"},
         {{0x0000000C /* syscall */}, "func_0 made a system call at 0x80100000"},
-        {{0x0000000D /* break */}, ""},
+        {{0x0000000D /* break */}, "Encountered break at original vram 0x80100000"},
     };
     for (const auto& [words, message] : faults) {
         mod.functions.clear();
+        mod.functions_by_address.clear();
         add_function(words);
+        add_function({jr_ra, nop});
         const auto output = translate();
         ASSERT_TRUE(output.good) << message;
-        EXPECT_EXIT(run(output.functions[0]), ExitedWithCode(1), message);
+        EXPECT_EXIT((join_outputs(), run(output.functions[0])), ExitedWithCode(1), message);
     }
 }
 
 // Whatever the words and relocations are, the game's code becomes some code, and a mod's is refused or translated.
 TEST_F(TranslatedMod, SurvivesAnyCode)
 {
+    inputs.yield = append<1>;
     std::minstd_rand random(1);
     const auto any = [&](u32 count) { return u32(random() >> 8) % count; };
     testing::internal::CaptureStdout();
@@ -193,8 +216,8 @@ TEST_F(TranslatedMod, SurvivesAnyCode)
             if (any(10) == 0) relocate(u32(words.size()), RelocationType(4 + any(3)), u16(random()), word, word, any(2));
         }
         add_function(words);
-        mod.use_lookup_for_all_calls = i % 2;
-        EXPECT_TRUE(translate().good || !mod.use_lookup_for_all_calls) << i;
+        mod.origin = i % 2 ? CodeOrigin::Cartridge : CodeOrigin::Mod;
+        EXPECT_TRUE(translate().good || mod.origin == CodeOrigin::Mod) << i;
     }
     testing::internal::GetCapturedStdout();
     testing::internal::GetCapturedStderr();
@@ -209,6 +232,9 @@ TEST_F(TranslatedMod, RefusesWhatItCantTranslate)
     } faults[] = {
         {{0xBC000000, jr_ra, nop}, "Unhandled instruction: cache\n"},
         {{jr_ra, 0x00000034}, "Unhandled instruction: teq\n"},
+        {{0x46001009, jr_ra, nop}, "Unhandled instruction: trunc.l.s\n"},
+        {{0x41000001, nop, jr_ra, nop}, "Unhandled instruction: bc0f\n"},
+        {{0x48020000, jr_ra, nop}, "Unhandled instruction: mfc2\n"},
         {{0x40024800, jr_ra, nop}, "Unhandled cop0 register in mfc0: 9\n"},
         {{0x40824800, jr_ra, nop}, "Unhandled cop0 register in mtc0: 9\n"},
         {{0x44420000, jr_ra, nop}, "Invalid FP control register for cfc1: 0\n"},
