@@ -78,8 +78,8 @@ function(add_mips_code name)
     set(code ${PROJECT_BINARY_DIR}/${name})
     set(script ${PROJECT_SOURCE_DIR}/tests/mips/code.ld)
     compile_for_mips(${name} ${name}.elf ${console_code} -DFREESTANDING -ffreestanding -fno-tree-loop-distribute-patterns
-                     -nostdlib -static -Wl,--build-id=none,-T,${script} SOURCES ${ARGN})
-    add_custom_command(OUTPUT ${code}.bin ${code}.symbols DEPENDS ${code}.elf ${script}
+                     -nostdlib -static -Wl,--build-id=none,-T,${script} DEPENDS ${script} SOURCES ${ARGN})
+    add_custom_command(OUTPUT ${code}.bin ${code}.symbols DEPENDS ${code}.elf
                        COMMAND mips-linux-gnu-objcopy -O binary ${code}.elf ${code}.bin
                        COMMAND mips-linux-gnu-nm -nS ${code}.elf > ${code}.symbols)
     add_custom_target(${name}_code ALL DEPENDS ${code}.bin)
@@ -89,9 +89,9 @@ endfunction()
 set(console_code -O2 -march=vr4300 -mabi=32 -mfp32 -mno-abicalls -fno-pic -G0 -mno-check-zero-division)
 
 function(compile_for_mips name program)
-    cmake_parse_arguments(MIPS "" "" "SOURCES" ${ARGN})
+    cmake_parse_arguments(MIPS "" "" "SOURCES;DEPENDS" ${ARGN})
     list(TRANSFORM MIPS_SOURCES PREPEND ${PROJECT_SOURCE_DIR}/)
-    add_custom_command(OUTPUT ${PROJECT_BINARY_DIR}/${program} DEPENDS ${MIPS_SOURCES}
+    add_custom_command(OUTPUT ${PROJECT_BINARY_DIR}/${program} DEPENDS ${MIPS_SOURCES} ${MIPS_DEPENDS}
                        COMMAND mips-linux-gnu-gcc ${MIPS_UNPARSED_ARGUMENTS} -idirafter /usr/include/stb
                                -o ${PROJECT_BINARY_DIR}/${program} ${MIPS_SOURCES})
     add_custom_target(${program}_program ALL DEPENDS ${PROJECT_BINARY_DIR}/${program})
