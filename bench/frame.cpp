@@ -3,8 +3,8 @@
 #include "game/core/frame.h"
 #include "bench/game.h"
 #include "game/core/controllers.h"
-#include "game/core/game_loop.h"
-#include "game/core/picture.h"
+#include "game/loop/game_loop.h"
+#include "game/loop/picture.h"
 
 #include <atomic>
 #include <cstdio>

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "cartridge/image.h"
-#include "game/boot/start.h"
 #include "game/hooks.h"
+#include "game/loop/start.h"
 #include "game/sections.h"
 #include "os/cartridge.h"
 #include "os/host.h"

@@ -1,7 +1,7 @@
 // How fast packed blocks of the cartridge come into the console's memory, beside zlib alone.
 
 #include "bench/time.h"
-#include "game/boot/packed_data.h"
+#include "game/core/packed_data.h"
 #include "os/cartridge.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // How long the player waits for the game's first instruction, beside a program that only opens a window and a sound device.
 // It needs a display.
 
-#include "game/boot/start.h"
+#include "game/loop/start.h"
 #include "app/program.h"
 #include "base/errors.h"
 

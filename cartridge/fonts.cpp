@@ -2,7 +2,9 @@
 
 #include "cartridge/images.h"
 #include "cartridge/letters.h"
-#include "game/hud/text.h"
+#include "game/core/files.h"
+#include "game/text/font.h"
+#include "game/text/text_style.h"
 
 #include <algorithm>
 
@@ -66,8 +68,8 @@ static File page_file()
 static const Subject fonts("fonts", [] {
     const File glyphs = glyph_file(), pages = page_file();
     for (u8 i = 0; i < font_count; ++i) {
-        put_resource(first_glyph_file + i, glyphs);
-        put_resource(first_page_file + i, pages, Bank::Models);
+        put_resource(file::font_glyphs + i, glyphs);
+        put_resource(file::font_pages + i, pages, Bank::Models);
     }
 
     const Ptr<u32> palette = room<u32>(0x80118E34, 2 * pulsing_colour);

@@ -1,8 +1,8 @@
 // The console's video modes, and where the game's picture lies in them.
 
-#include "game/boot/screen.h"
+#include "game/core/screen.h"
 #include "cartridge/data.h"
-#include "game/boot/clock.h"
+#include "game/core/clock.h"
 
 namespace cartridge {
 

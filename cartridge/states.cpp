@@ -1,9 +1,10 @@
 // With what the game begins.
 
-#include "game/core/states.h"
 #include "cartridge/data.h"
-#include "game/core/nodes.h"
-#include "game/hud/hud.h"
+#include "game/core/game_state.h"
+#include "game/menus/help_texts.h"
+#include "game/scene/nodes.h"
+#include "game/text/elements.h"
 
 namespace cartridge {
 

@@ -3,7 +3,8 @@
 #include "cartridge/images.h"
 #include "cartridge/letters.h"
 #include "game/frontend/screens.h"
-#include "game/hud/hud.h"
+#include "game/menus/help_texts.h"
+#include "game/text/elements.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,18 +1,21 @@
 // Routines that are called from C++ but not written yet. The player's cartridge brings them.
 
 #include "game/battle/battle.h"
-#include "game/core/game_loop.h"
-#include "game/core/nodes.h"
-#include "game/core/paks.h"
-#include "game/core/rumble.h"
+#include "game/core/game_state.h"
+#include "game/core/upwards.h"
 #include "game/frontend/screens.h"
-#include "game/race/race.h"
-#include "game/race/settings.h"
-#include "game/scene/views.h"
+#include "game/loop/game_loop.h"
+#include "game/loop/screens.h"
+#include "game/menus/settings_screens.h"
+#include "game/saves/paks.h"
+#include "game/scene/nodes.h"
+#include "game/scene/upwards.h"
 #include "game/sound/groups.h"
 #include "game/sound/services.h"
 #include "game/sound/system.h"
+#include "game/track/geometry.h"
 #include "game/vehicle/car.h"
+#include "game/vehicle/player.h"
 #include "game/vehicle/simulation.h"
 
 namespace game {

@@ -180,10 +180,10 @@ public:
 // `laps += n` cuts to the width of its place as `laps = laps + n` does.
 template <class P>
 concept Settable = !std::is_floating_point_v<typename P::Value>;
-template <Settable P> P& operator+=(P& place, const auto& value) { return place = typename P::Value(place) + value; }
-template <Settable P> P& operator-=(P& place, const auto& value) { return place = typename P::Value(place) - value; }
-template <Settable P> P& operator|=(P& place, const auto& value) { return place = typename P::Value(place) | value; }
-template <Settable P> P& operator&=(P& place, const auto& value) { return place = typename P::Value(place) & value; }
+template <Settable P> void operator+=(P& place, const auto& value) { place = typename P::Value(place) + value; }
+template <Settable P> void operator-=(P& place, const auto& value) { place = typename P::Value(place) - value; }
+template <Settable P> void operator|=(P& place, const auto& value) { place = typename P::Value(place) | value; }
+template <Settable P> void operator&=(P& place, const auto& value) { place = typename P::Value(place) & value; }
 
 // A table of the game. Its length may be left open: Global<u8[]>.
 template <class T>
@@ -198,13 +198,33 @@ public:
     template <class U> operator Ptr<U>() const requires std::is_convertible_v<Ptr<Element>, Ptr<U>> { return first; }
     auto& operator[](s64 i) const
     {
+#ifdef __SANITIZE_ADDRESS__  // The console survives an index just outside a table, and so must the player's game.
         assert(size() == 0 || u64(i) < size());
+#endif
         return first[i];
     }
     static constexpr u32 size() { return std::extent_v<T>; }
     auto* begin() const { return &*first; }
     auto* end() const { return begin() + size(); }
     friend Ptr<Element> address_of(const Global& variable) { return variable.first; }
+};
+
+// The variables that go on while a race is rewound, because they belong to the machine or the player and not to the race.
+struct LiveRange {
+    const u32 address, size;
+    const LiveRange* const next;
+    inline static const LiveRange* first = nullptr;
+
+    LiveRange(u32 address, u32 size) : address(address), size(size), next(std::exchange(first, this)) {}
+};
+
+template <class T> class Live : public Global<T> {
+    const LiveRange range;
+
+public:
+    explicit Live(u32 address) : Global<T>(address), range(address, sizeof(T)) {}
+    using Global<T>::operator=;
+    friend auto address_of(const Live& variable) { return address_of(static_cast<const Global<T>&>(variable)); }
 };
 
 // Puts bytes from outside where the game reads them.

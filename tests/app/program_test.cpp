@@ -1,6 +1,5 @@
 #include "app/program.h"
-
-#include "game/boot/start.h"
+#include "game/loop/start.h"
 #include "runtime/start.h"
 #include "tests/console.h"
 

@@ -1,8 +1,12 @@
 #include "tests/game/game.h"
 
 #include "game/core/resources.h"
-#include "game/hud/hud.h"
-#include "game/race/race.h"
+#include "game/text/element_table.h"
+#include "game/text/elements.h"
+#include "game/text/font.h"
+#include "game/text/text_layer.h"
+#include "game/text/text_style.h"
+#include "game/vehicle/player.h"
 
 using namespace game;
 

@@ -1,8 +1,8 @@
 // The console with the game's code loaded. Routines that only the cartridge has are modelled by the tests that need them.
 #pragma once
 
-#include "game/core/vector.h"
-#include "game/hud/text.h"
+#include "game/library/vector.h"
+#include "game/text/text.h"
 #include "tests/system.h"
 
 #include <map>

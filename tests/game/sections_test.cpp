@@ -1,6 +1,5 @@
-#include "game/sections.h"
-
 #include "base/files.h"
+#include "game/sections.h"
 #include "tests/game/game.h"
 #include "tests/output_of.h"
 

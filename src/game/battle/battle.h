@@ -7,6 +7,4 @@ namespace game::battle {
 
 constexpr Section section = Section::Battle;
 
-extern Routine<void()> mode_overlay_view_icons;
-
 }

@@ -1,8 +1,9 @@
 #include "game/core/controllers.h"
 
-#include "game/boot/clock.h"
-#include "game/boot/scheduler.h"
-#include "game/core/rumble.h"
+#include "game/core/clock.h"
+#include "game/core/race_rules.h"
+#include "game/core/scheduler.h"
+#include "game/core/upwards.h"
 #include "game/hooks.h"
 #include "os/devices.h"
 
@@ -20,40 +21,40 @@ struct Deflection {
 
 extern Routine<void()> process_controller_ports;
 
-constexpr Global<u8> line_lock_exists{0x8011194C};
+const Live<u8> line_lock_exists{0x8011194C};
 constexpr Global<MessageQueue> line_lock{0x801497D0};
 constexpr Global<Message> line_lock_message{0x801527E4};
 constexpr Global<Message[8]> answer_slots{0x80150F18};
-constexpr Global<GameMessage> answer{0x80150F58};
+const Live<GameMessage> answer{0x80150F58};
 
-constexpr Global<OSContStatus[port_count]> port_status{0x80149440};
-constexpr Global<u8> present_ports{0x80111950};
+const Live<OSContStatus[port_count]> port_status{0x80149440};
+const Live<u8> present_ports{0x80111950};
 constexpr u8 not_initialised = 0x80;  // before the first look at the ports
 constexpr u8 no_answer = 0x08;        // in an error byte
-constexpr Global<u8> reads_since_query{0x80111964};
+const Live<u8> reads_since_query{0x80111964};
 constexpr Global<u32[19]> pad_buttons{0x8011FAD4};  // the console's, for each of the game's own
 
 // The simulation thread reads the controllers more often than there are frames. It collects here, under the lock.
-constexpr Global<u8> controller_lock_exists{0x80111968};
+const Live<u8> controller_lock_exists{0x80111968};
 constexpr Global<MessageQueue> controller_lock{0x801497A8};
 constexpr Global<Message> controller_lock_message{0x80152730};
-constexpr Global<u32[port_count]> collected_buttons{0x80149B10};  // pressed since the last frame
-constexpr Global<u32[port_count]> buttons{0x80149B30};
-constexpr Global<Deflection[port_count]> sticks{0x80149B50};
-constexpr Global<Deflection[port_count]> stick_ranges{0x80149AF8};  // the largest deflections so far
+const Live<u32[port_count]> collected_buttons{0x80149B10};  // pressed since the last frame
+const Live<u32[port_count]> buttons{0x80149B30};
+const Live<Deflection[port_count]> sticks{0x80149B50};
+const Live<Deflection[port_count]> stick_ranges{0x80149AF8};  // the largest deflections so far
 
 // The input of the current frame.
-constexpr Global<u32[port_count]> frame_pressed{0x80156998};
-constexpr Global<u32[port_count]> frame_repeated{0x80143A00};
-constexpr Global<Vec2[port_count]> frame_sticks{0x80156958};
+const Live<u32[port_count]> frame_pressed{0x80156998};
+const Live<u32[port_count]> frame_repeated{0x80143A00};
+const Live<Vec2[port_count]> frame_sticks{0x80156958};
 
-constexpr Global<u8> flags_are_set{0x80111954};
-constexpr Global<u8[port_count]> uses_menus{0x80149B64};
-constexpr Global<u8[port_count]> stick_acts_as_buttons{0x80149B74};
-constexpr Global<u32[port_count][32]> repeat_ticks{0x80149B90};  // when each held button was last repeated
+const Live<u8> flags_are_set{0x80111954};
+const Live<u8[port_count]> uses_menus{0x80149B64};
+const Live<u8[port_count]> stick_acts_as_buttons{0x80149B74};
+const Live<u32[port_count][32]> repeat_ticks{0x80149B90};  // when each held button was last repeated
 constexpr Global<f32> repeat_seconds{0x80123F94};
-constexpr Global<u8> restart_idle_time{0x8011195C};
-constexpr Global<u8> blank_frames{0x80111960};  // so many more without input
+const Live<u8> restart_idle_time{0x8011195C};
+const Live<u8> blank_frames{0x80111960};  // so many more without input
 
 // Directions and others among the game's buttons.
 constexpr u32 button_up = 0x400, button_down = 0x800, button_left = 0x1000, button_right = 0x2000;

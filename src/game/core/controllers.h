@@ -1,11 +1,13 @@
 // What the players do with their controllers, frame by frame.
 #pragma once
 
-#include "game/core/paks.h"
-#include "game/core/vector.h"
+#include "game/library/vector.h"
 #include "os/messages.h"
 
 namespace game {
+
+struct Profile;
+using ProfileReference = Ptr<Ptr<Profile>>;
 
 // Buttons are the game's own, one bit each.
 struct Input {
@@ -39,24 +41,23 @@ struct PlayerInputRecord {
 static_assert(sizeof(PlayerInputRecord) == 76);
 
 constexpr u8 no_port = 5;
-inline constexpr Global<PlayerInputRecord[5]> player_inputs{0x8014A118};
-inline constexpr Global<s16> player_count{0x8014A108};
+inline const Live<PlayerInputRecord[4]> player_inputs{0x8014A118};
 
 // Of all controllers that may use the menus.
-inline constexpr Global<u32> menu_input_pressed{0x8015694C};
-inline constexpr Global<u32> menu_input_held{0x80156944};
-inline constexpr Global<u32> menu_input_repeat{0x80149784};
+inline const Live<u32> menu_input_pressed{0x8015694C};
+inline const Live<u32> menu_input_held{0x80156944};
+inline const Live<u32> menu_input_repeat{0x80149784};
 
-inline constexpr Global<u32> last_input_tick{0x80111958};
+inline const Live<u32> last_input_tick{0x80111958};
 
 extern Routine<void()> update_player_inputs, update_controller_records;
 extern Routine<void()> reset_player_inputs, clear_controller_state;  // as if nobody pressed anything
 
 constexpr s32 port_count = 4;
 constexpr s32 all_ports = -1;
-inline constexpr Global<u32[port_count]> frame_held{0x80156978};  // in the current frame, by port
-extern Routine<void(s32 port, u8 on)> set_player_flag_a;          // whether a controller may use the menus
-extern Routine<void(s32 port, u8 on)> set_player_flag_b;          // whether its stick acts as buttons too
+inline const Live<u32[port_count]> frame_held{0x80156978};  // in the current frame, by port
+extern Routine<void(s32 port, u8 on)> set_player_flag_a;    // whether a controller may use the menus
+extern Routine<void(s32 port, u8 on)> set_player_flag_b;    // whether its stick acts as buttons too
 
 // What the ports say. The simulation thread reads them with each tick.
 struct ControllerState {
@@ -66,15 +67,15 @@ struct ControllerState {
     Small<s8> stick_x, stick_y;
     GAP(0x0A, 0x10)
 };
-inline constexpr Global<ControllerState[port_count]> controllers{0x80156CF0};
+inline const Live<ControllerState[port_count]> controllers{0x80156CF0};
 extern Routine<void()> init_controllers;
 extern Routine<bool()> read_controllers;         // false when they don't answer
 extern Routine<void()> sync_controller_records;  // waits until they are initialised
 
 // The input of the current tick.
-inline constexpr Global<u32[port_count]> tick_held{0x8013FED0};
-inline constexpr Global<u32[port_count]> tick_pressed{0x801403C0};
-inline constexpr Global<Vec2[port_count]> tick_sticks{0x80140620};
+inline const Live<u32[port_count]> tick_held{0x8013FED0};
+inline const Live<u32[port_count]> tick_pressed{0x801403C0};
+inline const Live<Vec2[port_count]> tick_sticks{0x80140620};
 
 // Controllers and their paks share one line. Who uses it holds its lock, and gets its answers in this queue.
 MessageQueue& controller_line();

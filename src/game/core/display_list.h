@@ -11,12 +11,12 @@ struct GraphicsCommand {
 
 // A list that is being written. What no longer fits is left out.
 class DisplayList {
-    const Global<Ptr<GraphicsCommand>> next;
+    const Live<Ptr<GraphicsCommand>> next;
 
     void put(u32 high, u32 low) const;
 
 public:
-    constexpr explicit DisplayList(u32 address) : next(address) {}
+    explicit DisplayList(u32 address) : next(address) {}
 
     void start(Ptr<GraphicsCommand> first) const { next = first; }
     void add(u32 high, u32 low) const;
@@ -35,10 +35,12 @@ public:
 };
 
 // Texts, boxes and all that lies flat on the screen have a list of their own, which is drawn after the scene.
-inline constexpr DisplayList scene_list{0x801497C8}, screen_list{0x80149438};
+inline const DisplayList scene_list{0x801497C8}, screen_list{0x80149438};
+
+inline const Live<Ptr<GraphicsCommand>> frame_commands{0x801497F4};  // where the scene's list stood when the logic began
 
 // A frame is drawn while the next one is written: they take turns with two slots.
-inline constexpr Global<u8> current_slot{0x8015F72D};
+inline const Live<u8> current_slot{0x8015F72D};
 Ptr<GraphicsCommand> scene_list_start(), screen_list_start();
 
 // These open the screen's list and close it. It returns where the list begins, and null when none was open.

@@ -13,7 +13,7 @@ constexpr u32 header_size = sizeof(HeapBlock);
 
 constexpr Global<Heap> main_heap{0x8017A640};
 constexpr Global<Message> heap_mutex_message{0x801527A0};
-constexpr Global<u8> heap_mutex_exists{0x80116488};
+const Live<u8> heap_mutex_exists{0x80116488};
 constexpr Global<u32> memory_size{0x80000318};
 
 extern Routine<void(Heap& heap, u16 more_handles, u16 handles)> game_heap_init;  // its end is already set

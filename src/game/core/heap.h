@@ -46,9 +46,9 @@ struct Heap {
 static_assert(sizeof(Heap) == 36);
 
 // The main heap, then the heaps inside others, the outer ones first.
-inline constexpr Global<Ptr<Heap>> heap_list{0x801527C8};
+inline const Live<Ptr<Heap>> heap_list{0x801527C8};
 inline constexpr Global<MessageQueue> heap_mutex{0x80152770};
-inline constexpr Global<u8> expansion_memory_flag{0x80156994};  // whether there are more than 4 MiB
+inline const Live<u8> expansion_memory_flag{0x80156994};  // whether there are more than 4 MiB
 
 // Once at boot: lays the main heap over all memory behind the game's own.
 extern Routine<void(u16 handles, u16 more_handles)> init_heap_mutex;

@@ -1,12 +1,11 @@
-// Model files come in chunks: models with their display lists, images, palettes, the track's paths. What refers to another
-// place in the file does so by its distance from the start, until the file is loaded.
+#include "game/core/model_file.h"
 
 #include "base/errors.h"
-#include "game/core/controllers.h"
 #include "game/core/display_list.h"
+#include "game/core/files.h"
 #include "game/core/heap.h"
+#include "game/core/race_rules.h"
 #include "game/core/resources.h"
-#include "game/vehicle/track.h"
 
 #include <algorithm>
 #include <vector>
@@ -54,8 +53,6 @@ enum Opcode : u8 {
 }
 
 constexpr u32 tag(const char (&letters)[5]) { return u32(letters[0] << 24 | letters[1] << 16 | letters[2] << 8 | letters[3]); }
-
-constexpr u8 first_track_file = 101, last_track_file = 119;
 
 // Of vertices.
 constexpr u32 another_follows = 0x8000, is_prepared = 0x4000, texture_width = 0x1FF;
@@ -165,7 +162,7 @@ GAME_ROUTINE(0x8008AD6C, s32, reverse_triangle_winding)(GraphicsCommand& command
 GAME_ROUTINE(0x800965BC, void, relocate_display_list_reversed)(Resource resource)
 {
     const u8 mirrored = track_mirror_flag != 0;
-    if (!resource->bank_type || !resource->ready || resource->mirrored == mirrored) return;
+    if (!resource || !resource->bank_type || !resource->ready || resource->mirrored == mirrored) return;
     resource->mirrored = mirrored;
 
     FileMemory room(resource->address());
@@ -314,7 +311,7 @@ public:
         model_palette_headers[resource.number] = bank<PaletteHeader>(tag("PLHD"));
         move_images();
         move_objects();
-        if (resource->id >= first_track_file && resource->id <= last_track_file) move_paths();
+        if (resource->id >= file::track_models && resource->id < file::track_world) move_paths();
     }
 };
 

@@ -1,7 +1,7 @@
 #include "game/core/overlays.h"
 
-#include "game/boot/packed_data.h"
 #include "game/core/heap.h"
+#include "game/core/packed_data.h"
 #include "game/library/memory.h"
 
 namespace game {

@@ -1,10 +1,11 @@
 #include "game/core/resources.h"
 
 #include "base/errors.h"
-#include "game/boot/packed_data.h"
-#include "game/boot/scheduler.h"
+#include "game/core/files.h"
 #include "game/core/heap.h"
-#include "game/library/memory.h"
+#include "game/core/model_file.h"
+#include "game/core/packed_data.h"
+#include "game/core/scheduler.h"
 #include "os/cartridge.h"
 
 #include <algorithm>
@@ -13,15 +14,14 @@ namespace game {
 
 enum class Packing : u32 { None, Lzss, Deflate };
 
-constexpr u32 file_count = 184;
-constexpr Global<u32[file_count]> file_places{0x8011B5BC};  // on the cartridge
-constexpr Global<u32[file_count]> file_sizes{0x8002E580};
-constexpr Global<Packing[file_count]> file_packings{0x80123564};
-constexpr Global<u8[file_count]> file_bank_types{0x801234AC};
+constexpr Global<u32[file::count]> file_places{0x8011B5BC};  // on the cartridge
+constexpr Global<u32[file::count]> file_sizes{0x8002E580};
+constexpr Global<Packing[file::count]> file_packings{0x80123564};
+constexpr Global<u8[file::count]> file_bank_types{0x801234AC};
 
 constexpr Global<MessageQueue> requests{0x80156BB0};
 constexpr Global<Message> request_slot{0x80156BD4};
-constexpr Global<s32> requested{0x801569AC};
+const Live<s32> requested{0x801569AC};
 
 extern Routine<Resource(u8 id)> resource_find_any;
 extern Routine<void(Resource resource)> resource_postprocess_again;
@@ -118,7 +118,7 @@ static void wait_until_unused(Resource resource)
 
 GAME_ROUTINE(0x80096130, void, resource_unload)(Resource resource)
 {
-    if (!resource->data) return;
+    if (!resource || !resource->data) return;
     wait_until_unused(resource);
     heap_free(resource->data);
     resource->data = nullptr;
@@ -134,18 +134,20 @@ GAME_ROUTINE(0x800A4AC4, void, unload_resource_group)(u8 id)
 
 GAME_ROUTINE(0x8009638C, void, resource_retain)(Resource resource)
 {
+    if (!resource) return;
     heap_block_ref(resource->data, false);
     resource->kept = 1;
 }
 
 GAME_ROUTINE(0x800AC840, void, resource_release)(Resource resource)
 {
+    if (!resource) return;
     heap_block_ref(resource->data, true);
     resource->kept = 0;
 }
 
-GAME_ROUTINE(0x80096298, Ptr<void>, resource_data)(Resource resource) { return resource->data; }
-GAME_ROUTINE(0x800AC898, bool, resource_is_ready)(Resource resource) { return resource->ready; }
+GAME_ROUTINE(0x80096298, Ptr<void>, resource_data)(Resource resource) { return resource ? resource->data : nullptr; }
+GAME_ROUTINE(0x800AC898, bool, resource_is_ready)(Resource resource) { return resource && resource->ready; }
 GAME_ROUTINE(0x800AC820, Resource, resource_find_any)(u8 id) { return resource_find(id, Storage::Any); }
 GAME_ROUTINE(0x800AC6F4, void, resource_postprocess_again)(Resource resource) { resource_postprocess(resource, false); }
 

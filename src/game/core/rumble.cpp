@@ -1,7 +1,7 @@
 #include "game/core/rumble.h"
 
-#include "game/boot/scheduler.h"
 #include "game/core/controllers.h"
+#include "game/core/scheduler.h"
 #include "game/hooks.h"
 
 #include <algorithm>
@@ -10,7 +10,7 @@ namespace game {
 
 constexpr Global<MessageQueue> retrace_queue{0x80154378};
 constexpr Global<Message> retrace_slot{0x8015439C};
-constexpr Global<u8> rumble_allowed{0x8011EAE4};
+const Live<u8> rumble_allowed{0x8011EAE4};
 
 constexpr s32 phases = 10;
 constexpr s32 highest_level = 40, first_steady_level = 10;

@@ -22,7 +22,7 @@ struct PakPortRecord {
 };
 static_assert(sizeof(PakPortRecord) == 772);
 
-inline constexpr Global<PakPortRecord[4]> pak_ports{0x80144030};
+inline const Live<PakPortRecord[4]> pak_ports{0x80144030};
 
 extern Routine<void(s32 port, s8 level)> set_rumble_level;
 extern Routine<void()> enable_rumble;

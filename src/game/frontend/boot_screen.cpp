@@ -1,10 +1,11 @@
 // The title picture, with which the game begins.
 
-#include "game/boot/clock.h"
+#include "game/core/clock.h"
 #include "game/core/controllers.h"
-#include "game/core/paks.h"
+#include "game/core/game_state.h"
 #include "game/frontend/screens.h"
-#include "game/hud/hud.h"
+#include "game/saves/paks.h"
+#include "game/text/elements.h"
 
 #include <algorithm>
 
@@ -15,9 +16,6 @@ constexpr Global<ElementGroup> title{0x803B42CC};
 constexpr Global<u8> is_shown{0x803B42D0};
 constexpr f32 title_seconds = 3;
 
-constexpr Global<u8> paks_started{0x80149794};
-constexpr Global<u8> start_completed{0x801497C4};
-constexpr Global<u8> was_seen{0x80149414};
 constexpr Global<u8> profile_pages_needed{0x803BA7EB};
 constexpr u32 profile_size = 2064;
 
@@ -38,8 +36,8 @@ static void leave()
 {
     unlink_hud_elements(std::exchange(*address_of(title), nullptr));
     is_shown = 0;
-    request_game_state(was_seen ? state_start_screen : state_pak_check);
-    was_seen = 1;
+    request_game_state(title_was_seen ? state_start_screen : state_pak_check);
+    title_was_seen = 1;
 }
 
 // Who holds the button while the console is switched on wants to put his paks in order.
@@ -55,7 +53,7 @@ GAME_ROUTINE(0x8039A2A0, void, run_boot_screen)()
         }
     }
     show_title();
-    const bool skipped = was_seen && menu_input_pressed & (button_a | button_start | button_b);
+    const bool skipped = title_was_seen && menu_input_pressed & (button_a | button_start | button_b);
     if (skipped || game_clock_timer_expired()) leave();
 }
 

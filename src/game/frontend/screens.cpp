@@ -1,5 +1,7 @@
 #include "game/frontend/screens.h"
 
+#include "game/core/game_state.h"
+
 namespace game::frontend {
 
 bool is_passed(u32 next_state)

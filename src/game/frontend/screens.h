@@ -1,7 +1,7 @@
 // The screens before and after the races. Each runs once a frame while its state lasts.
 #pragma once
 
-#include "game/core/states.h"
+#include "game/core/game_state.h"
 
 namespace game::frontend {
 

@@ -1,10 +1,11 @@
 // Waits for a player. When nobody comes, the game drives by itself.
 
-#include "game/boot/clock.h"
+#include "game/core/clock.h"
 #include "game/core/controllers.h"
+#include "game/core/game_state.h"
 #include "game/frontend/screens.h"
-#include "game/hud/hud.h"
 #include "game/sound/system.h"
+#include "game/text/elements.h"
 
 namespace game::frontend {
 
@@ -13,8 +14,6 @@ constexpr Global<s32> is_shown{0x803B6AE4};
 constexpr Global<ElementGroup> start_screen_group{0x803B6AE8};
 constexpr f32 shown_seconds = 5;
 constexpr s32 start_sound_number = 79;
-
-constexpr Global<u8> menu_was_open{0x801461F8}, front_end_aborted{0x80157244};
 
 static void show_picture()
 {

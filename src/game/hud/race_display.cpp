@@ -1,10 +1,17 @@
 // Time and standing on the race screen: the clock, and for every view its lap and position.
 
+#include "game/core/game_state.h"
+#include "game/core/race_rules.h"
+#include "game/core/settings.h"
 #include "game/hooks.h"
-#include "game/hud/hud.h"
-#include "game/hud/text.h"
-#include "game/race/race.h"
+#include "game/text/element_table.h"
+#include "game/text/elements.h"
+#include "game/text/font.h"
+#include "game/text/text.h"
+#include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 #include "game/vehicle/car.h"
+#include "game/vehicle/player.h"
 
 #include <algorithm>
 
@@ -33,10 +40,6 @@ constexpr Global<Point[4][4]> lap_places{0x80115DA8};
 constexpr Global<Point[4][4]> image_places{0x801160C8};
 constexpr Global<Colour[4]> position_colours{0x80116168};
 constexpr Global<u8> box_alpha{0x80116187};
-
-constexpr Global<u8> clock_shown{0x8015723C};
-constexpr Global<u8> standing_shown{0x8016137C};
-constexpr Global<u8> view_images_shown{0x80142760};
 
 constexpr s32 lap_text = 206;
 constexpr s32 shadow_colour = 0, normal_colour = 1;
@@ -137,7 +140,7 @@ GAME_ROUTINE(0x801073D8, HudResult, draw_hud_race_clock_box)(HudElement& element
 
 GAME_ROUTINE(0x80107AF4, HudResult, draw_hud_race_position)(HudElement&)
 {
-    if (state_flags & state_demo_race || car_count <= 1 || race_mode == practice_race || !standing_shown)
+    if (state_flags & state_demo_race || car_count <= 1 || race_mode == RaceMode::Practice || !standing_shown)
         return HudResult::Keep;
 
     const bool alone = view_count == 1;
@@ -170,7 +173,8 @@ GAME_ROUTINE(0x80107AF4, HudResult, draw_hud_race_position)(HudElement&)
 GAME_ROUTINE(0x80107EDC, HudResult, draw_hud_lap_counter)(HudElement&)
 {
     const bool races = !(state_flags & state_demo_race) && state_flags & state_race_runs;
-    if (!races || race_mode == practice_race || race_mode == 5 || !standing_shown) return HudResult::Keep;
+    if (!races || race_mode == RaceMode::Practice || race_mode == RaceMode::Obstacles || !standing_shown)
+        return HudResult::Keep;
 
     begin_texts();
     select_font_locked(view_count == 1 ? 11 : 12);
@@ -193,7 +197,7 @@ GAME_ROUTINE(0x80107EDC, HudResult, draw_hud_lap_counter)(HudElement&)
 GAME_ROUTINE(0x80105DA8, HudResult, draw_hud_view_image)(HudElement& element)
 {
     const s32 view = element.detail;
-    if (view_images_shown && view < view_count && !players[cars[view].index].finished) {
+    if (wrecks_are_final && view < view_count && !players[cars[view].index].finished) {
         const Point place = image_places[view_count - 1][view];
         element.x = place.x - element.width / 2;
         element.y = place.y;

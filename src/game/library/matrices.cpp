@@ -1,7 +1,7 @@
 #include "game/library/matrices.h"
 
-#include "game/core/vector.h"
 #include "game/library/maths.h"
+#include "game/library/vector.h"
 
 #include <algorithm>
 

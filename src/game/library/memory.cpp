@@ -2,7 +2,7 @@
 
 namespace game {
 
-// Whole pictures and files pass through these two, so they take words where they can.
+// Whole pictures and files pass through here, so it takes words where it can.
 static void copy_upwards(Ptr<u8> to, Ptr<u8> from, u32 size)
 {
     while (size > 0) {
@@ -11,16 +11,6 @@ static void copy_upwards(Ptr<u8> to, Ptr<u8> from, u32 size)
         if (words) *to.as<u32>() = *from.as<u32>();
         else *to = *from;
         to = to + step, from = from + step, size -= step;
-    }
-}
-
-static void copy_downwards(Ptr<u8> to, Ptr<u8> from, u32 size)
-{
-    while (size > 0) {
-        const bool words = size >= 4 && ((to.address + size) | (from.address + size)) % 4 == 0;
-        size -= words ? 4 : 1;
-        if (words) *(to + size).as<u32>() = *(from + size).as<u32>();
-        else to[size] = from[size];
     }
 }
 
@@ -45,13 +35,6 @@ GAME_ROUTINE(0x80008590, void, game_bzero)(Ptr<void> start, s32 size)
 GAME_ROUTINE(0x80007C68, Ptr<void>, game_memcpy)(Ptr<void> to, Ptr<void> from, u32 size)
 {
     copy_upwards(to.as<u8>(), from.as<u8>(), size);
-    return to;
-}
-
-GAME_STAND_IN(0x800A47C0, Ptr<void>, game_memmove)(Ptr<void> to, Ptr<void> from, u32 size)
-{
-    const bool would_overwrite_source = to.address - from.address < size;
-    (would_overwrite_source ? copy_downwards : copy_upwards)(to.as<u8>(), from.as<u8>(), size);
     return to;
 }
 
@@ -96,18 +79,6 @@ GAME_ROUTINE(0x800950AC, s32, game_strncmp)(Ptr<u8> one, Ptr<u8> other, u32 limi
     if (limit == 0) return 0;
     while (--limit && *one && *one == *other) ++one, ++other;
     return *one - *other;
-}
-
-GAME_STAND_IN(0x800A473C, Ptr<u8>, game_strcpy)(Ptr<u8> to, Ptr<u8> from)
-{
-    game_memcpy(to, from, game_strlen(from) + 1);
-    return to;
-}
-
-GAME_STAND_IN(0x800A4770, Ptr<u8>, game_strcat)(Ptr<u8> to, Ptr<u8> from)
-{
-    game_strcpy(to + game_strlen(to), from);
-    return to;
 }
 
 GAME_ROUTINE(0x8008AD48, s32, compare_key_name)(Ptr<u8> key, Ptr<u8> entry) { return game_strcmp(key + 4, entry); }

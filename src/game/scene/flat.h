@@ -1,7 +1,7 @@
 // What lies flat on the screen: rectangles, images, texts. All of it goes to the screen's list, over the scene.
 #pragma once
 
-#include "game/core/resources.h"
+#include "guest/routine.h"
 
 namespace game {
 

@@ -19,4 +19,6 @@ struct SpriteQuad {
 };
 static_assert(sizeof(SpriteQuad) == 88);
 
+inline constexpr Global<s32> sprite_quad_count{0x801613B4};  // one more than the highest place in use
+
 }

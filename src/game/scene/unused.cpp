@@ -7,7 +7,6 @@ namespace game {
 constexpr Global<u16> scene_table_cursor{0x80140618};
 constexpr Global<Ptr<void>> scene_table{0x801406B8};
 constexpr Ptr<void> scene_table_start{0x8011EA18};
-constexpr Global<u32> fill_colour{0x80124FC8};
 
 extern Routine<void()> reset_scene_table_cursor;
 extern Routine<void(s32 view, u32 x, u32 y)> set_viewport_position;
@@ -36,6 +35,6 @@ GAME_ROUTINE(0x800A553C, void, store_four_halfwords)(Ptr<u16> place, u16 a, u16 
 }
 
 // The console fills two pixels of 16 bits at a time.
-GAME_ROUTINE(0x800A5560, void, set_fill_color16)(u16 colour) { fill_colour = u32(colour) << 16 | colour; }
+GAME_ROUTINE(0x800A5560, void, set_fill_color16)(u16 colour) { background_colour = u32(colour) << 16 | colour; }
 
 }

@@ -25,11 +25,11 @@ static_assert(sizeof(Viewport) == 72);
 inline constexpr Global<Viewport[4]> viewports{0x8017A510};
 inline constexpr Global<u8> viewport_count{0x80146204};
 
+inline constexpr Global<u32> background_colour{0x80124FC8};  // of two pixels; each picture begins with it
+
 enum class ViewLayout : u8 { One, Stacked, Quarters };
 extern Routine<ViewLayout(s32)> setup_race_viewports;  // for the number of views
 extern Routine<void()> reset_projection;               // to one view of the whole screen
-
-extern Routine<void(f32 x, f32 y)> rescale_viewports;
 
 // Behind the scene stands the colour.
 extern Routine<void(s16 far_depth, s16 near_depth, u8 red, u8 green, u8 blue, u8 alpha, s32 view)> set_viewport_params;

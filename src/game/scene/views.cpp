@@ -1,8 +1,9 @@
 #include "game/scene/views.h"
 
-#include "game/battle/battle.h"
-#include "game/boot/clock.h"
-#include "game/race/race.h"
+#include "game/core/clock.h"
+#include "game/core/game_state.h"
+#include "game/core/race_rules.h"
+#include "game/scene/upwards.h"
 
 namespace game {
 
@@ -56,8 +57,8 @@ GAME_ROUTINE(0x800B7FF8, void, view_icons_tick)()
 {
     if (state_flags == no_state || !(state_flags & (state_countdown | state_race_runs))) return;
     if (open_menu_number == 0) icon_spin_angle = icon_spin_angle + clock_frame_seconds * icon_spin_speed;
-    if (race_mode >= 0 && race_mode <= trick_race) view_icons_update(0);
-    if (race_mode == trick_race || race_mode == battle_race) battle::mode_overlay_view_icons();
+    if (race_mode >= RaceMode::Single && race_mode <= RaceMode::Tricks) view_icons_update(0);
+    if (race_mode == RaceMode::Tricks || race_mode == RaceMode::Battle) battle::mode_overlay_view_icons();
 }
 
 }

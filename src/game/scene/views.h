@@ -1,7 +1,7 @@
 // The cameras of the players.
 #pragma once
 
-#include "game/core/nodes.h"
+#include "game/scene/nodes.h"
 
 namespace game {
 
@@ -20,8 +20,5 @@ inline constexpr Global<ViewRecord[4]> views{0x80150B70};
 extern Routine<void(s16 view_bit)> view_reset;
 extern Routine<void()> views_reset_all;
 extern Routine<void()> views_update;  // with each frame
-
-extern Routine<s32(s32)> view_icons_update;
-extern Routine<void(s32 shown)> update_countdown_display;
 
 }

@@ -1,5 +1,6 @@
 #include "game/sound/groups.h"
 
+#include "game/core/files.h"
 #include "game/core/resources.h"
 
 namespace game {
@@ -14,14 +15,12 @@ struct Group {
 }
 
 constexpr Global<Group[12]> groups{0x8011F070};
-constexpr u8 first_song_file = 10;
 constexpr s32 no_song = -1;
 
 constexpr Global<u8> sound_groups_disabled{0x80151960};
-constexpr Global<s32> current_sound_group{0x8015186C};
-constexpr Global<s32> loaded_sound_group{0x80151A6C};  // the same
-constexpr Global<s32> song_resource{0x801518D4};
-constexpr Global<Ptr<void>> song_data{0x801518DC};
+constexpr Global<s32> loaded_sound_group{0x80151A6C};
+constexpr Global<s32> song_resource{0x80151AD4};
+constexpr Global<Ptr<void>> song_data{0x80151ADC};
 
 constexpr Global<Ptr<void>> sound_project{0x80152464};
 constexpr Global<Ptr<void>> sound_samples{0x801525FC};
@@ -30,8 +29,8 @@ constexpr Global<Ptr<void>> sound_pool{0x801526D8};
 
 GAME_ROUTINE(0x800979A0, void, sound_group_load)(s32 group)
 {
-    if (sound_groups_disabled || (sound_group_song != no_song && current_sound_group == group)) return;
-    const Resource song = resource_load(u8(first_song_file + group), false, false, Storage::Fixed, nullptr);
+    if (sound_groups_disabled || (sound_group_song != no_song && loaded_sound_group == group)) return;
+    const Resource song = resource_load(u8(file::song + group), false, false, Storage::Fixed, nullptr);
     resource_retain(song);
     song_resource = song.number;
     song_data = song->data;
@@ -39,7 +38,6 @@ GAME_ROUTINE(0x800979A0, void, sound_group_load)(s32 group)
     const u16 id = groups[group].id;
     push_sound_group(sound_project, id, sound_samples, sound_directory, sound_pool);
     sound_group_song = start_group_song(id, u16(group), song_data, nullptr);
-    current_sound_group = group;
     loaded_sound_group = group;
 }
 

@@ -1,6 +1,6 @@
 #include "game/sound/services.h"
 
-#include "game/boot/clock.h"
+#include "game/core/clock.h"
 #include "game/core/heap.h"
 #include "game/hooks.h"
 #include "os/cartridge.h"

@@ -133,6 +133,7 @@ GAME_ROUTINE(0x800C93AC, void, sound_post_volume_fade_second)(f32 volume, f32 se
     sound_post_volume_fade(volume, seconds, 0, 1);
 }
 
+// The game also leaves the result in v1, where nobody reads it.
 GAME_ROUTINE(0x800C8738, u32, highest_bit_index)(u32 value) { return value ? u32(std::bit_width(value)) - 1 : 0; }
 
 GAME_ROUTINE(0x800C8774, void, clear_two_words)(Ptr<u32> record) { record[1] = record[2] = 0; }

@@ -1,7 +1,7 @@
 // The cars of a race, as their physics sees them.
 #pragma once
 
-#include "game/vehicle/track.h"
+#include "game/track/geometry.h"
 
 namespace game {
 

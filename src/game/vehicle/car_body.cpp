@@ -1,15 +1,16 @@
 // Moves a car's body for one tick: wheels, wind, drag and collisions give a force and a torque, these a new speed and spin.
 // A torque is force × arm here, and not arm × force: all of the game turns that way round.
 
-#include "game/race/race.h"
+#include "game/core/controllers.h"
+#include "game/core/race_rules.h"
 #include "game/vehicle/car.h"
+#include "game/vehicle/player.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace game {
 
-constexpr Global<s8> wind_strength{0x80142726};
 constexpr Global<s8> tyres{0x80142DB0};
 constexpr s32 all_terrain_tyres = 2;
 
@@ -233,7 +234,7 @@ GAME_ROUTINE(0x800E15A0, void, car_sum_torques)(CarRecord& car)
     for (s32 w = 0; w < 4; ++w) torque += cross(car.wheel_force[w], {mount[w].x, mount[w].y + car.compression[w], mount[w].z});
     for (s32 w = 0; w < 4; ++w) torque += cross(car.collision_force[w], {mount[w].x, 0.0f, mount[w].z});
 
-    const bool may_steer = !(car.state & car_is_wreck) && race_mode != battle_race && all_wheels_above(car, 5.0f);
+    const bool may_steer = !(car.state & car_is_wreck) && race_mode != RaceMode::Battle && all_wheels_above(car, 5.0f);
     car.steered_in_air = may_steer && car.air_steering_button;
     const Ptr<PlayerInputRecord> player = players[car.index].input;
     if (car.steered_in_air && player) {

@@ -1,17 +1,17 @@
 // What the players do with their controllers becomes what the drivers do with their cars.
 
 #include "game/core/controllers.h"
-#include "game/race/race.h"
+#include "game/core/game_state.h"
+#include "game/core/race_rules.h"
 #include "game/vehicle/car.h"
+#include "game/vehicle/player.h"
 #include "game/vehicle/simulation.h"
-#include "game/vehicle/track.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace game {
 
-constexpr Global<u8> race_ended{0x8013FECB};
 constexpr Global<u8> brakes_fail{0x8013F2FC};
 constexpr Global<f32> least_brake{0x801244AC};
 
@@ -44,7 +44,7 @@ static f32 pedal(const PlayerInputRecord& player, PedalSource source, f32 stick)
 GAME_ROUTINE(0x800E6460, void, map_pedal_inputs)(CarRecord& car, const PlayerInputRecord& player)
 {
     car.throttle_pedal = car.brake_pedal = 0;
-    if (race_ended) return;
+    if (race_finished) return;
 
     const f32 stick = tick_sticks[player.port].y;
     const bool reverses = tick_held[player.port] & player.reverse;
@@ -63,7 +63,7 @@ static f32 bend(f32 stick, Steering steering)
 
 GAME_ROUTINE(0x800E627C, void, map_steering_input)(CarRecord& car, const PlayerInputRecord& player)
 {
-    if (race_ended) {
+    if (race_finished) {
         car.steering = 0;
         return;
     }
@@ -96,10 +96,10 @@ static void apply_input(const PlayerInputRecord& player)
     CarRecord& car = cars[player.car];
     map_pedal_inputs(car, player);
     map_steering_input(car, player);
-    if (!car.wrecked && players[car.index].race_state <= RaceState::Races && !race_ended)
+    if (!car.wrecked && players[car.index].race_state <= RaceState::Races && !race_finished)
         car.wanted_gear = choose_gear(car, player);
-    car.air_steering_button = race_mode != ghost_race && !race_ended && tick_held[player.port] & player.air_steering;
-    car.reset_button = race_mode != battle_race && !race_ended && tick_pressed[player.port] & player.reset;
+    car.air_steering_button = race_mode != RaceMode::Ghost && !race_finished && tick_held[player.port] & player.air_steering;
+    car.reset_button = race_mode != RaceMode::Battle && !race_finished && tick_pressed[player.port] & player.reset;
 }
 
 GAME_ROUTINE(0x800E681C, void, apply_player_inputs)()

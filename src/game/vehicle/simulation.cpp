@@ -1,10 +1,10 @@
 #include "game/vehicle/simulation.h"
 
-#include "game/boot/clock.h"
-#include "game/boot/scheduler.h"
+#include "game/core/clock.h"
 #include "game/core/controllers.h"
+#include "game/core/race_rules.h"
+#include "game/core/scheduler.h"
 #include "game/hooks.h"
-#include "game/race/race.h"
 #include "game/vehicle/car.h"
 
 namespace game {
@@ -38,7 +38,8 @@ GAME_ROUTINE(0x800E762C, void, reset_race_clock)(s32 ticks)
     race_clock = seconds_per_tick * f32(-ticks);
     for (CarRecord& car : cars) {
         // A ghost's recording has ticks of its own length.
-        const bool is_ghost = race_mode == ghost_race && address_of(car) != address_of(cars[0]) && car.tick_seconds != 0.0f;
+        const bool is_ghost =
+            race_mode == RaceMode::Ghost && address_of(car) != address_of(cars[0]) && car.tick_seconds != 0.0f;
         if (!is_ghost) car.tick_seconds = seconds_per_tick;
         car.last_tick = is_ghost ? rounded(race_clock / car.tick_seconds) : -ticks;
         car.time = race_clock;

@@ -1,0 +1,33 @@
+// The files on the cartridge, by their numbers. Where there is one for each of several things, this is the first.
+#pragma once
+
+#include "guest/memory.h"
+
+namespace game {
+
+namespace file {
+
+enum : u8 {
+    texts = 0,         // by language
+    song = 10,         // by sound group
+    font_pages = 22,   // by font
+    font_glyphs = 38,  // by font
+    front_end = 54,
+    unused_models = 55,
+    car_setup = 56,
+    series = 57,
+    front_end_panels = 58,
+    front_end_cursors = 59,
+    race_options = 60,
+    car_model = 88,      // by car type
+    track_models = 101,  // by track, as the four that follow
+    track_world = 120,
+    track_collision = 139,
+    track_sections = 158,
+    backward_sections = 177,
+    count = 184,
+};
+
+}
+
+}

@@ -1,0 +1,37 @@
+// The rest of the C library. Their twins keep no state.
+
+#include "game/library/memory.h"
+
+namespace game {
+
+static void copy_downwards(Ptr<u8> to, Ptr<u8> from, u32 size)
+{
+    while (size > 0) {
+        const bool words = size >= 4 && ((to.address + size) | (from.address + size)) % 4 == 0;
+        size -= words ? 4 : 1;
+        if (words) *(to + size).as<u32>() = *(from + size).as<u32>();
+        else to[size] = from[size];
+    }
+}
+
+GAME_STAND_IN(0x800A47C0, Ptr<void>, game_memmove)(Ptr<void> to, Ptr<void> from, u32 size)
+{
+    const bool would_overwrite_source = to.address - from.address < size;
+    if (would_overwrite_source) copy_downwards(to.as<u8>(), from.as<u8>(), size);
+    else game_memcpy(to, from, size);
+    return to;
+}
+
+GAME_STAND_IN(0x800A473C, Ptr<u8>, game_strcpy)(Ptr<u8> to, Ptr<u8> from)
+{
+    game_memcpy(to, from, game_strlen(from) + 1);
+    return to;
+}
+
+GAME_STAND_IN(0x800A4770, Ptr<u8>, game_strcat)(Ptr<u8> to, Ptr<u8> from)
+{
+    game_strcpy(to + game_strlen(to), from);
+    return to;
+}
+
+}

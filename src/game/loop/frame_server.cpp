@@ -1,0 +1,84 @@
+#include "game/loop/frame_server.h"
+
+#include "game/core/display_list.h"
+#include "game/core/frame.h"
+#include "game/core/rumble.h"
+#include "game/core/scheduler.h"
+#include "game/core/screen.h"
+#include "game/loop/picture.h"
+#include "game/sound/services.h"
+#include "game/vehicle/simulation.h"
+
+namespace game {
+
+const Live<GameMessage> wake_message{0x80142D90};
+
+// For the drawing.
+const Live<u32> drawn_frame_parity{0x801161CC};
+const Live<u32> retraces_since_wake{0x80151AE0};
+
+extern Routine<void()> handle_scheduler_message;
+
+// The picture on the screen is the last one, not more than one is still being drawn, and none was handed on since the retrace.
+static bool next_frame_may_begin()
+{
+    return osViGetCurrentFramebuffer() == osViGetNextFramebuffer() && !logic_runs && !wake_sent && !frame_pending &&
+           screen_retraces != retraces_at_submission && frames_in_flight <= 1;
+}
+
+static void handle_retrace()
+{
+    if (next_frame_may_begin()) {
+        retraces_since_wake = 0;
+        begin_gfx_frame();
+        wake_sent = 1;
+        wake_message->type = MessageType::Wake;
+        send(wake_queue, address_of(wake_message));
+    }
+    retraces_since_wake += 1;
+}
+
+static void hand_on_frame()
+{
+    frame_pending = 0;
+    submit_gfx_task();
+    retraces_at_submission = screen_retraces;
+    current_slot = !current_slot;
+    frames_in_flight += 1;
+}
+
+[[noreturn]] static void halt()
+{
+    set_sound_hw_flag();
+    vi_set_current_mode();
+    osViBlack(1);
+    simulation_gate = 0;
+    rumble_pak_update();
+    idle_loop();
+}
+
+GAME_ROUTINE(0x800EE5DC, void, handle_scheduler_message)()
+{
+    const Ptr<GameMessage> message = receive(main_queue).as<GameMessage>();
+    switch (message->type) {
+    case MessageType::Retrace: return handle_retrace();
+    case MessageType::TaskDone:
+        drawn_frame_parity = !drawn_frame_parity;
+        frames_in_flight -= 1;
+        return;
+    case MessageType::FrameReady: return hand_on_frame();
+    case MessageType::Reset: halt();
+    default: return;
+    }
+}
+
+// The first frame was opened before there was any logic, so it has nothing to show.
+void serve_frames()
+{
+    while (receive(main_queue).as<GameMessage>()->type != MessageType::FrameReady) {}
+    frame_pending = 0;
+    frame_dl_end();
+    for (;;) handle_scheduler_message();
+}
+
+}

@@ -1,0 +1,111 @@
+#include "game/loop/screens.h"
+
+#include "game/core/clock.h"
+#include "game/core/files.h"
+#include "game/core/game_state.h"
+#include "game/core/model_file.h"
+#include "game/core/race_rules.h"
+#include "game/core/resources.h"
+#include "game/frontend/screens.h"
+#include "game/menus/settings_screens.h"
+#include "game/saves/paks.h"
+#include "game/scene/quads.h"
+
+#include <algorithm>
+#include <span>
+
+namespace game {
+
+namespace {
+
+struct Screen {
+    u32 state;
+    void (*run)();
+};
+
+// How the picture over a view moves, and where its corners stood last.
+struct MovingPicture {
+    GAP(0x00, 0x10)
+    f32 speed_s, speed_t;
+    f32 corners_s[4], corners_t[4];
+};
+static_assert(sizeof(MovingPicture) == 56);
+
+}
+
+constexpr Global<MovingPicture[4][4]> moving_pictures{0x80114264};  // by the number of views, from 1
+constexpr Global<Ptr<SpriteQuad>[4]> view_pictures { 0x80114628 };
+constexpr Global<Ptr<TextureHeader>> view_image{0x80114638};
+constexpr Global<s32[4]> corners_kept{0x8011463C};  // by the number of views, from 1
+
+extern Routine<void()> scroll_overlay_textures;
+
+static void run_main_menu()
+{
+    track_mirror_flag = 0;
+    if (const Resource models = resource_find(file::front_end, Storage::Any)) relocate_display_list_reversed(models);
+    frontend::run_main_menu_screen();
+}
+
+// The first one whose bit is set runs.
+constexpr Screen screens[] = {
+    {state_boot_screen, [] { frontend::run_boot_screen(); }},
+    {state_pak_check, [] { Ptr<void()>(frontend::check_controller_paks)(); }},  // the battle overlay has another routine there
+    {state_start_screen, [] { frontend::run_start_screen(); }},
+    {state_demo_race, [] { run_demo_race_state(); }},
+    {state_main_menu, run_main_menu},
+    {state_records, [] { frontend::run_records_screen(); }},
+    {state_profiles, [] { frontend::run_profile_screen(); }},
+    {state_race_kinds, [] { frontend::run_mode_select_screen(); }},
+    {state_series, [] { frontend::run_series_screen(); }},
+    {state_race_options, [] { frontend::run_race_options_screen(); }},
+    {state_car_setup, [] { frontend::run_car_setup_screen(); }},
+    {state_settings, [] { run_settings_screen(); }},
+    {state_controls, [] { run_controls_screen(); }},
+    {state_sounds, [] { run_sound_screen(); }},
+    {state_screen_position, [] { screen_position_menu_update(); }},
+    {state_pak_manager, [] { frontend::run_pak_manager_screen(); }},
+    {state_unlockable_options, [] { frontend::run_unlockable_options_screen(); }},
+};
+
+GAME_ROUTINE(0x800FD238, void, dispatch_screen)()
+{
+    const u32 state = state_flags;
+    const auto screen = std::ranges::find_if(screens, [=](const Screen& screen) { return state & screen.state; });
+    if (screen != std::end(screens)) screen->run();
+    scroll_overlay_textures();
+    pak_scan_game_notes(0, 0);
+}
+
+// Moves a picture along one of its axes. Once it lies wholly beside the image, it goes back by the image's size.
+static void scroll(SpriteQuad& quad, Small<s16> QuadVertex::*coordinate, s32 texels, f32 speed, f32 (&kept)[4])
+{
+    const f32 size = f32(texels * 32);
+    const std::span vertices(quad.vertices, std::size_t(std::clamp<s32>(quad.vertex_count, 0, 4)));
+    s32 behind = 0;
+    for (QuadVertex& vertex : vertices) {
+        Small<s16>& place = vertex.*coordinate;
+        place = truncate(size * (clock_frame_seconds * speed) + f32(place));
+        behind += (f32(place) >= size) - (f32(place) <= -size);
+    }
+    const f32 shift = behind == 4 ? -size : behind == -4 ? size : 0;
+    for (std::size_t i = 0; i < vertices.size(); ++i) {
+        Small<s16>& place = vertices[i].*coordinate;
+        place = truncate(shift + f32(place));
+        kept[i] = f32(place);
+    }
+}
+
+GAME_ROUTINE(0x800FC9F8, void, scroll_overlay_textures)()
+{
+    for (s32 view = 0; view < 4; ++view) {
+        const Ptr<SpriteQuad> quad = view_pictures[view];
+        if (!quad) continue;
+        MovingPicture& picture = moving_pictures[view_count - 1][view];
+        scroll(*quad, &QuadVertex::s, view_image->width, picture.speed_s, picture.corners_s);
+        scroll(*quad, &QuadVertex::t, view_image->height, picture.speed_t, picture.corners_t);
+        corners_kept[view_count - 1] = 1;
+    }
+}
+
+}

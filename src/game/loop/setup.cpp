@@ -1,0 +1,73 @@
+#include "game/loop/setup.h"
+
+#include "game/core/clock.h"
+#include "game/core/controllers.h"
+#include "game/core/heap.h"
+#include "game/core/screen.h"
+#include "game/core/settings.h"
+#include "game/library/memory.h"
+#include "game/loop/picture.h"
+#include "game/scene/nodes.h"
+#include "game/scene/upwards.h"
+#include "game/scene/views.h"
+#include "game/sound/system.h"
+#include "game/text/font.h"
+
+namespace game {
+
+const Live<f32> projection_angle{0x80154188};
+
+const Live<u8> text_lock_exists{0x801147C0};
+constexpr Global<Message> text_lock_message{0x801461FC};
+
+constexpr u32 player_settings_size = 10;
+const Live<u8[player_settings_size]> default_settings{0x8013C228};
+const Live<u8[port_count * player_settings_size]> player_settings{0x8013C068};
+
+extern Routine<void()> reinit_video_and_buffers, init_player_settings, init_2d_mutex;
+
+GAME_ROUTINE(0x800EEA7C, void, game_init)()
+{
+    init_heap_mutex(50, 10);
+    init_race_globals();
+    reinit_video_and_buffers();
+    start_sound_system(32, 16, 16, 5, 64, 1.0f, 200.0f, 0);
+    init_player_settings();
+    set_player_flag_a(all_ports, 0);
+    init_audio_settings();
+    game_clock_init();
+    init_2d_mutex();
+}
+
+GAME_ROUTINE(0x800EE8B4, void, reinit_video_and_buffers)()
+{
+    projection_angle = 90;
+    set_video_mode(tv_type != Television::Pal, vi_mode_index_for_tv_type(), picture_width, picture_height);
+    create_picture_buffers();
+    scene_reset();
+    init_hud_element_pool();
+    views_reset_all();
+}
+
+GAME_ROUTINE(0x800EE7BC, void, init_2d_mutex)()
+{
+    create_lock_once(text_lock_exists, text_lock, address_of(text_lock_message));
+    current_font = no_font;
+}
+
+// Which control each of the game's actions has.
+GAME_ROUTINE(0x800C77C4, void, init_default_setting_bytes)(Ptr<u8> settings)
+{
+    constexpr u8 defaults[player_settings_size] = {1, 2, 19, 9, 15, 16, 14, 8, 13, 7};
+    for (u32 i = 0; i < player_settings_size; ++i) settings[i] = defaults[i];
+}
+
+GAME_ROUTINE(0x800EE820, void, init_player_settings)()
+{
+    sync_controller_records();
+    init_default_setting_bytes(default_settings);
+    for (s32 port = 0; port < port_count; ++port)
+        game_memcpy(address_of(player_settings) + port * player_settings_size, default_settings, player_settings_size);
+}
+
+}

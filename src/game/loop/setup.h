@@ -1,0 +1,12 @@
+// What the game does before its first frame.
+#pragma once
+
+#include "guest/routine.h"
+
+namespace game {
+
+extern Routine<void()> game_init;
+extern Routine<void()> init_race_globals, init_audio_settings;
+extern Routine<void(Ptr<u8> settings)> init_default_setting_bytes;
+
+}

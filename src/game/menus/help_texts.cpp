@@ -1,0 +1,36 @@
+#include "game/menus/help_texts.h"
+
+#include "game/text/elements.h"
+#include "game/text/font.h"
+#include "game/text/text.h"
+#include "game/text/text_bank.h"
+#include "game/text/text_style.h"
+
+namespace game {
+
+constexpr Global<u8> help_variant{0x801613E8};
+constexpr Text menu_help{0x8012029C};
+constexpr s32 race_help = 32, menu_hint = 33;
+
+static void draw(s16 y, Text text) { draw_text_wrapped(160, y, 320, 110, -1, 0, text); }
+
+// Across the whole screen, over whatever is there.
+GAME_ROUTINE(0x80100B8C, HudResult, draw_controls_menu_help)(HudElement&)
+{
+    set_text_depth(0);
+    set_text_alignment(AlignH::Centre, AlignV::Middle);
+    select_font_locked(help_variant == 1 ? 13 : 11);
+    set_text_color(pulsing_colour);
+    if (help_variant == 1) {
+        draw(10, menu_help);
+        draw(190, text_bank_strings[menu_hint]);
+    } else {
+        draw(185, text_bank_strings[race_help]);
+        set_text_color(1);
+    }
+    set_text_alignment(AlignH::Left, AlignV::Top);
+    set_text_depth(-1);
+    return HudResult::Keep;
+}
+
+}

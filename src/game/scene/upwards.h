@@ -1,0 +1,16 @@
+// What the scene calls on the floors above it.
+#pragma once
+
+#include "guest/routine.h"
+
+namespace game {
+
+extern Routine<void()> init_text_bank, init_hud_element_pool;
+extern Routine<s32(s32)> view_icons_update;
+extern Routine<void(s32 shown)> update_countdown_display;
+
+namespace battle {
+extern Routine<void()> mode_overlay_view_icons;
+}
+
+}

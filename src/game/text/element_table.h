@@ -1,0 +1,12 @@
+// The table from which the elements on the screen are drawn.
+#pragma once
+
+#include "game/text/elements.h"
+
+namespace game {
+
+extern Routine<void(HudElement& element)> register_2d_element;
+extern Routine<s32(u16 image, Ptr<void> picture, Ptr<void> colour, s16 x, s16 y, s16 width, s16 height)> alloc_2d_element;
+extern Routine<void(s32 place)> free_2d_element;
+
+}

@@ -1,0 +1,57 @@
+#!/usr/bin/env python3
+"""Checks how the game's code is laid out: a folder includes only those below it, and no two variables share a byte.
+
+Called with the compiler and its flags, which tell the size of each variable.
+"""
+import concurrent.futures
+import pathlib
+import re
+import subprocess
+import sys
+
+floors = "library core sound scene text track vehicle saves race menus hud results battle frontend loop".split()
+declaration = re.compile(r"^(?:inline )?(?:constexpr Global|const Live)<([^;{]*)>\s+(\w+ ?\{[^;]*);", re.M)
+game = pathlib.Path("src/game")
+
+
+def includes_from_above():
+    for path in sorted(game.glob("*/**/*.*")):
+        own = path.relative_to(game).parts[0]
+        for other in re.findall(r'#include "game/(\w+)/', path.read_text()):
+            if floors.index(other) > floors.index(own):
+                yield f"{path} includes {other}, which stands above {own}"
+
+
+def variables_of(path):
+    """Their addresses, sizes, overlays and names. A table of open length counts with its first element."""
+    text = path.read_text()
+    lines = []
+    for found in declaration.finditer(text):
+        space = re.findall(r"^namespace ([\w:]+) \{", text[: found.start()], re.M)[-1]
+        space = space if space.startswith("game") else f"game::{space}"
+        for name, address in re.findall(r"(\w+) ?\{ ?(0x\w+)", found[2]):
+            lines.append(f'namespace {space} {{ void size_of_{name}() {{ asm("#@ {address} %c0 {space} {name}" '
+                         f'::"i"(sizeof({found[1].replace("[]", "", 1)}))); }} }}')
+    if not lines:
+        return []
+    source = "\n".join([f'#include "{path}"'] + lines)
+    code = subprocess.run(sys.argv[1:] + "-I. -w -S -o - -x c++ -".split(), input=source, text=True, check=True,
+                          stdout=subprocess.PIPE).stdout
+    return [(int(address, 16), int(size), space, f"{name} ({path})")
+            for address, size, space, name in re.findall(r"#@ (\S+) (\d+) (\S+) (\S+)", code)]
+
+
+def overlaps():
+    with concurrent.futures.ThreadPoolExecutor(8) as pool:
+        variables = sorted(sum(pool.map(variables_of, [*game.rglob("*.h"), *game.rglob("*.cpp")]), []))
+    assert variables
+    for i, (address, size, space, name) in enumerate(variables):
+        for other_address, _, other_space, other in variables[i + 1:]:
+            take_turns = address >= 0x8038A400 and {space, other_space} == {"game::frontend", "game::battle"}
+            if other_address < address + size and not take_turns:
+                yield f"{name} and {other} both hold 0x{other_address:08X}"
+
+
+faults = [*includes_from_above(), *overlaps()]
+print(*faults, sep="\n")
+sys.exit(bool(faults))
