@@ -10,10 +10,7 @@
 #include "os/timers.h"
 
 struct QuietHost : miravon::Host {
-    miravon::Microcode* get_rsp_microcode(const miravon::OSTask&) override
-    {
-        return [](u8*, u32) { return miravon::task_done; };
-    }
+    bool run_task(const miravon::OSTask&) override { return true; }
     void queue_samples(std::span<const u32>) override {}
     u32 get_frames_remaining() override { return 0; }
     void set_frequency(u32) override {}

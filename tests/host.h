@@ -18,7 +18,7 @@ struct FakeHost : miravon::Host {
     // What it answers.
     miravon::renderer::SetupResult setup_result = miravon::renderer::SetupResult::Success;
     std::function<void(const miravon::OSTask& task)> draw = [](const miravon::OSTask&) {};  // takes as long as drawing does
-    miravon::Microcode* microcode = nullptr;
+    std::function<bool(const miravon::OSTask& task)> mix = [](const miravon::OSTask&) { return true; };
     std::atomic<u32> frames_remaining = 0;
     std::optional<miravon::HostInput> inputs[4];
     miravon::ConnectedDeviceInfo connected[4];
@@ -39,7 +39,7 @@ struct FakeHost : miravon::Host {
     {
         return std::make_unique<Renderer>(*this);
     }
-    miravon::Microcode* get_rsp_microcode(const miravon::OSTask&) override { return microcode; }
+    bool run_task(const miravon::OSTask& task) override { return mix(task); }
     void queue_samples(std::span<const u32> frames) override { sounds.push({frames.begin(), frames.end()}); }
     u32 get_frames_remaining() override { return frames_remaining; }
     void set_frequency(u32) override {}

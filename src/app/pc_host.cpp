@@ -1,8 +1,8 @@
 #include "app/pc_host.h"
 
 #include "app/game_renderer.h"
-#include "app/stand_ins.h"
 #include "app/window.h"
+#include "base/log.h"
 
 namespace dravik {
 
@@ -13,12 +13,11 @@ std::unique_ptr<miravon::renderer::RendererContext> PcHost::create_render_contex
     return std::make_unique<GameRenderer>(window);
 }
 
-miravon::Microcode* PcHost::get_rsp_microcode(const miravon::OSTask& task)
+bool PcHost::run_task(const miravon::OSTask& task)
 {
-    constexpr u32 audio_task = 2;
-    if (task.type == audio_task) return leave_silent;
-    std::fprintf(stderr, "Unknown task: %u\n", task.type);
-    return nullptr;
+    if (task.type == miravon::audio_task) sound.mix(task);
+    else base::log("Unknown task: %u", task.type);
+    return task.type == miravon::audio_task;
 }
 
 std::optional<HostInput> PcHost::get_input(s32 port)

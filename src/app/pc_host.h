@@ -17,14 +17,14 @@ class PcHost : public miravon::Host {
 
 public:
     zarninput::Input input;
-    SoundOutput sound;
+    SoundOutput sound{settings.sound, settings.probes};
     ScriptClock clock;
     std::atomic<u64> controller_reads = 0;  // of the first port
 
     explicit PcHost(const RunSettings& settings) : settings(settings) {}
 
     std::unique_ptr<miravon::renderer::RendererContext> create_render_context() override;
-    miravon::Microcode* get_rsp_microcode(const miravon::OSTask& task) override;
+    bool run_task(const miravon::OSTask& task) override;
 
     void queue_samples(std::span<const u32> frames) override { sound.queue(frames); }
     u32 get_frames_remaining() override { return sound.get_frames_remaining(); }

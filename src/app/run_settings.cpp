@@ -25,6 +25,9 @@ constexpr Option options[] = {
     {"--input", 1, [](RunSettings& settings, Values values) { settings.input.load("--input", values[0]); }},
     {"--pad", 1, [](RunSettings& settings, Values values) { settings.pads.emplace_back().load("--pad", values[0]); }},
     {"--players", 1, [](RunSettings& settings, Values values) { settings.player_limit = std::atoi(values[0].c_str()); }},
+    {"--dump-audio", 1, [](RunSettings& settings, Values values) { settings.sound.audio_dump = values[0]; }},
+    {"--dump-output", 1, [](RunSettings& settings, Values values) { settings.sound.output_dump = values[0]; }},
+    {"--orvane", 1, [](RunSettings& settings, Values values) { settings.sound.mode = orvane_mode_named(values[0]); }},
 };
 
 }

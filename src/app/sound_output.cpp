@@ -3,17 +3,16 @@
 #include "base/errors.h"
 #include "settings/settings.h"
 
+#include <SDL.h>
+
 namespace dravik {
 
-constexpr u32 output_rate = 48000;
-constexpr u32 latency = output_rate * 40 / 1000;  // what waits at the device, so that it never runs dry
-
-constexpr u32 frame_size = 2 * sizeof(f32);
+constexpr u64 seconds_per_report = 5;
 
 bool SoundOutput::open()
 {
     SDL_AudioSpec wanted{};
-    wanted.freq = output_rate;
+    wanted.freq = OutputPath::output_rate;
     wanted.format = AUDIO_F32SYS;
     wanted.channels = 2;
     wanted.samples = 256;
@@ -25,39 +24,32 @@ bool SoundOutput::open()
         return false;
     }
     SDL_PauseAudioDevice(device, false);
-    set_frequency(game_rate);
     return true;
 }
 
-void SoundOutput::set_frequency(u32 rate)
+u32 SoundOutput::queued_frames() const { return SDL_GetQueuedAudioSize(device) / (2 * sizeof(f32)); }
+
+void SoundOutput::mix(const miravon::OSTask& task)
 {
-    if (stream && rate == game_rate) return;
-    game_rate = rate;
-    stream.reset(SDL_NewAudioStream(AUDIO_F32SYS, 2, int(rate), AUDIO_F32SYS, 2, output_rate));
-    if (!stream) std::fprintf(stderr, "Sound at %u Hz can't be played: %s\n", rate, SDL_GetError());
+    mixer.run({task.data.as<orvane::SoundFrame>(), task.data_size, task.microcode_data.address}, orvane_mix_high_quality);
 }
 
 void SoundOutput::queue(std::span<const u32> frames)
 {
-    if (!stream) return;
-    const f32 gain = f32(main_volume / 100 * 0.5) / 32768;
-    samples.clear();
-    for (const u32 frame : frames) {
-        samples.push_back(f32(s16(frame >> 16)) * gain);
-        samples.push_back(f32(s16(frame)) * gain);
-    }
-    SDL_AudioStreamPut(stream.get(), samples.data(), int(samples.size() * sizeof(f32)));
-    samples.resize(std::size_t(SDL_AudioStreamAvailable(stream.get())) / sizeof(f32));
-    SDL_AudioStreamGet(stream.get(), samples.data(), int(samples.size() * sizeof(f32)));
+    const bool high_quality = mixer.orvane_hires_mix_active(orvane_mix_high_quality);
+    const std::span<const f32> samples = path.process(frames, {game_rate, high_quality, main_volume, queued_frames()});
+    SDL_QueueAudio(device, samples.data(), u32(samples.size_bytes()));
 
-    const std::size_t count = samples.size() / 2;
-    if (SDL_GetQueuedAudioSize(device) == 0 && count < latency) samples.insert(samples.begin(), 2 * (latency - count), 0);
-    SDL_QueueAudio(device, samples.data(), u32(samples.size() * sizeof(f32)));
+    frames_since_report += frames.size();
+    if (reports && frames_since_report >= seconds_per_report * game_rate) {
+        path.print_report();
+        frames_since_report = 0;
+    }
 }
 
 u32 SoundOutput::get_frames_remaining() const
 {
-    const u64 queued = u64(SDL_GetQueuedAudioSize(device)) / frame_size * game_rate / output_rate;
+    const u64 queued = u64(queued_frames()) * game_rate / OutputPath::output_rate;
     const u64 one_retrace = game_rate / 60;
     return queued > one_retrace ? u32(queued - one_retrace) : 0;
 }

@@ -1,34 +1,39 @@
-// The game's sound on its way to the PC's speakers.
+// The game's sound on its way from its audio tasks to the PC's speakers.
 #pragma once
 
-#include "guest/memory.h"
+#include "audio/output_path.h"
+#include "audio/task_mixer.h"
+#include "os/devices.h"
 
 #include <atomic>
-#include <memory>
-#include <span>
-#include <vector>
-
-#include <SDL.h>
 
 namespace dravik {
 
 class SoundOutput {
-    struct FreeStream {
-        void operator()(SDL_AudioStream* stream) const { SDL_FreeAudioStream(stream); }
-    };
+    HiresOutput hires;
+    TaskMixer mixer;
+    OutputPath path;
+    u32 device = 0;
+    std::atomic<u32> game_rate = OutputPath::output_rate;
+    const bool reports;
+    u64 frames_since_report = 0;
 
-    SDL_AudioDeviceID device = 0;
-    std::atomic<u32> game_rate = 48000;
-
-    // The game's thread that plays sound owns the rest.
-    std::unique_ptr<SDL_AudioStream, FreeStream> stream;  // from the game's rate to the device's
-    std::vector<f32> samples;
+    u32 queued_frames() const;
 
 public:
+    SoundOutput(const SoundOptions& options, bool reports) : mixer(options.mode, hires), path(options, hires), reports(reports)
+    {}
+
     bool open();  // false, after a message to the player, without a device
-    void set_frequency(u32 rate);
-    void queue(std::span<const u32> frames);  // each a left and a right sample
-    u32 get_frames_remaining() const;         // at the game's rate, beyond one retrace
+
+    // On the signal processor's thread.
+    void mix(const miravon::OSTask& task);
+
+    // On the game's threads. A frame is a word in the game's memory, with a left and a right sample.
+    void set_frequency(u32 rate) { game_rate = rate; }
+    void queue(std::span<const u32> frames);
+
+    u32 get_frames_remaining() const;  // at the game's rate, beyond one retrace; on any thread
 };
 
 }

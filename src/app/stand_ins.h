@@ -2,12 +2,8 @@
 #pragma once
 
 #include "app/menus.h"
-#include "os/host.h"
 
 namespace dravik {
-
-// Runs a sound task.
-s32 leave_silent(u8* signal_memory, u32 microcode);
 
 void have_no_launcher();
 

@@ -5,6 +5,8 @@
 
 #include "guest/memory.h"
 
+#include <array>
+
 namespace orvane {
 
 using guest::Ptr;
@@ -55,7 +57,7 @@ struct Voice {
     Small<u8> skip[2];          // samples to pass over; with ADPCM, 32 and more pass over the first frame of the group
     u32 format_word;            // ADPCM: the address of the codebook; else see pcm_counts
     Ptr<u32> output;            // only the last voice of a sound frame has it: left samples in the upper halves
-    Small<u16> end_point;       // counted from the start of segment 0; playing goes on at the restart point
+    Small<u16> end_point;       // both count from a segment's first sample, which is never in a frame that is passed over
     Small<u16> restart_point;
     Small<u16> end_fraction;  // not read by the mixer
     Small<u16> start_offset;  // added to skip[0]
@@ -96,5 +98,23 @@ struct SoundFrame {
     Voice voices[max_voices];
 };
 static_assert(sizeof(SoundFrame) == 0xA10);
+
+// A voice is played through four taps. Row r serves the places from r/64 to (r + 1)/64 of the way from the second tap to
+// the third. The data of the task's microcode hold such a table at resample_lut_place.
+using ResampleLut = std::array<std::array<s16, 4>, 64>;
+constexpr u32 resample_lut_place = 0x28;
+inline constexpr ResampleLut resample_lut = [] {
+    ResampleLut rows{
+        {{3129, 26285, 3398, -33},   {2873, 26262, 3679, -40},   {2628, 26217, 3971, -48},   {2394, 26150, 4276, -56},
+         {2173, 26061, 4592, -65},   {1963, 25950, 4920, -74},   {1764, 25817, 5260, -84},   {1576, 25663, 5611, -95},
+         {1399, 25487, 5974, -106},  {1233, 25291, 6347, -118},  {1077, 25075, 6732, -130},  {932, 24838, 7127, -143},
+         {796, 24583, 7532, -156},   {671, 24309, 7947, -170},   {554, 24016, 8371, -184},   {446, 23706, 8804, -198},
+         {347, 23379, 9246, -212},   {257, 23036, 9696, -226},   {174, 22678, 10153, -240},  {99, 22304, 10618, -254},
+         {31, 21917, 11088, -268},   {-30, 21517, 11564, -280},  {-84, 21104, 12045, -293},  {-132, 20679, 12531, -304},
+         {-173, 20244, 13020, -314}, {-210, 19799, 13512, -323}, {-241, 19345, 14006, -330}, {-267, 18882, 14501, -336},
+         {-289, 18413, 14997, -340}, {-306, 17937, 15493, -341}, {-320, 17456, 15988, -340}, {-330, 16970, 16480, -337}}};
+    for (std::size_t r = 0; r < rows.size() / 2; ++r) rows[63 - r] = {rows[r][3], rows[r][2], rows[r][1], rows[r][0]};
+    return rows;
+}();
 
 }

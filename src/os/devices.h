@@ -9,7 +9,7 @@ namespace miravon {
 enum class OSEvent : s32 { SignalProcessor = 4, Controllers = 5, Audio = 6, DisplayProcessor = 9 };
 extern Routine<void(OSEvent event, Ptr<MessageQueue> queue, Message message)> osSetEventMesg;
 
-constexpr u32 graphics_task = 1;
+constexpr u32 graphics_task = 1, audio_task = 2;
 
 struct OSTask {
     u32 type;
@@ -31,12 +31,6 @@ struct OSTask {
 };
 static_assert(sizeof(OSTask) == 64);
 extern Routine<void(Ptr<OSTask> task)> osSpTaskStartGo;
-
-// Runs a task on the signal processor's own memory of 4 KiB, in which the task's record stands at task_place.
-// The bytes lie as in the console's memory.
-using Microcode = s32(u8* signal_memory, u32 microcode);
-constexpr u32 task_place = 0xFC0;
-constexpr s32 task_done = 1;
 
 extern Routine<s32(Ptr<void> samples, u32 size)> osAiSetNextBuffer;
 extern Routine<s32(u32 frequency)> osAiSetFrequency;

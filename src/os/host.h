@@ -28,8 +28,8 @@ public:
     // On the thread that will draw.
     virtual std::unique_ptr<renderer::RendererContext> create_render_context() = 0;
 
-    // What runs a task that is not graphics; null when nothing can.
-    virtual Microcode* get_rsp_microcode(const OSTask& task) = 0;
+    // Does the signal processor's part in a task that is not graphics. False when it is of an unknown kind.
+    virtual bool run_task(const OSTask& task) = 0;
 
     // A frame of sound is a word with the left sample in its upper half.
     virtual void queue_samples(std::span<const u32> frames) = 0;

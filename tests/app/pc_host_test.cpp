@@ -2,13 +2,13 @@
 
 #include "app/virtual_pads.h"
 #include "settings/settings.h"
+#include "tests/audio/tasks.h"
 #include "tests/folder.h"
 #include "tests/host.h"
 
 #include <cmath>
 #include <filesystem>
 #include <fstream>
-#include <numbers>
 
 using namespace dravik;
 using namespace std::chrono_literals;
@@ -44,20 +44,26 @@ TEST_F(System, PlaysATone)
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", path.c_str(), 1);
     main_volume = 100;
-    const RunSettings settings;
+    orvane_mix_high_quality = true;
+    const base::Path dump = folder.path / "dump";
+    const RunSettings settings = read_command_line({"--dump-audio", dump});
     BlindHost host(settings);
     ASSERT_TRUE(host.sound.open());
     ASSERT_TRUE(miravon::start_devices(host));
 
-    // A second of 1 kHz on the left side.
-    constexpr u32 rate = 22050, buffer_frames = rate / 50;
-    miravon::osAiSetFrequency(rate);
-    const Ptr<s16> samples{0x80700000};
-    for (u32 frame = 0; frame < rate; ++frame) {
-        const f64 phase = 2 * std::numbers::pi * 1000 * (frame % rate) / rate;
-        samples[2 * (frame % buffer_frames)] = s16(16000 * std::sin(phase));
-        if (frame % buffer_frames == buffer_frames - 1) miravon::osAiSetNextBuffer(samples, 4 * buffer_frames);
+    // A second of 1 kHz on the left side, mixed in high quality.
+    miravon::osAiSetFrequency(game_rate);
+    record_tone(1000, game_rate + 512);
+    for (u32 i = 0; i < game_rate / frame_samples; ++i) {
+        add_voice(new_frame(), position_after(i, orvane::pitch_one));
+        miravon::OSTask task{};
+        task.type = miravon::audio_task;
+        task.data = frames;
+        task.data_size = 1;
+        ASSERT_TRUE(host.run_task(task));
+        miravon::osAiSetNextBuffer(output, 4 * frame_samples);
     }
+    EXPECT_FALSE(host.run_task({}));
     while (host.get_frames_remaining() > 0) std::this_thread::sleep_for(10ms);
     miravon::stop_devices();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
@@ -66,13 +72,14 @@ TEST_F(System, PlaysATone)
     s32 rises = 0;
     f32 loudest = 0, right = 0;
     for (std::size_t i = 2; i + 1 < played.size(); i += 2) {
-        rises += played[i - 2] <= 0 && played[i] > 0;
+        rises += played[i - 2] <= 0.05 && played[i] > 0.05;
         loudest = std::max(loudest, played[i]);
         right = std::max(right, std::abs(played[i + 1]));
     }
-    EXPECT_NEAR(rises, 980, 25);  // the last moments still wait
-    EXPECT_NEAR(loudest, 0.5 * 16000 / 32768, 0.01);
+    EXPECT_NEAR(rises, 975, 30);  // the last moments still wait
+    EXPECT_NEAR(loudest, 0.5 * 8000 / 32768, 0.005);
     EXPECT_EQ(right, 0);
+    EXPECT_NEAR(f64(read_samples(dump).size()), 2 * 2 * game_rate, 1000);
 }
 
 TEST_F(System, ReadsVirtualPadsLikeOthers)

@@ -49,15 +49,12 @@ TEST_F(Devices, RunOtherTasksOnTheSignalProcessor)
     listen();
     const Ptr<u32> data{free_memory + 0x1000}, result{free_memory + 0x100};
     data[0] = 41;
-    host.microcode = [](u8* signal_memory, u32 microcode) {
-        const u32 number = *reinterpret_cast<u32*>(signal_memory);
-        const auto& own_task = *reinterpret_cast<OSTask*>(signal_memory + task_place);
-        *own_task.output.as<u32>() = number + microcode;
-        return task_done;
+    host.mix = [](const OSTask& own_task) {
+        *own_task.output.as<u32>() = *own_task.data.as<u32>() + 1;
+        return true;
     };
-    task->type = 2;
-    task->microcode = Ptr<void>(1);
-    task->microcode_data = data;
+    task->type = audio_task;
+    task->data = data;
     task->output = result;
     osSpTaskStartGo(task);
     EXPECT_EQ(wait_for_message(*queue), signal_processor_done);

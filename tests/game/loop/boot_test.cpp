@@ -128,7 +128,6 @@ TEST_F(Boot, FramesFollowEachOther)
 TEST_F(Boot, SoundLibraryIsServed)
 {
     const Instead drawing(draw_frame, models::note_frame.entry), sound(sound_system_startup, models::start_sound.entry);
-    host.microcode = [](u8*, u32) { return task_done; };
     sound_frames = bytes_read = 0;
     run_frames();
     const u32 ticks = frames[19].ticks - frames[0].ticks;

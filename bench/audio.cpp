@@ -1,0 +1,97 @@
+// What sound costs: the mixers as a share of one core, the resampler beside libsamplerate's, and the delay on the way out.
+
+#include "bench/time.h"
+#include "tests/audio/tasks.h"
+
+#include <cstdio>
+#include <random>
+
+#include <samplerate.h>
+
+constexpr u32 output_rate = OutputPath::output_rate, hires_rate = 2 * game_rate;
+
+// Short runs, of which some are not disturbed.
+static double fastest(const auto& work)
+{
+    double best = 1e9;
+    for (int i = 0; i < 200; ++i) best = std::min(best, milliseconds(work));
+    return best;
+}
+
+static void fill_task(bool is_adpcm)
+{
+    std::mt19937 random;
+    for (u32 i = 0; i < 4096; ++i) recording[i] = s16(random());
+    for (u32 index = 0; index < 2; ++index) {
+        orvane::SoundFrame& frame = new_frame(index, output + index * frame_samples);
+        for (u16 i = 0; i < orvane::max_voices; ++i) {
+            const u16 pitch = u16(0x0801 + 0xC0 * i);
+            orvane::Voice& voice = add_voice(frame, position_after(index, pitch), pitch);
+            std::ranges::fill(voice.envelope, half_gain / 16);
+            std::ranges::fill(voice.envelope_step, 1000);
+            if (!is_adpcm) continue;
+            voice.adpcm_frames[0] = voice.segments[0].first_bytes / 2 / orvane::adpcm_frame_samples + 1;
+            voice.segments[0].first_bytes = (voice.adpcm_frames[0] + 1) / 2 * u32(sizeof(orvane::AdpcmGroup));
+            voice.format_word = recording.address;
+        }
+    }
+}
+
+static void measure_mixer(const char* name, OrvaneMode mode)
+{
+    HiresOutput hires;
+    TaskMixer mixer(mode, hires);
+    const auto percent_of_core = [&](bool is_adpcm) {
+        fill_task(is_adpcm);
+        return 100 * fastest([&] { mixer.run(task_of(2), true); }) / (2 * frame_samples * 1000.0 / game_rate);
+    };
+    std::printf("32 voices, %s: %.2f %% of a core, from ADPCM %.2f %%\n", name, percent_of_core(false), percent_of_core(true));
+}
+
+// The medium converter passes 90 % of the band, as ours does.
+static void measure_resampler()
+{
+    std::vector<f32> input(2 * hires_rate / 20, 0.5f), result;
+    OutputResampler resampler;
+    resampler.set_rates(hires_rate, output_rate);
+    const double ours = fastest([&] {
+        result.clear();
+        resampler.process(input, result);
+    });
+
+    result.resize(2 * input.size());
+    SRC_STATE* const converter = src_new(SRC_SINC_MEDIUM_QUALITY, 2, nullptr);
+    SRC_DATA job{
+        input.data(), result.data(), std::ssize(input) / 2, std::ssize(result) / 2, 0, 0, 0, f64(output_rate) / hires_rate};
+    const double theirs = fastest([&] { src_process(converter, &job); });
+    src_delete(converter);
+    std::printf("resampler: %.2f ms for a second, libsamplerate %.2f ms, ratio %.2f (at most 1)\n", 20 * ours, 20 * theirs,
+                ours / theirs);
+}
+
+// Retraces come up to 10 ms late. Only the wait at the device is measured: the game fills a buffer five or six places ahead
+// in its ring and hands the task over a retrace later, and the filters and the limiter take a fixed time.
+static void measure_playback(f64 device_speed)
+{
+    constexpr f64 in_ring = 5.5 * frame_samples * 1000 / game_rate - 1000.0 / 60,
+                  in_filters = (48 + 32) * 1000.0 / hires_rate + 3;
+    std::mt19937 random;
+    Playback playback;
+    f64 late = 0;
+    for (int i = 0; i < 5 * 60 * 60; ++i) {
+        const f64 was_late = std::exchange(late, std::uniform_real_distribution(0.0, 0.01)(random));
+        playback.retrace(device_speed, 1.0 / 60 + late - was_late);
+    }
+    std::printf("five minutes on a device at %.4f times its rate: %u gaps, %.0f ms from a task to the device (at most 80)\n",
+                device_speed, playback.gaps, in_ring + in_filters + playback.latency);
+}
+
+int main()
+{
+    start_console();
+    measure_mixer("high quality (at most 3 %)", OrvaneMode::Default);
+    measure_mixer("original", OrvaneMode::Native);
+    measure_mixer("as the microcode", OrvaneMode::Microcode);
+    measure_resampler();
+    for (const f64 speed : {0.9998, 1.0002}) measure_playback(speed);
+}

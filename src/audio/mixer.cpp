@@ -1,0 +1,151 @@
+#include "audio/mixer.h"
+
+#include "audio/hires_mix.h"
+
+namespace dravik {
+
+using enum orvane::Channel;
+
+constexpr u32 max_frames = 64;     // more than half a second, which no game asks for at once
+constexpr s64 base_decay = 63568;  // of 65536, in each sound frame
+
+namespace {
+
+class Mixer {
+    const TaskMemory& memory;
+    const Arithmetic& arithmetic;
+    HiresMix* const hires;
+
+    Channels channels;
+    std::array<s32, channel_count> base_volumes;
+    FilterHistory filter_history;
+
+    Levels update_base_vol(u32 stopped_voices, const orvane::MixState& state);
+    void start_channels(const Levels& base);
+    guest::Ptr<u32> voice_stage(const orvane::SoundFrame& frame, orvane::MixState& state);
+    void sfx_stage(const DelayLine& line);
+    void interleave(const Levels& base, guest::Ptr<u32> output);
+
+public:
+    Mixer(const TaskMemory& memory, const Arithmetic& arithmetic, HiresMix* hires)
+        : memory(memory), arithmetic(arithmetic), hires(hires)
+    {}
+
+    void load(const orvane::MixState& state);
+    void mix(const orvane::SoundFrame& frame);
+    void store(orvane::MixState& state) const;
+};
+
+void Mixer::load(const orvane::MixState& state)
+{
+    for (std::size_t i = 0; i < channel_count; ++i) base_volumes[i] = state.base_high[i] << 16 | state.base_low[i];
+    std::ranges::copy(state.rear, channels[Rear].begin());
+    std::ranges::copy(state.filter_history, filter_history.begin());
+    if (hires) hires->start_task(channels[Rear]);
+}
+
+void Mixer::store(orvane::MixState& state) const
+{
+    for (std::size_t i = 0; i < channel_count; ++i) {
+        state.base_high[i] = base_volumes[i] >> 16;
+        state.base_low[i] = base_volumes[i];
+    }
+    std::copy(channels[Rear].begin(), channels[Rear].end(), state.rear);
+    std::copy(filter_history.begin(), filter_history.end(), state.filter_history);
+    if (hires) hires->finish_task(channels[Rear]);
+}
+
+// A voice that is cut off would click. So its last sample stays in the mix, and dies away.
+Levels Mixer::update_base_vol(u32 stopped_voices, const orvane::MixState& state)
+{
+    Levels base;
+    for (std::size_t channel = 0; channel < channel_count; ++channel) {
+        s32& volume = base_volumes[channel];
+        for (int voice = 0; voice < orvane::max_voices; ++voice)
+            if (stopped_voices >> voice & 1) volume += state.last_samples[voice][channel];
+        volume = s32(volume * base_decay >> 16);
+        base[channel] = clamp16(volume);
+    }
+    return base;
+}
+
+void Mixer::start_channels(const Levels& base)
+{
+    for (std::size_t i = 0; i < frame_samples; ++i) {
+        const s32 rear = channels[Rear][i] + base[Rear];
+        channels[Left][i] = clamp16(rear);
+        channels[Right][i] = clamp16(-rear);
+    }
+    channels[Rear].fill(0);
+    channels[Effects].fill(base[Effects]);
+    if (hires) hires->start_frame(base);
+}
+
+// Gives the place of the output, which the last voice names.
+guest::Ptr<u32> Mixer::voice_stage(const orvane::SoundFrame& frame, orvane::MixState& state)
+{
+    if (frame.voices[0].segments[0].first_bytes == 0) return frame.voices[0].output;
+    for (int i = 0; i < orvane::max_voices; ++i) {
+        const VoiceBlock voice = read_voice(memory, frame.voices[i]);
+        if (hires) hires->add_voice(voice);
+        const Levels last = arithmetic.mix_voice(voice, channels);
+        std::copy(last.begin(), last.end(), state.last_samples[i]);
+        if (const guest::Ptr<u32> output = frame.voices[i].output) return output;
+    }
+    return nullptr;
+}
+
+void Mixer::sfx_stage(const DelayLine& line)
+{
+    if (hires) hires->add_echoes(memory, line, filter_history);
+
+    Echoes all{};
+    std::ranges::copy(filter_history, all.begin());
+    const std::span echoes = std::span(all).last<frame_samples>();
+    for (const DelayLine::Tap& tap : line.taps()) {
+        Samples delayed;
+        line.read(memory, tap.start, delayed);
+        for (std::size_t i = 0; i < frame_samples; ++i)
+            echoes[i] = clamp16(echoes[i] + ((delayed[i] * tap.gain + 0x4000) >> 15));
+    }
+    std::ranges::copy(echoes.last(filter_history.size()), filter_history.begin());
+
+    for (const orvane::Channel side : {Left, Right})
+        for (std::size_t i = 0; i < frame_samples; ++i) channels[side][i] = clamp16(channels[side][i] + echoes[i]);
+    arithmetic.feed_back(line, all, channels[Effects]);
+    line.write(memory, channels[Effects]);
+    if (hires) hires->note_written(line, channels[Effects]);
+}
+
+void Mixer::interleave(const Levels& base, guest::Ptr<u32> output)
+{
+    std::array<u32, frame_samples> words;
+    for (std::size_t i = 0; i < frame_samples; ++i)
+        words[i] = stereo_word(clamp16(channels[Left][i] + base[Left]), clamp16(channels[Right][i] + base[Right]));
+    memory.write<u32>(output.address, words);
+    if (hires) hires->finish_frame(base, guest::Ptr<u32>(guest::memory_start + memory.transfer_start(output.address)), words);
+}
+
+void Mixer::mix(const orvane::SoundFrame& frame)
+{
+    orvane::MixState& state = memory.record(frame.state);
+    const Levels base = update_base_vol(frame.stopped_voices, state);
+    start_channels(base);
+    const guest::Ptr<u32> output = voice_stage(frame, state);
+    if (const std::optional<DelayLine> line = read_delay_line(memory, frame)) sfx_stage(*line);
+    if (output) interleave(base, output);
+}
+
+}
+
+void mix_task(const TaskMemory& memory, const AudioTask& task, const Arithmetic& arithmetic, HiresMix* hires)
+{
+    const u32 count = std::min(task.frame_count, max_frames);
+    if (count == 0) return;
+    Mixer mixer(memory, arithmetic, hires);
+    mixer.load(memory.record(memory.record(task.frames).state));
+    for (u32 i = 0; i < count; ++i) mixer.mix(memory.record(task.frames + i));
+    mixer.store(memory.record(memory.record(task.frames + (count - 1)).state));
+}
+
+}
