@@ -1,12 +1,9 @@
 #include "renderer/draw/buffer_uploader.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
 
 namespace Vantor {
-
-static std::atomic<uint64_t> last_generation = 0;
 
 // With room to grow, so that most frames need no new buffers.
 static uint64_t capacity_for(uint64_t size) { return std::max<uint64_t>((size * 3 / 2 + 255) / 256 * 256, 256); }
@@ -17,7 +14,6 @@ static bool make_room(rhi::RenderDevice& device, BufferUploader::Upload& upload)
     const uint64_t size = upload.end * upload.stride;
     if (pair.deviceBuffer && size <= pair.deviceBuffer->size) return true;
     upload.begin = 0;
-    pair.generation = ++last_generation;
     pair.uploadBuffer = device.createBuffer({capacity_for(size), rhi::Heap::Upload});
     pair.deviceBuffer = device.createBuffer({capacity_for(size), rhi::Heap::Device, upload.usage});
     return pair.uploadBuffer && pair.deviceBuffer;
@@ -47,7 +43,6 @@ void BufferUploader::record(rhi::RenderCommandList& list) const
         const uint64_t start = upload.begin * upload.stride;
         list.copyBuffer(*upload.target->deviceBuffer, start, *upload.target->uploadBuffer, start,
                         upload.end * upload.stride - start);
-        upload.target->generation = ++last_generation;
     }
     for (const Upload& upload : batch) list.barrier(*upload.target->deviceBuffer, rhi::BufferAccess::Read, rhi::AllStages);
 }

@@ -8,7 +8,6 @@ namespace Vantor {
 // An array on the GPU, and the memory through which it gets there.
 struct BufferPair {
     std::unique_ptr<rhi::RenderBuffer> uploadBuffer, deviceBuffer;
-    uint64_t generation = 0;  // another one after each change
 };
 
 class BufferUploader {

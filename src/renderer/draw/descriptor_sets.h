@@ -1,68 +1,54 @@
-// Which resource stands at which binding. The shaders declare them once more.
+// What kind of resource stands at each binding of the shaders' sets.
 #pragma once
 
+#include "renderer/shaders/records.h"
 #include "rhi/pipelines.h"
-
-#include <array>
 
 namespace Vantor {
 
-// Sets of the fixed pipelines.
-inline const rhi::DescriptorSetDesc textureSet{{rhi::RangeType::Texture, 1}};
-inline const rhi::DescriptorSetDesc boxFilterSet{{rhi::RangeType::Texture, 1}, {rhi::RangeType::ReadWriteTexture, 2}};
-inline const rhi::DescriptorSetDesc framebufferUploadSet{{rhi::RangeType::FormattedBuffer, 1},    // new pixels
-                                                         {rhi::RangeType::FormattedBuffer, 2},    // old ones
-                                                         {rhi::RangeType::StructuredBuffer, 3}};  // how many have changed
-inline const rhi::DescriptorSetDesc framebufferReadbackSet{{rhi::RangeType::ReadWriteFormattedBuffer, 1}};
-inline const rhi::DescriptorSetDesc framebufferReinterpretSet{{rhi::RangeType::Texture, 1},
-                                                              {rhi::RangeType::Texture, 2},  // the palette
-                                                              {rhi::RangeType::ReadWriteTexture, 3}};
-inline const rhi::DescriptorSetDesc changesWriteSet{{rhi::RangeType::ReadWriteTexture, 0},   // colours
-                                                    {rhi::RangeType::ReadWriteTexture, 1},   // depths
-                                                    {rhi::RangeType::ReadWriteTexture, 2}};  // which have changed
-inline const rhi::DescriptorSetDesc changesDrawSet{
-    {rhi::RangeType::Texture, 1}, {rhi::RangeType::Texture, 2}, {rhi::RangeType::Texture, 3}};
-inline const rhi::DescriptorSetDesc textureDecodeSet = boxFilterSet;
+using rhi::RangeType;
 
-inline rhi::DescriptorSetDesc videoInterfaceSet(const rhi::RenderSampler& sampler)
+// Resources of one kind, from the first binding to the last, behind those that a set has already.
+inline rhi::DescriptorSetDesc withRange(rhi::DescriptorSetDesc set, RangeType type, uint32_t first, uint32_t last)
 {
-    return {{rhi::RangeType::Texture, 1}, {rhi::RangeType::Sampler, 2, &sampler}};
+    for (uint32_t binding = first; binding <= last; ++binding) set.push_back({type, binding});
+    return set;
 }
+
+// Sets of the fixed pipelines.
+inline const rhi::DescriptorSetDesc textureSet{{RangeType::Texture, bindSource}};
+inline const rhi::DescriptorSetDesc boxFilterSet{{RangeType::Texture, bindSource}, {RangeType::ReadWriteTexture, bindResult}};
+inline const rhi::DescriptorSetDesc textureDecodeSet = boxFilterSet;
+inline const rhi::DescriptorSetDesc videoInterfaceSet{{RangeType::Texture, bindSource},
+                                                      {RangeType::Sampler, bindOutputSampler}};
+inline const rhi::DescriptorSetDesc framebufferUploadSet{{RangeType::FormattedBuffer, bindNewPixels},
+                                                         {RangeType::FormattedBuffer, bindOldPixels},
+                                                         {RangeType::StructuredBuffer, bindChangedCount}};
+inline const rhi::DescriptorSetDesc framebufferReadbackSet{{RangeType::ReadWriteFormattedBuffer, bindReadbackPixels}};
+inline const rhi::DescriptorSetDesc framebufferReinterpretSet{{RangeType::Texture, bindSource},
+                                                              {RangeType::Texture, bindReinterpretPalette},
+                                                              {RangeType::ReadWriteTexture, bindReinterpretResult}};
+inline const rhi::DescriptorSetDesc changesWriteSet =
+    withRange({}, RangeType::ReadWriteTexture, bindChangedColors, bindChangeMask);
+inline const rhi::DescriptorSetDesc changesDrawSet = withRange({}, RangeType::Texture, bindChangedColors, bindChangeMask);
 
 // Sets of the passes over vertices.
-inline const rhi::DescriptorSetDesc rspProcessSet = [] {
-    rhi::DescriptorSetDesc set;
-    for (uint32_t binding = 1; binding <= 12; ++binding) set.push_back({rhi::RangeType::FormattedBuffer, binding});
-    for (uint32_t binding = 13; binding <= 21; ++binding) set.push_back({rhi::RangeType::StructuredBuffer, binding});
-    return set;
-}();
-inline const rhi::DescriptorSetDesc rspWorldSet = [] {
-    rhi::DescriptorSetDesc set;
-    for (uint32_t binding = 1; binding <= 4; ++binding) set.push_back({rhi::RangeType::FormattedBuffer, binding});
-    for (uint32_t binding = 5; binding <= 10; ++binding) set.push_back({rhi::RangeType::StructuredBuffer, binding});
-    return set;
-}();
-inline const rhi::DescriptorSetDesc rspModifySet{{rhi::RangeType::FormattedBuffer, 1}, {rhi::RangeType::StructuredBuffer, 2}};
-inline const rhi::DescriptorSetDesc vertexTestZSet{
-    {rhi::RangeType::StructuredBuffer, 1}, {rhi::RangeType::StructuredBuffer, 2}, {rhi::RangeType::StructuredBuffer, 3}};
+inline const rhi::DescriptorSetDesc rspProcessSet =
+    withRange(withRange({}, RangeType::FormattedBuffer, bindPositions, bindLookAtIndices), RangeType::StructuredBuffer,
+              bindViewports, bindScreenColors);
+inline const rhi::DescriptorSetDesc rspModifySet{{RangeType::FormattedBuffer, bindEdits},
+                                                 {RangeType::StructuredBuffer, bindEditedPositions}};
+inline const rhi::DescriptorSetDesc vertexTestZSet =
+    withRange({}, RangeType::StructuredBuffer, bindTestedPositions, bindTestedFaces);
 
-// Sets 0 to 3 of the raster pipelines.
-constexpr std::size_t commonSamplerCount = 18;
-inline rhi::DescriptorSetDesc commonSet(const std::array<const rhi::RenderSampler*, commonSamplerCount>& samplers)
-{
-    rhi::DescriptorSetDesc set{{rhi::RangeType::ConstantBuffer, 1}};  // FrameParams
-    for (uint32_t binding = 2; binding <= 6; ++binding) set.push_back({rhi::RangeType::StructuredBuffer, binding});
-    for (uint32_t i = 0; i < samplers.size(); ++i) set.push_back({rhi::RangeType::Sampler, 7 + i, samplers[i]});
-    return set;
-}
-inline const rhi::DescriptorSetDesc tileTextureSet = [] {
-    rhi::DescriptorSetDesc set;
-    for (uint32_t binding = 0; binding < 8; ++binding) set.push_back({rhi::RangeType::Texture, binding});
-    for (uint32_t binding = 8; binding < 16; ++binding) set.push_back({rhi::RangeType::Sampler, binding});
-    return set;
-}();
-inline const rhi::DescriptorSetDesc tmemPoolSet{{rhi::RangeType::StructuredBuffer, 0}};  // 4096 bytes for each texture
-inline const rhi::DescriptorSetDesc framebufferSet{{rhi::RangeType::ConstantBuffer, 0},  // FramebufferParams
-                                                   {rhi::RangeType::Texture, 2}};        // the depth behind a decal
+// Sets of the raster pipelines.
+inline const rhi::DescriptorSetDesc commonSet =
+    withRange({{RangeType::ConstantBuffer, bindFrameParams}}, RangeType::StructuredBuffer, bindRDPParams, bindRenderParams);
+inline const rhi::DescriptorSetDesc tileTextureSet =
+    withRange(withRange({}, RangeType::Texture, bindTileTextures, bindTileTextures + tilesPerCall - 1), RangeType::Sampler,
+              bindTileSamplers, bindTileSamplers + tilesPerCall - 1);
+inline const rhi::DescriptorSetDesc tmemPoolSet{{RangeType::StructuredBuffer, bindTmemPool}};  // 4096 bytes for each texture
+inline const rhi::DescriptorSetDesc framebufferSet{{RangeType::ConstantBuffer, bindFramebufferParams},
+                                                   {RangeType::Texture, bindBackgroundDepth}};
 
 }

@@ -71,10 +71,8 @@ DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSetti
     return images;
 }
 
-void DrawnImages::makeRoom(RenderWorker& worker, const FramebufferPair& pair, const DrawSettings& settings)
+void DrawnImages::makeRoom(RenderWorker& worker, const Pair& images)
 {
-    const Pair images = find(pair, settings);
-    if (!images.depthTarget) return;
     uint32_t width = images.scaledWidth, height = images.picture.height;
     for (const RenderTarget* const target : {images.colorTarget, images.depthTarget}) {
         if (!target) continue;

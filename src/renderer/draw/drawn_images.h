@@ -26,7 +26,7 @@ public:
     Pair find(const FramebufferPair& pair, const DrawSettings& settings);
 
     // For all pairs before any is drawn, since targets lose their content when they grow.
-    void makeRoom(RenderWorker& worker, const FramebufferPair& pair, const DrawSettings& settings);
+    void makeRoom(RenderWorker& worker, const Pair& images);
 
     // Before and after a pair is drawn.
     void load(RenderWorker& worker, const Workload& workload, uint32_t pair, Pair& images);

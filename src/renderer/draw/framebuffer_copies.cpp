@@ -99,7 +99,7 @@ void FramebufferCopies::record(RenderWorker& worker, const ShaderLibrary& librar
 }
 
 void FramebufferCopies::record(RenderWorker& worker, const ShaderLibrary& library, const Reinterpretation& operation,
-                               const std::shared_ptr<const Texture>& palette)
+                               const std::shared_ptr<const Texture>& palette, u64 operationCounter)
 {
     const FramebufferCopy* const source = find(operation.sourceId);
     const FramebufferCopy* const copy = find(operation.id);
@@ -111,9 +111,9 @@ void FramebufferCopies::record(RenderWorker& worker, const ShaderLibrary& librar
     }
     if (!source || !copy || !set || !noPalette) return;
     const bool hasPalette = palette && palette->tmem;
-    set->setTexture(1, *source->texture);
-    set->setTexture(2, hasPalette ? *palette->tmem : *noPalette);
-    set->setTexture(3, *copy->texture, TextureLayout::General);
+    set->setTexture(bindSource, *source->texture);
+    set->setTexture(bindReinterpretPalette, hasPalette ? *palette->tmem : *noPalette);
+    set->setTexture(bindReinterpretResult, *copy->texture, TextureLayout::General);
 
     list.discard(*copy->texture);
     list.barrier(*copy->texture, TextureLayout::General, rhi::Compute);
@@ -127,7 +127,7 @@ void FramebufferCopies::record(RenderWorker& worker, const ShaderLibrary& librar
                                           operation.fmt,
                                           hasPalette ? operation.tlut + 1 : 0,
                                           copy->ditherPattern,
-                                          u32(operation.id),
+                                          u32(operation.id + operationCounter),
                                           {copy->left, copy->top},
                                           library.usesHDR});
     list.dispatch((copy->width + 7) / 8, (copy->height + 7) / 8);

@@ -35,8 +35,9 @@ public:
     void prepare(RenderWorker& worker, const Reinterpretation& operation, bool usesHDR);
 
     void record(RenderWorker& worker, const ShaderLibrary& library, const TileCopy& operation, RenderTarget& source);
+    // The counter gives each of them other noise.
     void record(RenderWorker& worker, const ShaderLibrary& library, const Reinterpretation& operation,
-                const std::shared_ptr<const Texture>& palette);
+                const std::shared_ptr<const Texture>& palette, u64 operationCounter);
 };
 
 }

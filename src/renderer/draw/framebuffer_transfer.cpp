@@ -67,9 +67,9 @@ uint32_t FramebufferTransfer::upload(RenderWorker& worker, const ShaderLibrary& 
     if (!fresh || !count || !set || !makeRoom(worker, rows.offset() + rows.bytes())) return 0;
     std::memcpy(fresh->map(), pixels.data(), rows.bytes());
     const rhi::Format format = texelFormat(rows.siz);
-    set->setBuffer(1, *fresh, format);
-    set->setBuffer(2, *known, format);
-    set->setBuffer(3, *count);
+    set->setBuffer(bindNewPixels, *fresh, format);
+    set->setBuffer(bindOldPixels, *known, format);
+    set->setBuffer(bindChangedCount, *count);
 
     rhi::RenderCommandList& list = *worker.list;
     list.barrier(*count, BufferAccess::Write, rhi::Copy);
@@ -103,7 +103,7 @@ std::unique_ptr<rhi::RenderBuffer> FramebufferTransfer::recordReadback(RenderWor
     const std::shared_ptr<rhi::RenderDescriptorSet> set = worker.device.createDescriptorSet(framebufferReadbackSet);
     auto result = worker.device.createBuffer({rows.bytes(), rhi::Heap::Readback});
     if (!set || !result || !makeRoom(worker, rows.offset() + rows.bytes())) return nullptr;
-    set->setBuffer(1, *known, texelFormat(rows.siz));
+    set->setBuffer(bindReadbackPixels, *known, texelFormat(rows.siz));
 
     target.resolve(worker, library);
     const bool isDepth = rows.fmt == Depth;

@@ -47,9 +47,9 @@ void PairRecorder::bind(const rhi::RenderPipeline& next)
     if (pipeline != &next) list.setPipeline(next);
     pipeline = &next;
     if (std::exchange(hasSets, true)) return;
-    list.setDescriptorSet(0, *sources.buffers.common);
-    list.setDescriptorSet(2, *sources.buffers.tmem);
-    list.setDescriptorSet(3, readsDepth ? targets.readSet : targets.writeSet);
+    list.setDescriptorSet(commonSetIndex, *sources.buffers.common);
+    list.setDescriptorSet(tmemSetIndex, *sources.buffers.tmem);
+    list.setDescriptorSet(framebufferSetIndex, readsDepth ? targets.readSet : targets.writeSet);
 }
 
 void PairRecorder::record(const Projection& projection, const DrawCall& call)
@@ -126,7 +126,7 @@ void PairRecorder::draw(const Projection& projection, const DrawCall& call)
     if (call.otherMode.isDecal()) setDepthAccess(true);
     else if (call.otherMode.updatesDepth()) setDepthAccess(false);
     bind(*shader);
-    if (std::exchange(tileSet, textures) != textures) list.setDescriptorSet(1, *textures);
+    if (std::exchange(tileSet, textures) != textures) list.setDescriptorSet(tileSetIndex, *textures);
     if (std::exchange(vertices, triangles.vertices) != triangles.vertices) sources.buffers.bindVertices(list, vertices);
     list.setScissor({scissor.left, scissor.top, std::min(scissor.right, int32_t(targets.color->width())),
                      std::min(scissor.bottom, int32_t(targets.color->height()))});

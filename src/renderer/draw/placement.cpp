@@ -69,6 +69,7 @@ bool Placer::spansPicture(const FixedRect& rect) const { return rect.ulx <= pair
 void Placer::beginProjection(const Projection& projection)
 {
     type = projection.type;
+    transformsIndex = projection.transformsIndex;
     stretch = 1;
     offset = 0;
     squeeze = 1 / widening;
@@ -106,6 +107,14 @@ void Placer::placeViewport(const Projection& projection)
     const rhi::Viewport scaled = scaleViewport(area, picture, squeeze, 0, origins);
     bounds = {int32_t(std::floor(scaled.x)), int32_t(std::floor(scaled.y)), int32_t(std::ceil(scaled.x + scaled.width)),
               int32_t(std::ceil(scaled.y + scaled.height))};
+}
+
+float Placer::projectionScale() const
+{
+    enum : u8 { Estimated = 0, Widened = 2 };  // what a list may say about it; anything else leaves the matrix alone
+    const u8 wish = workload.transformGroups[workload.viewProjGroupIndices[transformsIndex]].aspect;
+    const float unwidening = picture.scale[1] / picture.scale[0];
+    return wish == Estimated ? unwidening / stretch : wish == Widened ? unwidening : 1;
 }
 
 Placement Placer::placeRect(const DrawCall& call, bool samplesCopy) const

@@ -38,6 +38,7 @@ class Placer {
 
     // Of the projection.
     Projection::Type type = Projection::Unknown;
+    u32 transformsIndex = 0;
     float stretch = 1, offset = 0, squeeze = 1;
     rhi::Rect bounds{};
 
@@ -50,6 +51,10 @@ public:
            float targetAspect);
 
     void beginProjection(const Projection& projection);
+
+    // What the first column of the projection's matrix is multiplied by, so that things keep their shape in a stretched view.
+    float projectionScale() const;
+
     Placement place(const DrawCall& call, bool samplesCopy) const;
     rhi::Rect placeClear(const DrawCall& call) const;
 };

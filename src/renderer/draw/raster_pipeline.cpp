@@ -25,23 +25,20 @@ rhi::Multisampling createMultisampling(uint32_t sampleCount, bool samplePosition
     return result;
 }
 
-// The blender mixes P × A + M × B. One of its sources is the colour in memory, one of its factors is zero.
-static u32 selector(const OtherMode& mode, int first) { return mode.low >> first & 3; }
-static bool isMemory(const OtherMode& mode, int source) { return selector(mode, source) == 1; }
-static bool isZero(const OtherMode& mode, int factor) { return selector(mode, factor) == 3; }
-
-static bool readsMemory(const OtherMode& mode, int p, int a, int m, int b)
+static bool showsMemory(const BlenderCycle& cycle)
 {
-    return (isMemory(mode, p) && !isZero(mode, a)) || (isMemory(mode, m) && !isZero(mode, b));
+    return (cycle.color == BlenderCycle::Memory && cycle.weight != BlenderCycle::Zero) ||
+           (cycle.otherColor == BlenderCycle::Memory && cycle.otherWeight != BlenderCycle::Zero);
 }
 
+// Unless blending is forced, the last cycle only passes its first colour on.
 static bool blends(const OtherMode& mode)
 {
-    const bool isForced = mode.forcesBlend();
-    if (mode.cycle() == Cycle::Two && (isForced ? readsMemory(mode, 28, 24, 20, 16) : isMemory(mode, 28))) return true;
     if (mode.cycle() == Cycle::Fill) return false;
-    if (mode.cycle() == Cycle::One && !isForced) return isMemory(mode, 30);
-    return readsMemory(mode, 30, 26, 22, 18);
+    const bool hasTwoCycles = mode.cycle() == Cycle::Two;
+    const BlenderCycle last = mode.blender(hasTwoCycles);
+    return (hasTwoCycles && showsMemory(mode.blender(0))) ||
+           (mode.forcesBlend() ? showsMemory(last) : last.color == BlenderCycle::Memory);
 }
 
 rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params)
@@ -68,7 +65,7 @@ rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params)
             desc.blend.dstColor = rhi::Blend::InvSrc1Color;
         }
     }
-    if (mode.low >> 8 & 1) {  // coverage adds up in the target's alpha
+    if (mode.accumulatesCoverage()) {  // in the target's alpha
         desc.blend.on = true;
         desc.blend.dstAlpha = rhi::Blend::One;
     }

@@ -11,7 +11,7 @@ constexpr uint32_t compares_depth = 1 << 4, updates_depth = 1 << 5, accumulates_
 RasterShaderCache::RasterShaderCache(rhi::RenderDevice& device, const ShaderLibrary& library,
                                      const rhi::Multisampling& multisampling)
     : device(device),
-      layout{{commonSet(library.commonSamplers()), tileTextureSet, tmemPoolSet, framebufferSet},
+      layout{{commonSet, tileTextureSet, tmemPoolSet, framebufferSet},
              {sizeof(RasterParams), rhi::VertexStage | rhi::PixelStage}},
       multisampling(multisampling),
       usesHDR(library.usesHDR)

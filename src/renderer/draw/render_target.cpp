@@ -35,7 +35,7 @@ RenderTarget::Readable RenderTarget::createReadable(rhi::RenderDevice& device, c
     Readable result{device.createTexture(desc), device.createDescriptorSet(textureSet)};
     if (!result.texture || !result.set) return {};
     result.texture->setName(name + std::to_string(id));
-    result.set->setTexture(1, *result.texture);
+    result.set->setTexture(bindSource, *result.texture);
     return result;
 }
 
@@ -144,8 +144,8 @@ rhi::RenderTexture* RenderTarget::downsample(RenderWorker& worker, const ShaderL
     }
     std::shared_ptr<rhi::RenderDescriptorSet> set = worker.device.createDescriptorSet(boxFilterSet);
     if (!downsampled || !set) return nullptr;
-    set->setTexture(1, *readTexture());
-    set->setTexture(2, *downsampled, TextureLayout::General);
+    set->setTexture(bindSource, *readTexture());
+    set->setTexture(bindResult, *downsampled, TextureLayout::General);
 
     rhi::RenderCommandList& list = *worker.list;
     list.barrier(*readTexture(), TextureLayout::ShaderRead, rhi::Compute);

@@ -14,10 +14,11 @@ static bool create(rhi::RenderDevice& device, PooledTextures& entry, bool usesHD
     entry.drawSet = device.createDescriptorSet(changesDrawSet);
     entry.writeSet = device.createDescriptorSet(changesWriteSet);
     if (!entry.values || !entry.changes || !entry.drawSet || !entry.writeSet) return false;
-    for (const uint32_t binding : {1u, 2u}) entry.drawSet->setTexture(binding, *entry.values);
-    for (const uint32_t binding : {0u, 1u}) entry.writeSet->setTexture(binding, *entry.values, rhi::TextureLayout::General);
-    entry.drawSet->setTexture(3, *entry.changes);
-    entry.writeSet->setTexture(2, *entry.changes, rhi::TextureLayout::General);
+    for (const uint32_t binding : {bindChangedColors, bindChangedDepths, bindChangeMask}) {
+        const rhi::RenderTexture& texture = binding == bindChangeMask ? *entry.changes : *entry.values;
+        entry.drawSet->setTexture(binding, texture);
+        entry.writeSet->setTexture(binding, texture, rhi::TextureLayout::General);
+    }
     return true;
 }
 

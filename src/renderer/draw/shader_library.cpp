@@ -23,16 +23,6 @@ bool SamplerSet::create(rhi::RenderDevice& device, rhi::Filter filter)
     return std::ranges::all_of(samplers, [](const auto& sampler) { return bool(sampler); });
 }
 
-std::array<const rhi::RenderSampler*, commonSamplerCount> ShaderLibrary::commonSamplers() const
-{
-    std::array<const rhi::RenderSampler*, commonSamplerCount> result;
-    for (std::size_t i = 0; i < 9; ++i) {
-        result[i] = linear.samplers[i].get();
-        result[9 + i] = nearest.samplers[i].get();
-    }
-    return result;
-}
-
 namespace {
 
 struct ComputePass {
@@ -95,18 +85,15 @@ bool ShaderLibrary::setup(rhi::RenderDevice& device, const rhi::Multisampling& m
         {fbReadbackDepthMS, shaders::fbReadbackDepthMS, {framebufferReadbackSet, textureSet}, sizeof(FbCommonCB)},
         {rspModify, shaders::rspModify, {rspModifySet}, sizeof(RSPModifyCB)},
         {rspProcess, shaders::rspProcess, {rspProcessSet}, sizeof(RSPProcessCB)},
-        {rspWorld, shaders::rspWorld, {rspWorldSet}, sizeof(RSPProcessCB)},
         {rspVertexTestZ, shaders::rspVertexTestZ, {vertexTestZSet, framebufferSet}, sizeof(RSPVertexTestZCB)},
         {rspVertexTestZMS, shaders::rspVertexTestZMS, {vertexTestZSet, framebufferSet}, sizeof(RSPVertexTestZCB)},
         {textureDecode, shaders::textureDecode, {textureDecodeSet}, sizeof(TextureDecodeCB)},
     };
     const rhi::Format color = colorBufferFormat(usesHDR), window = device.capabilities().presentFormat;
-    const rhi::DescriptorSetDesc smooth = videoInterfaceSet(linear.border()), sharp = videoInterfaceSet(nearest.border());
     const PixelPass pixelPasses[] = {
         {textureCopy, shaders::textureCopy, textureSet, sizeof(TextureCopyCB), color},
-        {videoInterfaceNearest, shaders::videoInterface, sharp, sizeof(VideoInterfaceCB), window},
-        {videoInterfaceLinear, shaders::videoInterface, smooth, sizeof(VideoInterfaceCB), window},
-        {videoInterfacePixelScaling, shaders::videoInterfacePixelScaling, smooth, sizeof(VideoInterfaceCB), window},
+        {videoInterface, shaders::videoInterface, videoInterfaceSet, sizeof(VideoInterfaceCB), window},
+        {videoInterfacePixelScaling, shaders::videoInterfacePixelScaling, videoInterfaceSet, sizeof(VideoInterfaceCB), window},
     };
     return create(device, computePasses) && create(device, pixelPasses, {}) &&
            setupMultisamplingPipelines(device, multisampling);

@@ -33,18 +33,16 @@ public:
     // Makes everything. False when the GPU can't.
     [[nodiscard]] bool setup(rhi::RenderDevice& device, const rhi::Multisampling& multisampling);
 
-    // Once more for other render targets, while nobody draws.
+    // The part of it that depends on the number of samples.
     [[nodiscard]] bool setupMultisamplingPipelines(rhi::RenderDevice& device, const rhi::Multisampling& multisampling);
-
-    std::array<const rhi::RenderSampler*, commonSamplerCount> commonSamplers() const;
 
     const bool usesHDR;
     const bool usesHardwareResolve;
     SamplerSet linear, nearest;
 
     Pipeline boxFilter, fbUpload, fbUploadCompare, fbReinterpret, fbReadbackColor, fbReadbackDepth, fbReadbackDepthMS;
-    Pipeline idle, rspModify, rspProcess, rspWorld, rspVertexTestZ, rspVertexTestZMS, textureDecode;
-    Pipeline textureCopy, videoInterfaceNearest, videoInterfaceLinear, videoInterfacePixelScaling;
+    Pipeline idle, rspModify, rspProcess, rspVertexTestZ, rspVertexTestZMS, textureDecode;
+    Pipeline textureCopy, videoInterface, videoInterfacePixelScaling;
 
     // These draw into render targets, or read those that have several samples.
     Pipeline fbChangesDrawColor, fbChangesDrawDepth, copyDepthToColor, copyColorToDepth;

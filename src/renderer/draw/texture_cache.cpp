@@ -68,8 +68,8 @@ std::unique_ptr<rhi::RenderTexture> TextureCache::decode(const TextureUpload& up
     const std::shared_ptr<rhi::RenderDescriptorSet> set = worker.device.createDescriptorSet(textureDecodeSet);
     auto colors = worker.device.createTexture({upload.width, upload.height, rhi::Format::R8G8B8A8_UNORM, rhi::StorageTexture});
     if (!tmem || !set || !colors) return nullptr;
-    set->setTexture(1, *tmem);
-    set->setTexture(2, *colors, TextureLayout::General);
+    set->setTexture(bindSource, *tmem);
+    set->setTexture(bindResult, *colors, TextureLayout::General);
 
     rhi::RenderCommandList& list = *worker.list;
     const TileDescriptor& tile = upload.tile;

@@ -35,7 +35,7 @@ TileTextures::Source TileTextures::useCopy(const DrawCallTile& tile, const Frame
     gpuTile.texelShift = copy.texelShift;
     gpuTile.texelMask = copy.texelMask;
     gpuTile.textureDimensions = {float(width), float(height), 1};
-    gpuTile.flags = tileHighResolution | tileFromCopy | (tile.reinterpret ? 0 : tileAlphaIsCoverage);
+    gpuTile.flags = tileHighResolution | (tile.reinterpret ? 0 : tileAlphaIsCoverage);
     return {copy.texture.get(), copy.textureId};
 }
 
@@ -79,9 +79,9 @@ const rhi::RenderDescriptorSet* TileTextures::findSet(const Workload& workload, 
     found.lastUsed = frame;
     if (found.set || !blank) return found.set.get();
     found.set = device.createDescriptorSet(tileTextureSet);
-    for (std::size_t i = 0; found.set && i < tilesPerCall; ++i) {
-        found.set->setTexture(uint32_t(i), i < count ? *sources[call.firstTile + i].texture : *blank);
-        found.set->setSampler(uint32_t(tilesPerCall + i), samplerOf(key[i] & 15));
+    for (uint32_t i = 0; found.set && i < tilesPerCall; ++i) {
+        found.set->setTexture(bindTileTextures + i, i < count ? *sources[call.firstTile + i].texture : *blank);
+        found.set->setSampler(bindTileSamplers + i, samplerOf(key[i] & 15));
     }
     return found.set.get();
 }

@@ -8,7 +8,6 @@
 namespace Vantor {
 
 class TileTextures {
-    static constexpr std::size_t tilesPerCall = 8;
     using Key = std::array<uint64_t, tilesPerCall>;  // the texture's number, then four bits for the sampler
 
     struct Source {

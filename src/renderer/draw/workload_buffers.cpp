@@ -4,6 +4,23 @@ namespace Vantor {
 
 using rhi::BufferAccess;
 
+namespace {
+
+// An array of the workload, and where a shader finds it.
+struct BoundArray {
+    template <class T> BoundArray(rhi::RenderDescriptorSet& set, uint32_t binding, const std::vector<T>& values, uint32_t usage,
+                                  rhi::Format format = rhi::Format::Unknown)
+        : set(set), binding(binding), format(format), upload{values.data(), 0, values.size(), sizeof(T), usage, nullptr}
+    {}
+
+    rhi::RenderDescriptorSet& set;
+    uint32_t binding;
+    rhi::Format format;  // unknown: it holds records
+    BufferUploader::Upload upload;
+};
+
+}
+
 template <class T> static BufferUploader::Upload upload(const std::vector<T>& values, uint32_t usage, BufferPair& target)
 {
     return {values.data(), 0, values.size(), sizeof(T), usage, &target};
@@ -26,82 +43,76 @@ bool WorkloadBuffers::makeRoom(rhi::RenderDevice& device, const Workload& worklo
            make_room(device, testedFaces, workload.testZIndexCount * sizeof(u32), rhi::Storage | rhi::Index);
 }
 
-bool WorkloadBuffers::prepare(rhi::RenderDevice& device, const ShaderLibrary& library, const Workload& workload,
-                              const Records& records)
+bool WorkloadBuffers::createSets(rhi::RenderDevice& device)
+{
+    const auto create = [&](std::unique_ptr<rhi::RenderDescriptorSet>& set, const rhi::DescriptorSetDesc& desc) {
+        if (!set) set = device.createDescriptorSet(desc);
+        return set != nullptr;
+    };
+    return create(processSet, rspProcessSet) && create(modifySet, rspModifySet) && create(common, commonSet) &&
+           create(tmem, tmemPoolSet) && create(vertexTest, vertexTestZSet);
+}
+
+bool WorkloadBuffers::prepare(rhi::RenderDevice& device, const Workload& workload, const Records& records)
 {
     vertexCount = uint32_t(workload.positions.size());
     editCount = uint32_t(workload.modifyPositions.size());
-    auto& [none, positions, velocities, texcoords, texcoordVelocities, colors, normals, viewProjIndices, worldIndices,
-           fogIndices, lightIndices, lightCounts, lookAtIndices, viewports, fogs, lights, lookAts, viewProjTransforms,
-           worldTransforms] = vertexSources;
-    const std::vector<FrameParams> frame{records.frame};
-    return makeRoom(device, workload) &&
-           uploader.submit(device, {upload(workload.positions, rhi::Formatted, positions),
-                                    upload(workload.velocities, rhi::Formatted, velocities),
-                                    upload(workload.texcoords, rhi::Formatted, texcoords),
-                                    upload(workload.texcoordVelocities, rhi::Formatted, texcoordVelocities),
-                                    upload(workload.colors, rhi::Formatted, colors),
-                                    upload(workload.viewProjIndices, rhi::Formatted, viewProjIndices),
-                                    upload(workload.worldIndices, rhi::Formatted, worldIndices),
-                                    upload(workload.fogIndices, rhi::Formatted, fogIndices),
-                                    upload(workload.lightIndices, rhi::Formatted, lightIndices),
-                                    upload(workload.lightCounts, rhi::Formatted, lightCounts),
-                                    upload(workload.lookAtIndices, rhi::Formatted, lookAtIndices),
-                                    upload(workload.viewports, rhi::Storage, viewports),
-                                    upload(workload.fogs, rhi::Storage, fogs),
-                                    upload(workload.lights, rhi::Storage, lights),
-                                    upload(workload.lookAts, rhi::Storage, lookAts),
-                                    upload(workload.viewProjTransforms, rhi::Storage, viewProjTransforms),
-                                    upload(workload.worldTransforms, rhi::Storage, worldTransforms),
-                                    upload(workload.modifyPositions, rhi::Formatted, edits),
-                                    upload(workload.faceIndices, rhi::Index | rhi::Storage, faces),
-                                    upload(workload.rdpTriPositions, rhi::Vertex, rectPositions),
-                                    upload(workload.rdpTriTexcoords, rhi::Vertex, rectTexcoords),
-                                    upload(workload.rdpTriColors, rhi::Vertex, rectColors),
-                                    upload(frame, rhi::Constant, drawSources[1]),
-                                    upload(workload.rdpParams, rhi::Storage, drawSources[2]),
-                                    upload(workload.rdpTiles, rhi::Storage, drawSources[3]),
-                                    upload(records.tiles, rhi::Storage, drawSources[4]),
-                                    upload(records.indices, rhi::Storage, drawSources[5]),
-                                    upload(workload.renderParams, rhi::Storage, drawSources[6]),
-                                    upload(records.tmemPool, rhi::Storage, tmemPool)}) &&
-           bind(device, library);
+    if (!makeRoom(device, workload) || !createSets(device) || !uploadArrays(device, workload, records)) return false;
+    processSet->setBuffer(bindScreenPositions, *screenPositions);
+    processSet->setBuffer(bindScreenTexcoords, *screenTexcoords);
+    processSet->setBuffer(bindScreenColors, *screenColors);
+    modifySet->setBuffer(bindEditedPositions, *screenPositions);
+    vertexTest->setBuffer(bindTestedPositions, *screenPositions);
+    vertexTest->setBuffer(bindFaces, *faces.deviceBuffer);
+    vertexTest->setBuffer(bindTestedFaces, *testedFaces);
+    return true;
 }
 
-static bool create(rhi::RenderDevice& device, std::unique_ptr<rhi::RenderDescriptorSet>& set,
-                   const rhi::DescriptorSetDesc& desc)
+bool WorkloadBuffers::uploadArrays(rhi::RenderDevice& device, const Workload& workload, const Records& records)
 {
-    if (!set) set = device.createDescriptorSet(desc);
-    return set != nullptr;
-}
-
-bool WorkloadBuffers::bind(rhi::RenderDevice& device, const ShaderLibrary& library)
-{
-    if (!create(device, processSet, rspProcessSet) || !create(device, modifySet, rspModifySet) ||
-        !create(device, common, commonSet(library.commonSamplers())) || !create(device, tmem, tmemPoolSet) ||
-        !create(device, vertexTest, vertexTestZSet))
-        return false;
-
     using enum rhi::Format;
-    constexpr rhi::Format formats[] = {Unknown,  R32_FLOAT, R32_FLOAT, R32_FLOAT, R32_FLOAT, R8_UINT, R8_SINT,
-                                       R16_UINT, R16_UINT,  R16_UINT,  R16_UINT,  R8_UINT,   R16_UINT};
-    constexpr uint32_t colors = 5, normals = 6;  // the same bytes
-    for (uint32_t binding = 1; binding < vertexSources.size(); ++binding) {
-        rhi::RenderBuffer& buffer = *vertexSources[binding == normals ? colors : binding].deviceBuffer;
-        if (binding < std::size(formats)) processSet->setBuffer(binding, buffer, formats[binding]);
-        else processSet->setBuffer(binding, buffer);
+    using enum rhi::BufferUsage;
+    const std::vector<FrameParams> frame{records.frame};
+    const BoundArray arrays[] = {
+        {*processSet, bindPositions, workload.positions, Formatted, R32_FLOAT},
+        {*processSet, bindVelocities, workload.velocities, Formatted, R32_FLOAT},
+        {*processSet, bindTexcoords, workload.texcoords, Formatted, R32_FLOAT},
+        {*processSet, bindTexcoordVelocities, workload.texcoordVelocities, Formatted, R32_FLOAT},
+        {*processSet, bindColors, workload.colors, Formatted, R8_UINT},
+        {*processSet, bindNormals, workload.colors, Formatted, R8_SINT},
+        {*processSet, bindViewProjIndices, workload.viewProjIndices, Formatted, R16_UINT},
+        {*processSet, bindWorldIndices, workload.worldIndices, Formatted, R16_UINT},
+        {*processSet, bindFogIndices, workload.fogIndices, Formatted, R16_UINT},
+        {*processSet, bindLightIndices, workload.lightIndices, Formatted, R16_UINT},
+        {*processSet, bindLightCounts, workload.lightCounts, Formatted, R8_UINT},
+        {*processSet, bindLookAtIndices, workload.lookAtIndices, Formatted, R16_UINT},
+        {*processSet, bindViewports, workload.viewports, Storage},
+        {*processSet, bindFogs, workload.fogs, Storage},
+        {*processSet, bindLights, workload.lights, Storage},
+        {*processSet, bindLookAts, workload.lookAts, Storage},
+        {*processSet, bindViewProjTransforms, records.viewProjTransforms, Storage},
+        {*processSet, bindWorldTransforms, workload.worldTransforms, Storage},
+        {*modifySet, bindEdits, workload.modifyPositions, Formatted, R32_UINT},
+        {*common, bindFrameParams, frame, Constant},
+        {*common, bindRDPParams, workload.rdpParams, Storage},
+        {*common, bindRDPTiles, workload.rdpTiles, Storage},
+        {*common, bindGPUTiles, records.tiles, Storage},
+        {*common, bindRenderIndices, records.indices, Storage},
+        {*common, bindRenderParams, workload.renderParams, Storage},
+        {*tmem, bindTmemPool, records.tmemPool, Storage},
+    };
+    std::vector uploads{
+        upload(workload.faceIndices, Index | Storage, faces), upload(workload.rdpTriPositions, Vertex, rectPositions),
+        upload(workload.rdpTriTexcoords, Vertex, rectTexcoords), upload(workload.rdpTriColors, Vertex, rectColors)};
+    bound.resize(std::size(arrays));
+    for (std::size_t i = 0; i < bound.size(); ++i) uploads.emplace_back(arrays[i].upload).target = &bound[i];
+    if (!uploader.submit(device, std::move(uploads))) return false;
+
+    for (std::size_t i = 0; i < bound.size(); ++i) {
+        const BoundArray& array = arrays[i];
+        if (array.format == Unknown) array.set.setBuffer(array.binding, *bound[i].deviceBuffer);
+        else array.set.setBuffer(array.binding, *bound[i].deviceBuffer, array.format);
     }
-    processSet->setBuffer(19, *screenPositions);
-    processSet->setBuffer(20, *screenTexcoords);
-    processSet->setBuffer(21, *screenColors);
-    modifySet->setBuffer(1, *edits.deviceBuffer, R32_UINT);
-    modifySet->setBuffer(2, *screenPositions);
-    vertexTest->setBuffer(1, *screenPositions);
-    vertexTest->setBuffer(2, *faces.deviceBuffer);
-    vertexTest->setBuffer(3, *testedFaces);
-    for (uint32_t binding = 1; binding < drawSources.size(); ++binding)
-        common->setBuffer(binding, *drawSources[binding].deviceBuffer);
-    tmem->setBuffer(0, *tmemPool.deviceBuffer);
     return true;
 }
 

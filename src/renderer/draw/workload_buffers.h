@@ -8,32 +8,18 @@
 namespace Vantor {
 
 class WorkloadBuffers {
-    BufferUploader uploader;
-    std::array<BufferPair, 19> vertexSources;  // by their binding in rspProcessSet
-    BufferPair edits, faces, rectPositions, rectTexcoords, rectColors;
-    std::array<BufferPair, 7> drawSources;  // by their binding in commonSet
-    BufferPair tmemPool;
-
-    // The device writes them.
-    std::unique_ptr<rhi::RenderBuffer> screenPositions, screenTexcoords, screenColors, testedFaces;
-    std::unique_ptr<rhi::RenderDescriptorSet> processSet, modifySet;
-    uint32_t vertexCount = 0, editCount = 0;
-
-    bool makeRoom(rhi::RenderDevice& device, const Workload& workload);
-    bool bind(rhi::RenderDevice& device, const ShaderLibrary& library);
-
 public:
     // What comes from elsewhere.
     struct Records {
         const FrameParams& frame;
+        const std::vector<Matrix>& viewProjTransforms;
         const std::vector<GPUTile>& tiles;
         const std::vector<RenderIndices>& indices;
-        const std::vector<std::array<u8, 4096>>& tmemPool;
+        const std::vector<std::array<u8, Tmem::size>>& tmemPool;
     };
 
     // Copies everything. False when the GPU has no room.
-    [[nodiscard]] bool prepare(rhi::RenderDevice& device, const ShaderLibrary& library, const Workload& workload,
-                               const Records& records);
+    [[nodiscard]] bool prepare(rhi::RenderDevice& device, const Workload& workload, const Records& records);
 
     // Moves and lights the vertices, as they were when this share of the way from the previous frame was done.
     void record(rhi::RenderCommandList& list, const ShaderLibrary& library, float frameWeight);
@@ -43,6 +29,20 @@ public:
     rhi::RenderBuffer& tested() const { return *testedFaces; }
 
     std::unique_ptr<rhi::RenderDescriptorSet> common, tmem, vertexTest;  // commonSet, tmemPoolSet, vertexTestZSet
+
+private:
+    bool makeRoom(rhi::RenderDevice& device, const Workload& workload);
+    bool createSets(rhi::RenderDevice& device);
+    bool uploadArrays(rhi::RenderDevice& device, const Workload& workload, const Records& records);
+
+    BufferUploader uploader;
+    std::vector<BufferPair> bound;  // the arrays that shaders find in sets
+    BufferPair faces, rectPositions, rectTexcoords, rectColors;
+
+    // The device writes them.
+    std::unique_ptr<rhi::RenderBuffer> screenPositions, screenTexcoords, screenColors, testedFaces;
+    std::unique_ptr<rhi::RenderDescriptorSet> processSet, modifySet;
+    uint32_t vertexCount = 0, editCount = 0;
 };
 
 }

@@ -27,7 +27,8 @@ void WorkloadRenderer::prepareOperations(const std::vector<FramebufferOperation>
 void WorkloadRenderer::record(const FramebufferOperation& operation)
 {
     if (const auto* const reading = std::get_if<Reinterpretation>(&operation)) {
-        copies.record(worker, library, *reading, resources.textures.find(reading->paletteHash));
+        copies.record(worker, library, *reading, resources.textures.find(reading->paletteHash),
+                      images.framebuffers.nextOperationId());
     } else if (const auto* const copy = std::get_if<TileCopy>(&operation)) {
         Framebuffer* const source = images.framebuffers.get(copy->source.address);
         if (source) copies.record(worker, library, *copy, images.colorsOf(worker, *source));
@@ -63,9 +64,10 @@ WorkloadRenderer::PairResources* WorkloadRenderer::preparePair(std::size_t numbe
                                    picture.scale,
                                    picture.misalignment};
     std::memcpy(found.params->map(), &params, sizeof params);
-    for (rhi::RenderDescriptorSet* const set : {found.writeSet.get(), found.readSet.get()}) set->setBuffer(0, *found.params);
-    found.writeSet->setTexture(2, *noDepth, rhi::TextureLayout::DepthRead);
-    found.readSet->setTexture(2, *pair.depthTarget->texture(), rhi::TextureLayout::DepthRead);
+    for (rhi::RenderDescriptorSet* const set : {found.writeSet.get(), found.readSet.get()})
+        set->setBuffer(bindFramebufferParams, *found.params);
+    found.writeSet->setTexture(bindBackgroundDepth, *noDepth, rhi::TextureLayout::DepthRead);
+    found.readSet->setTexture(bindBackgroundDepth, *pair.depthTarget->texture(), rhi::TextureLayout::DepthRead);
     return &found;
 }
 
@@ -94,10 +96,28 @@ static std::vector<RenderIndices> find_indices(const Workload& workload)
     return indices;
 }
 
+// A view that is spread over a wider picture sees more at its sides.
+void WorkloadRenderer::widenViews(const Workload& workload, const FramebufferPair& pair, Placer placer)
+{
+    for (const Projection& projection : pair.projections) {
+        if (!projection.usesIndexedVertices() || projection.scissor.isEmpty()) continue;
+        placer.beginProjection(projection);
+        const u32 index = projection.transformsIndex;
+        for (std::size_t row = 0; row < 4; ++row)
+            viewProjTransforms[index][row][0] = workload.viewProjTransforms[index][row][0] * placer.projectionScale();
+    }
+}
+
 bool WorkloadRenderer::prepare(const Workload& workload, const DrawSettings& settings, std::span<const FramebufferPair> pairs)
 {
     for (const FramebufferPair& pair : pairs) images.forget(pair.ramUploads, workload.id);
-    for (const FramebufferPair& pair : workload.framebufferPairs) images.makeRoom(worker, pair, settings);
+    viewProjTransforms = workload.viewProjTransforms;
+    for (const FramebufferPair& pair : workload.framebufferPairs) {
+        const DrawnImages::Pair into = images.find(pair, settings);
+        if (!into.depthTarget) continue;
+        images.makeRoom(worker, into);
+        widenViews(workload, pair, Placer(workload, pair, into.picture, settings.consoleAspect, settings.targetAspect));
+    }
     for (const FramebufferPair& pair : pairs) {
         prepareOperations(pair.startOperations);
         prepareOperations(pair.endOperations);
@@ -105,8 +125,9 @@ bool WorkloadRenderer::prepare(const Workload& workload, const DrawSettings& set
     tileTextures.prepare(worker, workload, resources.textures, copies);
     frame.viewUbershaders = settings.showsGeneralShader;
     frame.ditherNoiseStrength = workload.ditherNoiseStrength;
-    return prepareNoDepth() && buffers.prepare(worker.device, library, workload,
-                                               {frame, tileTextures.gpuTiles, find_indices(workload), tileTextures.tmemPool});
+    return prepareNoDepth() &&
+           buffers.prepare(worker.device, workload,
+                           {frame, viewProjTransforms, tileTextures.gpuTiles, find_indices(workload), tileTextures.tmemPool});
 }
 
 bool WorkloadRenderer::draw(const Workload& workload, const DrawSettings& settings)

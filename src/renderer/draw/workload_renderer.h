@@ -24,6 +24,7 @@ private:
     };
 
     void prepareOperations(const std::vector<FramebufferOperation>& operations);
+    void widenViews(const Workload& workload, const FramebufferPair& pair, Placer placer);
     bool prepare(const Workload& workload, const DrawSettings& settings, std::span<const FramebufferPair> pairs);
     bool prepareNoDepth();
     PairResources* preparePair(std::size_t number, const DrawnImages::Pair& pair);
@@ -38,6 +39,7 @@ private:
     TileTextures tileTextures;
     std::unique_ptr<rhi::RenderTexture> noDepth;
     std::vector<PairResources> pairResources;
+    std::vector<Matrix> viewProjTransforms;  // as this frame is drawn with them
     FrameParams frame{};
 };
 

@@ -22,14 +22,10 @@ rhi::Rect placePicture(const VI& vi, const Float2& scale, uint32_t width, uint32
 void PictureOutput::draw(RenderWorker& worker, const ShaderLibrary& library, const VI& vi, const ShownPicture& picture,
                          const rhi::Rect& place, Filtering filtering)
 {
-    const bool isNearest = filtering == Filtering::Nearest;
-    const auto& wanted = isNearest                                         ? library.videoInterfaceNearest
-                         : filtering == Filtering::AntiAliasedPixelScaling ? library.videoInterfacePixelScaling
-                                                                           : library.videoInterfaceLinear;
-    if (std::exchange(pipeline, wanted.get()) != wanted.get())
-        set = worker.device.createDescriptorSet(videoInterfaceSet((isNearest ? library.nearest : library.linear).border()));
+    if (!set) set = worker.device.createDescriptorSet(videoInterfaceSet);
     if (!set) return;
-    set->setTexture(1, picture.texture);
+    set->setTexture(bindSource, picture.texture);
+    set->setSampler(bindOutputSampler, (filtering == Filtering::Nearest ? library.nearest : library.linear).border());
 
     const auto [lines, textureHeight] = std::pair(float(vi.resolution().height), float(picture.texture.height));
     const Float2 shown{float(vi.resolution().width) * picture.scale[0], lines * picture.scale[1]};
@@ -37,7 +33,8 @@ void PictureOutput::draw(RenderWorker& worker, const ShaderLibrary& library, con
     rhi::RenderCommandList& list = *worker.list;
     list.setViewport({float(place.left), float(place.top), float(place.right - place.left), float(place.bottom - place.top)});
     list.setScissor(place);
-    list.setPipeline(*pipeline);
+    list.setPipeline(filtering == Filtering::AntiAliasedPixelScaling ? *library.videoInterfacePixelScaling
+                                                                     : *library.videoInterface);
     list.setDescriptorSet(0, *set);
     list.setPushConstants(VideoInterfaceCB{{0, top}, shown, {float(picture.texture.width), textureHeight}, vi.gamma()});
     list.draw(3);

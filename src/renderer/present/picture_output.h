@@ -19,7 +19,6 @@ rhi::Rect placePicture(const VI& vi, const Float2& scale, uint32_t width, uint32
 
 class PictureOutput {
     std::unique_ptr<rhi::RenderDescriptorSet> set;
-    const rhi::RenderPipeline* pipeline = nullptr;  // that the set was made for
 
 public:
     // Into the current framebuffer, whose place it is.

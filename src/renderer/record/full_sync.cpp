@@ -73,33 +73,21 @@ void State::checkTile(u32 number)
 }
 
 // The blender mixes with what was drawn before, which the GPU can do in one step only in the usual ways.
-static u32 blenderFlags(const OtherMode& mode, bool& isUsual)
+static bool blendsAsUsual(const OtherMode& mode)
 {
-    enum : u32 { Memory = 1, OneMinusA = 0, Zero = 3 };  // as a colour; as its second weight; as either weight
-    struct {
-        u32 color, weight, otherColor, otherWeight;
-        bool readsMemory() const { return color == Memory || otherColor == Memory; }
-        bool isPlain() const { return color == 0 && weight == 0 && otherColor == Memory && otherWeight == OneMinusA; }
-    } const first{mode.low >> 30, mode.low >> 26 & 3, mode.low >> 22 & 3, mode.low >> 18 & 3},
-        second{mode.low >> 28 & 3, mode.low >> 24 & 3, mode.low >> 20 & 3, mode.low >> 16 & 3};
-
-    isUsual = true;
-    const auto mixes = [](const auto& cycle) {
+    constexpr u32 Memory = BlenderCycle::Memory, OneMinusA = BlenderCycle::OneMinusA, Zero = BlenderCycle::Zero;
+    const BlenderCycle first = mode.blender(0), second = mode.blender(1);
+    const auto mixes = [](const BlenderCycle& cycle) {
         return cycle.readsMemory() && cycle.otherWeight != OneMinusA && cycle.otherWeight != Zero && cycle.weight != Zero;
     };
     const int cycles = mode.drawsWholePixels() ? 0 : (mode.cycle() == Cycle::Two) + mode.forcesBlend();
-    if (cycles == 1) isUsual = !mixes(first);
-    if (cycles != 2) return 0;
+    if (cycles != 2) return cycles == 0 || !mixes(first);
 
     const bool firstMixes = first.readsMemory() && first.otherWeight != Zero && first.weight != Zero &&
                             !(first.otherWeight == OneMinusA && first.color == first.otherColor);
-    if (!mixes(second) && !firstMixes) return 0;
-    if (first.isPlain() && second.isPlain()) return renderBlendTwoCycleAlpha;
-    if (first.otherColor == Memory && second.otherColor == Memory && first.otherWeight == OneMinusA &&
-        second.otherWeight == OneMinusA && second.color == 0 && first.color != Memory)
-        return renderBlendTwoCycleMemory;
-    isUsual = false;
-    return 0;
+    const bool bothCoverMemory = first.otherColor == Memory && second.otherColor == Memory && first.otherWeight == OneMinusA &&
+                                 second.otherWeight == OneMinusA && second.color == 0 && first.color != Memory;
+    return (!mixes(second) && !firstMixes) || bothCoverMemory;
 }
 
 // Which textures' numbers the shader is given as constants.
@@ -148,9 +136,8 @@ static u32 renderFlags(const Workload& workload, const Projection& projection, c
 void State::finishDrawCall(const Projection& projection, const DrawCall& call, const std::array<u32, 3>& place)
 {
     constexpr u32 alpha_compare = 0x3003, compares_coverage = 0x2001;
-    bool blendIsUsual;
-    u32 flags = renderFlags(workload, projection, call, settings) | blenderFlags(call.otherMode, blendIsUsual);
-    if (!blendIsUsual)
+    u32 flags = renderFlags(workload, projection, call, settings);
+    if (!blendsAsUsual(call.otherMode))
         warn(Warning::Blender, place,
              "Unable to provide a fast rendering path for blender with non-standard behavior. "
              "The render mode might not be intentional.");

@@ -14,6 +14,14 @@ namespace Vantor {
 
 enum class Cycle : u32 { One, Two, Copy, Fill };
 
+// One cycle of the blender: color × weight + otherColor × otherWeight.
+struct BlenderCycle {
+    enum : u32 { Memory = 1, OneMinusA = 0, Zero = 3 };  // as a colour; as the second weight; as either weight
+    u32 color, weight, otherColor, otherWeight;
+
+    bool readsMemory() const { return color == Memory || otherColor == Memory; }
+};
+
 // The rasteriser's modes.
 struct OtherMode {
     u32 low = 0, high = 0;
@@ -30,6 +38,12 @@ struct OtherMode {
     // Only shows on the surface that was drawn before. The shader reads the depth there, so meanwhile nothing may write it.
     bool isDecal() const { return comparesDepth() && (low >> 10 & 3) == 3 && !drawsWholePixels(); }
     bool forcesBlend() const { return low >> 14 & 1; }
+    bool accumulatesCoverage() const { return low >> 8 & 1; }
+    BlenderCycle blender(int cycle) const  // 0 or 1
+    {
+        const u32 fields = low >> (18 - 2 * cycle);
+        return {fields >> 12 & 3, fields >> 8 & 3, fields >> 4 & 3, fields & 3};
+    }
     friend bool operator==(const OtherMode&, const OtherMode&) = default;
 };
 

@@ -1,11 +1,12 @@
 // Draws what the game's own code wrote into a framebuffer over what was drawn. DEPTH tells what it is.
 #extension GL_EXT_samplerless_texture_functions : require
+#include "bindings.h"
 #include "records.glsl"
 
 layout(push_constant) uniform Push { FbChangesDrawCommonCB push; };
-layout(set = 0, binding = 1) uniform texture2D colors;
-layout(set = 0, binding = 2) uniform texture2D depths;
-layout(set = 0, binding = 3) uniform utexture2D changes;
+layout(set = 0, binding = bindChangedColors) uniform texture2D colors;
+layout(set = 0, binding = bindChangedDepths) uniform texture2D depths;
+layout(set = 0, binding = bindChangeMask) uniform utexture2D changes;
 layout(location = 0) in vec2 uv;
 #ifndef DEPTH
 layout(location = 0) out vec4 color;

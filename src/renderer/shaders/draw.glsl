@@ -1,5 +1,6 @@
 // The draw call that a shader works on. A shader that was made for one state has that state as constants; the general one reads
 // it from memory, and so draws everything.
+#include "bindings.h"
 #include "flags.h"
 #include "records.glsl"
 
@@ -11,13 +12,13 @@ layout(constant_id = 4) const uint constantFlags = 0;
 layout(constant_id = 5) const bool isGeneral = true;
 
 layout(push_constant) uniform Push { RasterParams push; };
-layout(set = 0, binding = 1) uniform Frame { FrameParams frame; };
-layout(set = 0, binding = 2, std430) readonly buffer Parameters { RDPParams parameters[]; };
-layout(set = 0, binding = 3, std430) readonly buffer Tiles { RDPTile tiles[]; };
-layout(set = 0, binding = 4, std430) readonly buffer GpuTiles { GPUTile gpuTiles[]; };
-layout(set = 0, binding = 5, std430) readonly buffer Indices { RenderIndices indices[]; };
-layout(set = 0, binding = 6, std430) readonly buffer States { RenderParams states[]; };
-layout(set = 3, binding = 0) uniform Framebuffer { FramebufferParams framebuffer; };
+layout(set = commonSetIndex, binding = bindFrameParams) uniform Frame { FrameParams frame; };
+layout(set = commonSetIndex, binding = bindRDPParams, std430) readonly buffer Parameters { RDPParams parameters[]; };
+layout(set = commonSetIndex, binding = bindRDPTiles, std430) readonly buffer Tiles { RDPTile tiles[]; };
+layout(set = commonSetIndex, binding = bindGPUTiles, std430) readonly buffer GpuTiles { GPUTile gpuTiles[]; };
+layout(set = commonSetIndex, binding = bindRenderIndices, std430) readonly buffer Indices { RenderIndices indices[]; };
+layout(set = commonSetIndex, binding = bindRenderParams, std430) readonly buffer States { RenderParams states[]; };
+layout(set = framebufferSetIndex, binding = bindFramebufferParams) uniform Framebuffer { FramebufferParams framebuffer; };
 
 RenderParams currentState()
 {

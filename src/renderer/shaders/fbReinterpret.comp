@@ -2,14 +2,15 @@
 #extension GL_GOOGLE_include_directive : require
 #extension GL_EXT_samplerless_texture_functions : require
 #include "pixels.glsl"
+#include "bindings.h"
 #include "records.glsl"
 
 // Reads a copied picture as if its pixels had another format or size.
 layout(local_size_x = 8, local_size_y = 8) in;
 layout(push_constant) uniform Push { FbReinterpretCB push; };
-layout(set = 0, binding = 1) uniform texture2D source;
-layout(set = 0, binding = 2) uniform utexture1D palette;
-layout(set = 0, binding = 3) writeonly uniform image2D result;
+layout(set = 0, binding = bindSource) uniform texture2D source;
+layout(set = 0, binding = bindReinterpretPalette) uniform utexture1D palette;
+layout(set = 0, binding = bindReinterpretResult) writeonly uniform image2D result;
 
 uint paletteByte(uint place) { return texelFetch(palette, int(place & 4095), 0).r; }
 

@@ -10,16 +10,19 @@ layout(location = 8) in flat TileView secondView;
 #include "blender.glsl"
 #include "combiner.glsl"
 
-layout(location = 0) in vec2 texcoord;
-layout(location = 1) in vec4 smoothColor;
+// With several samples a pixel's middle may lie outside its triangle, where colours and coordinates run wild. Only the steps
+// from pixel to pixel must be taken there.
+layout(location = 0) in centroid vec2 texcoord;
+layout(location = 1) in centroid vec4 smoothColor;
 layout(location = 2) in flat vec4 flatColor;
+layout(location = 13) in vec2 middleTexcoord;
 layout(location = 0, index = 0) out vec4 pixelColor;
 layout(location = 0, index = 1) out vec4 pixelShare;
 #ifdef MULTISAMPLED
-layout(set = 3, binding = 2) uniform texture2DMS backgroundDepth;
+layout(set = framebufferSetIndex, binding = bindBackgroundDepth) uniform texture2DMS backgroundDepth;
 void coverSamples(uint count) { gl_SampleMask[0] = (1 << count) - 1; }
 #else
-layout(set = 3, binding = 2) uniform texture2D backgroundDepth;
+layout(set = framebufferSetIndex, binding = bindBackgroundDepth) uniform texture2D backgroundDepth;
 void coverSamples(uint count) {}
 #endif
 
@@ -37,7 +40,7 @@ uint coveredSamples(float alpha)
     const uint samples = 1 << sampleCountShift;
     if (!alphaScalesCoverage) return samples;
     if (forcesBlend) return alpha * 16 < 1 ? 0 : samples;  // the blender makes soft edges
-    return uint(alpha * samples + 0.5);
+    return alpha * 8 < 1 ? 0 : max(uint(alpha * samples + 0.5), 1);  // the console has eight samples, and draws for one
 }
 
 bool passesAlphaCompare(float alpha)
@@ -75,23 +78,23 @@ void drawPixel(vec4 color, float shadeAlpha, float slope)
 
 void main()
 {
-    const vec2 dx = dFdx(texcoord), dy = dFdy(texcoord);
+    const vec2 dx = dFdx(middleTexcoord), dy = dFdy(middleTexcoord);
     const float slope = (abs(dFdx(gl_FragCoord.z)) + abs(dFdy(gl_FragCoord.z))) * framebuffer.resolutionScale.y;
     if (isGeneral && hasFlag(renderCulling) && gl_FrontFacing && cycleType != CopyCycle) discard;
 
     // Pictures on the screen may keep the console's resolution: then all of a console pixel reads what its corner reads.
-    vec2 place = texcoord;
+    vec2 coarse = texcoord;
     if (!hasFlag(renderUpscale)) {
         const vec2 pixel = floor(gl_FragCoord.xy) - vec2(push.rectLeft, 0) + 0.01;
         const vec2 inside = floor(mod(pixel, vec2(push.pixelWidth, framebuffer.resolutionScale.y)));
-        place -= dx * inside.x + dy * inside.y;
+        coarse = middleTexcoord - dx * inside.x - dy * inside.y;
     }
 
     const Detail detail = chooseDetail(dx, dy);
     lodFraction = detail.fraction;
     vec4 texels[2] = {vec4(0), vec4(0)};
     const int texelCount = hasFlag(renderUsesTexel1) ? 2 : hasFlag(renderUsesTexel0) ? 1 : 0;
-    for (int i = 0; i < texelCount; ++i) texels[i] = sampleTile(detail.tiles[i], place, dx, dy);
+    for (int i = 0; i < texelCount; ++i) texels[i] = sampleTile(detail.tiles[i], texcoord, coarse, dx, dy);
     const vec4 shade = hasFlag(renderSmoothShading) ? smoothColor : flatColor;
 
     if (cycleType == CopyCycle) drawCopy(texels[0]);

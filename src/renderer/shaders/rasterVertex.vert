@@ -5,11 +5,12 @@
 layout(location = 0) in vec4 position;  // in the console's pixels; of a rectangle the corner, from -1 to 1
 layout(location = 1) in vec2 texcoord;
 layout(location = 2) in vec4 color;
-layout(location = 0) out vec2 pixelTexcoord;
-layout(location = 1) out vec4 smoothColor;
+layout(location = 0) out centroid vec2 pixelTexcoord;
+layout(location = 1) out centroid vec4 smoothColor;
 layout(location = 2) out flat vec4 flatColor;
 layout(location = 3) out flat TileView firstView;
 layout(location = 8) out flat TileView secondView;
+layout(location = 13) out vec2 middleTexcoord;
 
 void main()
 {
@@ -24,7 +25,7 @@ void main()
     gl_ClipDistance[0] = isCut ? gl_Position.z : 1;
     gl_ClipDistance[1] = isCut ? gl_Position.w - gl_Position.z : 1;
 
-    pixelTexcoord = texcoord;
+    pixelTexcoord = middleTexcoord = texcoord;
     smoothColor = flatColor = color;
 
     // Memory would cost each pixel more.

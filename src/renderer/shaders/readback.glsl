@@ -1,15 +1,16 @@
 // Encodes a render target as the console's pixels. DEPTH and MULTISAMPLED tell what it is.
 #extension GL_EXT_samplerless_texture_functions : require
 #include "pixels.glsl"
+#include "bindings.h"
 #include "records.glsl"
 
 layout(local_size_x = 8, local_size_y = 8) in;
 layout(push_constant) uniform Push { FbCommonCB push; };
-layout(set = 0, binding = 1) writeonly uniform uimageBuffer pixels;
+layout(set = 0, binding = bindReadbackPixels) writeonly uniform uimageBuffer pixels;
 #ifdef MULTISAMPLED
-layout(set = 1, binding = 1) uniform texture2DMS target;
+layout(set = 1, binding = bindSource) uniform texture2DMS target;
 #else
-layout(set = 1, binding = 1) uniform texture2D target;
+layout(set = 1, binding = bindSource) uniform texture2D target;
 #endif
 
 uint encode(vec4 color, uvec2 position)

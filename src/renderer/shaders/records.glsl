@@ -37,7 +37,7 @@ struct GPUTile {
     uvec2 texelShift, texelMask;
     vec3 textureDimensions;
     uint textureIndex;
-    uint flags;  // tileFromCopy and the like
+    uint flags;  // tileRawTmem and the like
     uint drawSlot;
     uvec2 pad;
 };

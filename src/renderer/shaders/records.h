@@ -19,6 +19,7 @@ using vec3 = Float3;
 using vec4 = Float4;
 using ivec2 = std::array<s32, 2>;
 using uvec2 = std::array<u32, 2>;
+#include "renderer/shaders/bindings.h"
 #include "renderer/shaders/flags.h"
 #include "renderer/shaders/records.glsl"
 

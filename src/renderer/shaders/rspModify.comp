@@ -1,12 +1,13 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
+#include "bindings.h"
 #include "records.glsl"
 
 // Vertices that a display list changed after they were transformed.
 layout(local_size_x = 64) in;
 layout(push_constant) uniform Push { RSPModifyCB push; };
-layout(set = 0, binding = 1) uniform utextureBuffer edits;
-layout(set = 0, binding = 2, std430) buffer ScreenPositions { vec4 screenPositions[]; };
+layout(set = 0, binding = bindEdits) uniform utextureBuffer edits;
+layout(set = 0, binding = bindEditedPositions, std430) buffer ScreenPositions { vec4 screenPositions[]; };
 
 // One end of a line: it moves sideways by half of the line's width.
 void widenLine(uint vertex, uint value)

@@ -1,33 +1,36 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
+#include "bindings.h"
 #include "records.glsl"
 
 // What the console's signal processor does with vertices: it moves, lights and fogs them, and makes texture coordinates.
 layout(local_size_x = 64) in;
 layout(push_constant) uniform Push { RSPProcessCB push; };
-layout(set = 0, binding = 1) uniform textureBuffer positions;
-layout(set = 0, binding = 2) uniform textureBuffer velocities;
-layout(set = 0, binding = 3) uniform textureBuffer texcoords;
-layout(set = 0, binding = 4) uniform textureBuffer texcoordVelocities;
-layout(set = 0, binding = 5) uniform utextureBuffer colors;
-layout(set = 0, binding = 6) uniform itextureBuffer normals;
-layout(set = 0, binding = 7) uniform utextureBuffer viewProjIndices;
-layout(set = 0, binding = 8) uniform utextureBuffer worldIndices;
-layout(set = 0, binding = 9) uniform utextureBuffer fogIndices;
-layout(set = 0, binding = 10) uniform utextureBuffer lightIndices;
-layout(set = 0, binding = 11) uniform utextureBuffer lightCounts;
-layout(set = 0, binding = 12) uniform utextureBuffer lookAtIndices;
-layout(set = 0, binding = 13, std430) readonly buffer Viewports { RSPViewport viewports[]; };
-layout(set = 0, binding = 14, std430) readonly buffer Fogs { RSPFog fogs[]; };
-layout(set = 0, binding = 15, std430) readonly buffer Lights { RSPLight lights[]; };
-layout(set = 0, binding = 16, std430) readonly buffer LookAts { RSPLookAt lookAts[]; };
-layout(set = 0, binding = 17, std430) readonly buffer ViewProjTransforms { mat4 viewProjTransforms[]; };
-layout(set = 0, binding = 18, std430) readonly buffer WorldTransforms { mat4 worldTransforms[]; };
-layout(set = 0, binding = 19, std430) writeonly buffer ScreenPositions { vec4 screenPositions[]; };
-layout(set = 0, binding = 20, std430) writeonly buffer ScreenTexcoords { vec2 screenTexcoords[]; };
-layout(set = 0, binding = 21, std430) writeonly buffer ScreenColors { vec4 screenColors[]; };
+layout(set = 0, binding = bindPositions) uniform textureBuffer positions;
+layout(set = 0, binding = bindVelocities) uniform textureBuffer velocities;
+layout(set = 0, binding = bindTexcoords) uniform textureBuffer texcoords;
+layout(set = 0, binding = bindTexcoordVelocities) uniform textureBuffer texcoordVelocities;
+layout(set = 0, binding = bindColors) uniform utextureBuffer colors;
+layout(set = 0, binding = bindNormals) uniform itextureBuffer normals;
+layout(set = 0, binding = bindViewProjIndices) uniform utextureBuffer viewProjIndices;
+layout(set = 0, binding = bindWorldIndices) uniform utextureBuffer worldIndices;
+layout(set = 0, binding = bindFogIndices) uniform utextureBuffer fogIndices;
+layout(set = 0, binding = bindLightIndices) uniform utextureBuffer lightIndices;
+layout(set = 0, binding = bindLightCounts) uniform utextureBuffer lightCounts;
+layout(set = 0, binding = bindLookAtIndices) uniform utextureBuffer lookAtIndices;
+layout(set = 0, binding = bindViewports, std430) readonly buffer Viewports { RSPViewport viewports[]; };
+layout(set = 0, binding = bindFogs, std430) readonly buffer Fogs { RSPFog fogs[]; };
+layout(set = 0, binding = bindLights, std430) readonly buffer Lights { RSPLight lights[]; };
+layout(set = 0, binding = bindLookAts, std430) readonly buffer LookAts { RSPLookAt lookAts[]; };
+layout(set = 0, binding = bindViewProjTransforms, std430) readonly buffer ViewProjTransforms { mat4 viewProjTransforms[]; };
+layout(set = 0, binding = bindWorldTransforms, std430) readonly buffer WorldTransforms { mat4 worldTransforms[]; };
+layout(set = 0, binding = bindScreenPositions, std430) writeonly buffer ScreenPositions { vec4 screenPositions[]; };
+layout(set = 0, binding = bindScreenTexcoords, std430) writeonly buffer ScreenTexcoords { vec2 screenTexcoords[]; };
+layout(set = 0, binding = bindScreenColors, std430) writeonly buffer ScreenColors { vec4 screenColors[]; };
 
-#include "vertex.glsl"
+// Vertices lie number by number in their buffers.
+#define fetch2(buffer, place) vec2(texelFetch(buffer, place).r, texelFetch(buffer, place + 1).r)
+#define fetch3(buffer, place) vec3(fetch2(buffer, place), texelFetch(buffer, place + 2).r)
 
 // A matrix holds rows where GLSL expects columns, so this turns a direction into the model's own space.
 vec3 toModel(vec3 direction, mat4 world)
@@ -87,7 +90,8 @@ void main()
     const mat4 world = worldTransforms[texelFetch(worldIndices, vertex).r];
     const vec3 normal = vec3(fetch3(normals, vertex * 4)) * (1.0 / 127), position = fetch3(positions, vertex * 3);
 
-    vec4 clip = viewProjTransforms[viewProj] * (world * vec4(positionAt(vertex, push.curFrameWeight), 1));
+    const vec3 between = position - fetch3(velocities, vertex * 3) * (1 - push.curFrameWeight);
+    vec4 clip = viewProjTransforms[viewProj] * (world * vec4(between, 1));
     if (clip.w == 0) clip.w = 0.000001;
     screenColors[vertex] = vec4(lit(vertex, position, normal, world), alpha(vertex, clip));
     screenTexcoords[vertex] = texcoord(vertex, normal, world);

@@ -2,23 +2,23 @@
 // first texel lies.
 #extension GL_EXT_samplerless_texture_functions : require
 
-layout(set = 1, binding = 0) uniform texture2D texture0;
-layout(set = 1, binding = 1) uniform texture2D texture1;
-layout(set = 1, binding = 2) uniform texture2D texture2;
-layout(set = 1, binding = 3) uniform texture2D texture3;
-layout(set = 1, binding = 4) uniform texture2D texture4;
-layout(set = 1, binding = 5) uniform texture2D texture5;
-layout(set = 1, binding = 6) uniform texture2D texture6;
-layout(set = 1, binding = 7) uniform texture2D texture7;
-layout(set = 1, binding = 8) uniform sampler sampler0;
-layout(set = 1, binding = 9) uniform sampler sampler1;
-layout(set = 1, binding = 10) uniform sampler sampler2;
-layout(set = 1, binding = 11) uniform sampler sampler3;
-layout(set = 1, binding = 12) uniform sampler sampler4;
-layout(set = 1, binding = 13) uniform sampler sampler5;
-layout(set = 1, binding = 14) uniform sampler sampler6;
-layout(set = 1, binding = 15) uniform sampler sampler7;
-layout(set = 2, binding = 0, std430) readonly buffer TmemPool { uint tmemPool[]; };
+layout(set = tileSetIndex, binding = bindTileTextures + 0) uniform texture2D texture0;
+layout(set = tileSetIndex, binding = bindTileTextures + 1) uniform texture2D texture1;
+layout(set = tileSetIndex, binding = bindTileTextures + 2) uniform texture2D texture2;
+layout(set = tileSetIndex, binding = bindTileTextures + 3) uniform texture2D texture3;
+layout(set = tileSetIndex, binding = bindTileTextures + 4) uniform texture2D texture4;
+layout(set = tileSetIndex, binding = bindTileTextures + 5) uniform texture2D texture5;
+layout(set = tileSetIndex, binding = bindTileTextures + 6) uniform texture2D texture6;
+layout(set = tileSetIndex, binding = bindTileTextures + 7) uniform texture2D texture7;
+layout(set = tileSetIndex, binding = bindTileSamplers + 0) uniform sampler sampler0;
+layout(set = tileSetIndex, binding = bindTileSamplers + 1) uniform sampler sampler1;
+layout(set = tileSetIndex, binding = bindTileSamplers + 2) uniform sampler sampler2;
+layout(set = tileSetIndex, binding = bindTileSamplers + 3) uniform sampler sampler3;
+layout(set = tileSetIndex, binding = bindTileSamplers + 4) uniform sampler sampler4;
+layout(set = tileSetIndex, binding = bindTileSamplers + 5) uniform sampler sampler5;
+layout(set = tileSetIndex, binding = bindTileSamplers + 6) uniform sampler sampler6;
+layout(set = tileSetIndex, binding = bindTileSamplers + 7) uniform sampler sampler7;
+layout(set = tmemSetIndex, binding = bindTmemPool, std430) readonly buffer TmemPool { uint tmemPool[]; };
 
 uint tmemSlot;  // whose 4096 bytes are read
 uint tmemByte(uint place) { return tmemPool[tmemSlot * 1024 + place / 4] >> place % 4 * 8 & 255; }
@@ -136,11 +136,12 @@ vec4 mixTexels(Texture source, ivec2 texel, vec2 part)
     return isVideo ? convertVideo(sum.g, tone) : sum;
 }
 
-vec4 sampleTile(uint number, vec2 texcoord, vec2 dx, vec2 dy)
+// A texture that is finer than the game's own is there to be seen, so it is never read at the coarse coordinate.
+vec4 sampleTile(uint number, vec2 fine, vec2 coarse, vec2 dx, vec2 dy)
 {
     const Texture source = findTexture(number);
     const TileView view = source.view;
-    vec2 place = texcoord * view.place.xy + view.place.zw;
+    vec2 place = ((view.kind.x & tileHighResolution) != 0 ? fine : coarse) * view.place.xy + view.place.zw;
 
     // The GPU's own filter is faster, and has mipmaps. The general shader does without: drivers may make a variant of it for
     // each combination of samplers, which takes long.

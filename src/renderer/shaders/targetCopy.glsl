@@ -2,14 +2,15 @@
 // how the source was drawn. Of many samples the nearest counts.
 #extension GL_EXT_samplerless_texture_functions : require
 #include "pixels.glsl"
+#include "bindings.h"
 #include "records.glsl"
 
 #ifdef MULTISAMPLED
 layout(constant_id = 0) const int sampleCount = 1;
-layout(set = 0, binding = 1) uniform texture2DMS source;
+layout(set = 0, binding = bindSource) uniform texture2DMS source;
 #else
 const int sampleCount = 1;
-layout(set = 0, binding = 1) uniform texture2D source;
+layout(set = 0, binding = bindSource) uniform texture2D source;
 #endif
 layout(push_constant) uniform Push { RenderTargetCopyCB push; };
 #ifndef TO_DEPTH

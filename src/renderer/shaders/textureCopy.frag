@@ -1,10 +1,11 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
 #extension GL_EXT_samplerless_texture_functions : require
+#include "bindings.h"
 #include "records.glsl"
 
 layout(push_constant) uniform Push { TextureCopyCB push; };
-layout(set = 0, binding = 1) uniform texture2D source;
+layout(set = 0, binding = bindSource) uniform texture2D source;
 layout(location = 0) in vec2 uv;
 layout(location = 0) out vec4 color;
 

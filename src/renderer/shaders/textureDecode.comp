@@ -1,12 +1,13 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
 #extension GL_EXT_samplerless_texture_functions : require
+#include "bindings.h"
 #include "records.glsl"
 
 layout(local_size_x = 8, local_size_y = 8) in;
 layout(push_constant) uniform Push { TextureDecodeCB push; };
-layout(set = 0, binding = 1) uniform utexture1D tmem;
-layout(set = 0, binding = 2) writeonly uniform image2D result;
+layout(set = 0, binding = bindSource) uniform utexture1D tmem;
+layout(set = 0, binding = bindResult) writeonly uniform image2D result;
 
 uint tmemByte(uint place) { return texelFetch(tmem, int(place), 0).r; }
 #include "tmem.glsl"

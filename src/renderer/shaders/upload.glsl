@@ -1,17 +1,18 @@
 // Decodes pixels that the game's own code wrote into a framebuffer, and marks them.
 #include "pixels.glsl"
+#include "bindings.h"
 #include "records.glsl"
 
 layout(local_size_x = 8, local_size_y = 8) in;
 layout(push_constant) uniform Push { FbCommonCB push; };
-layout(set = 0, binding = 1) uniform utextureBuffer newPixels;
+layout(set = 0, binding = bindNewPixels) uniform utextureBuffer newPixels;
 #ifdef COMPARE
-layout(set = 0, binding = 2) uniform utextureBuffer oldPixels;
-layout(set = 0, binding = 3, std430) buffer Count { uint changedCount; };
+layout(set = 0, binding = bindOldPixels) uniform utextureBuffer oldPixels;
+layout(set = 0, binding = bindChangedCount, std430) buffer Count { uint changedCount; };
 #endif
-layout(set = 1, binding = 0) writeonly uniform image2D colors;
-layout(set = 1, binding = 1) writeonly uniform image2D depths;
-layout(set = 1, binding = 2) writeonly uniform uimage2D changes;
+layout(set = 1, binding = bindChangedColors) writeonly uniform image2D colors;
+layout(set = 1, binding = bindChangedDepths) writeonly uniform image2D depths;
+layout(set = 1, binding = bindChangeMask) writeonly uniform uimage2D changes;
 
 vec4 decode(uint pixel)
 {

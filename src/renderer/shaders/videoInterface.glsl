@@ -1,9 +1,10 @@
 // Shows the console's picture. PIXEL_SCALING gives sharp texels with smooth edges at any size.
+#include "bindings.h"
 #include "records.glsl"
 
 layout(push_constant) uniform Push { VideoInterfaceCB push; };
-layout(set = 0, binding = 1) uniform texture2D picture;
-layout(set = 0, binding = 2) uniform sampler filtering;
+layout(set = 0, binding = bindSource) uniform texture2D picture;
+layout(set = 0, binding = bindOutputSampler) uniform sampler filtering;
 layout(location = 0) in vec2 uv;
 layout(location = 0) out vec4 color;
 

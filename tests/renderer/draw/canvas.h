@@ -57,13 +57,13 @@ class Canvas : public Drawing {
                 gpuTiles.back().textureDimensions = {float(tile.picture->width), float(tile.picture->height), 1};
             }
         }
-        Set set = device->createDescriptorSet(commonSet(library->commonSamplers()));
-        bindBuffer(*set, 1, std::vector{frame});
-        bindBuffer(*set, 2, parameters);
-        bindBuffer(*set, 3, tiles);
-        bindBuffer(*set, 4, gpuTiles);
-        bindBuffer(*set, 5, indices);
-        bindBuffer(*set, 6, states);
+        Set set = device->createDescriptorSet(commonSet);
+        bindBuffer(*set, bindFrameParams, std::vector{frame});
+        bindBuffer(*set, bindRDPParams, parameters);
+        bindBuffer(*set, bindRDPTiles, tiles);
+        bindBuffer(*set, bindGPUTiles, gpuTiles);
+        bindBuffer(*set, bindRenderIndices, indices);
+        bindBuffer(*set, bindRenderParams, states);
         return set;
     }
 

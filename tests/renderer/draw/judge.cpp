@@ -221,7 +221,7 @@ std::optional<Color> draw(const DrawCall& call, const Pixel& pixel)
     color = combine_once(call, true, color, texels[0], texels[1], pixel.shade, detail.fraction);
     for (double& channel : color) channel = std::clamp(channel, 0.0, 1.0);
 
-    if (alphaScalesCoverage && color[3] < (mode.forcesBlend() ? 1 / 16.0 : 0.5)) return {};
+    if (alphaScalesCoverage && color[3] < (mode.forcesBlend() ? 1 / 16.0 : 1 / 8.0)) return {};
     const double alpha = coverageIsAlpha && !alphaScalesCoverage ? 1 : color[3];
     if (comparesAlpha && alpha < call.parameters.blendColor[3]) return {};
     return blend(call, color, alpha, pixel);

@@ -104,6 +104,37 @@ TEST_F(Pictures, KeepTheConsolesResolution)
     };
     EXPECT_GT(count_inner_edges(fine), 500);
     EXPECT_EQ(count_inner_edges(coarse), 0);
+    call.tiles[0].gpu.flags = tileHighResolution;
+    EXPECT_EQ(show(call), fine) << "a copy of what was drawn, or a replacement, stays as fine as it is";
+}
+
+// Fences and trees: the console draws what covers one of its eight samples.
+TEST_F(Pictures, KeepFaintPartsOfCutOuts)
+{
+    constexpr uint32_t cut_out = 0x00443048;
+    for (const auto& [alpha, isDrawn] : {std::pair<uint8_t, bool>{24, false}, {48, true}, {120, true}}) {
+        texture.texels.assign(size * size, {255, 255, 255, alpha});
+        EXPECT_EQ(show(fill(texture, cut_out), true)[40][0] > 0, isDrawn) << int(alpha);
+    }
+}
+
+// Far away, the pieces of a road are thinner than a pixel.
+TEST_F(Pictures, TakeNoShadeFromOutsideTheirTriangles)
+{
+    createCache(4);
+    constexpr float dark = 0.4f, light = 0.6f, thickness = 0.3f;
+    background = {dark, dark, dark, 1};
+    Call call = fill(texture);
+    call.state.ccH = 8 << 24 | 7 << 21 | 7 << 18 | 4 << 6 | 7 << 3 | 4;  // only the shade
+    call.state.flags |= renderSmoothShading | 2u << renderSampleCountShift;
+    for (ScreenVertex& vertex : call.vertices) {
+        const bool isNear = vertex.position[1] > 0;
+        vertex.position[1] = 4 + vertex.position[0] / size + (isNear ? thickness : 0);
+        vertex.color = {isNear ? light : dark, 0, 0, 1};
+    }
+    const auto [darkest, brightest] = std::ranges::minmax(show(call, true), {}, [](const Texel& texel) { return texel[0]; });
+    EXPECT_GE(darkest[0] / 65535.0, dark - 0.001);
+    EXPECT_GT(brightest[0] / 65535.0, dark + 0.01) << "it is drawn";
 }
 
 // The corners of a rectangle are only named. Where they lie, its draw call says.

@@ -128,6 +128,31 @@ TEST_F(Scene, CoversWhatTheVerticesSay)
     }
 }
 
+TEST_F(Scene, KeepsItsShapesInAWiderPicture)
+{
+    constexpr u32 half_view = free;
+    write(half_view, {320, 480, 511, 0, 320, 480, 511, 0});
+    const auto stretched = encodePushMatrixGroup(1, true, true, {.aspect = 1});
+    const struct {
+        const char* what;
+        List before, after;
+        std::ptrdiff_t width;  // of a square that is half as wide as its view
+    } cases[] = {
+        {"a view over the whole screen sees more", {}, {}, 480},
+        {"one of two stays as it is", {}, {list::viewport(half_view), list::vertices(0x8200, 4)}, 240},
+        {"a list may want it stretched", {enableExtendedGBI, stretched[0], stretched[1]}, {}, 640},
+    };
+    drawing.resolutionScale = {4, 3};
+    drawing.targetAspect = 16 / 9.0f;
+    for (const auto& [what, before, after, width] : cases) {
+        draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + before + scene() + after +
+             List{list::plain_cycle, list::no_texture, list::geometryMode(list::shade), list::triangle(0, 1, 2),
+                  list::triangle(1, 3, 2)});
+        const Pixels pixels = show();
+        EXPECT_EQ(std::ranges::count(std::span(&pixels.at(0, 360), pixels.width), Color{255, 255, 255, 255}), width) << what;
+    }
+}
+
 TEST_F(Scene, SmoothsEdges)
 {
     constexpr u32 four_samples = 2;

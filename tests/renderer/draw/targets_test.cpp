@@ -80,11 +80,9 @@ TEST_F(Drawing, UploadsWhatIsNew)
     BufferPair pair;
     std::vector<uint32_t> values(100);
     const auto upload_from = [&](uint64_t begin) {
-        const uint64_t before = pair.generation;
         ASSERT_TRUE(uploader.submit(*device, {{values.data(), begin, values.size(), 4, rhi::Storage, &pair}}));
         uploader.record(*list);
         run();
-        EXPECT_EQ(pair.generation != before, begin != values.size());
     };
     for (uint32_t i = 0; i < 100; ++i) values[i] = i;
     upload_from(0);
@@ -114,13 +112,14 @@ TEST_F(Drawing, ShowsThePicture)
         const SamplerSet& samplers;
         float gamma;
         uint8_t edge, corner;  // the red just right of the middle, and at the right
-    } outputs[] = {{*library->videoInterfaceNearest, library->nearest, 1, 64, 64},
-                   {*library->videoInterfaceNearest, library->nearest, 2, 16, 16},
-                   {*library->videoInterfaceLinear, library->linear, 1, 136, 64},
+    } outputs[] = {{*library->videoInterface, library->nearest, 1, 64, 64},
+                   {*library->videoInterface, library->nearest, 2, 16, 16},
+                   {*library->videoInterface, library->linear, 1, 136, 64},
                    {*library->videoInterfacePixelScaling, library->linear, 1, 64, 64}};
     for (const auto& [pipeline, samplers, gamma, edge, corner] : outputs) {
-        const auto set = device->createDescriptorSet(videoInterfaceSet(samplers.border()));
-        set->setTexture(1, *picture);
+        const auto set = device->createDescriptorSet(videoInterfaceSet);
+        set->setTexture(bindSource, *picture);
+        set->setSampler(bindOutputSampler, samplers.border());
         list->barrier(*window, rhi::TextureLayout::ColorWrite, rhi::Graphics);
         list->setFramebuffer({window.get()});
         list->setViewport({0, 0, 8, 8});

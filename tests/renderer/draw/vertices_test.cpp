@@ -230,32 +230,3 @@ TEST_F(Vertex, CanBeEditedAndHidden)
     }
     EXPECT_EQ(download<uint32_t>(*result), (std::vector<uint32_t>{7, 3, 1, 2, 1, 1, 1, 7}));
 }
-
-TEST_F(Vertex, HasAPlaceAndAMotionInTheWorld)
-{
-    const std::vector<Float3> positions{{1, 2, 3}, {1, 2, 3}}, velocities{{4, 0, 0}, {0, 0, 0}};
-    const std::vector<std::array<int8_t, 4>> normals{{0, 3, 4, 0}, {0, 0, 0, 0}};
-    const Matrix now{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {10, 0, 0, 1}}};
-    const auto set = device->createDescriptorSet(rspWorldSet);
-    bind(*set, 1, positions, rhi::Format::R32_FLOAT);
-    bind(*set, 2, velocities, rhi::Format::R32_FLOAT);
-    bind(*set, 3, normals, rhi::Format::R8_SINT);
-    bind(*set, 4, std::vector<uint16_t>{1, 1}, rhi::Format::R16_UINT);
-    bind(*set, 5, std::vector<Matrix>{{}, now});
-    bind(*set, 6, std::vector<Matrix>{{}, identity});
-    bind(*set, 7, std::vector<Matrix>{{}, identity});
-    std::unique_ptr<rhi::RenderBuffer> results[3];
-    for (uint32_t i = 0; i < 3; ++i) {
-        results[i] = device->createBuffer({32, rhi::Heap::Device, rhi::Storage});
-        list->barrier(*results[i], rhi::BufferAccess::Write, rhi::Compute);
-        set->setBuffer(8 + i, *results[i]);
-    }
-    list->setPipeline(*library->rspWorld);
-    list->setDescriptorSet(0, *set);
-    list->setPushConstants(RSPProcessCB{0, 2, 0, 0.5f});
-    list->dispatch(1);
-    EXPECT_EQ(download<Float4>(*results[0]), (std::vector<Float4>{{9, 2, 3, 1}, {11, 2, 3, 1}}));
-    EXPECT_EQ(download<Float4>(*results[1])[1], (Float4{0, 0, 0, 1}));
-    EXPECT_NEAR(download<Float4>(*results[1])[0][2], 0.8, 1e-6);
-    EXPECT_EQ(download<Float4>(*results[2]), (std::vector<Float4>{{12, 0, 0, 0}, {10, 0, 0, 0}}));
-}

@@ -10,19 +10,13 @@ using DrawCalls = Recorder;
 // What the shaders are told of a draw call's modes.
 TEST_F(DrawCalls, TellShadersWhatTheyNeed)
 {
-    constexpr u32 two_cycles = 0x100000, force_blend = 0x4000;
-    constexpr u32 blend = renderBlendTwoCycleAlpha | renderBlendTwoCycleMemory;
+    constexpr u32 two_cycles = 0x100000;
     constexpr u32 texels = renderUsesTexel0 | renderUsesTexel1;
     const struct {
         const char* name;
         DisplayListCommand mode, combiner;
         u32 mask, expected;
     } cases[] = {
-        {"mixes twice with memory by alpha", otherMode(two_cycles, 0x00500000 | force_blend), no_texture, blend,
-         renderBlendTwoCycleAlpha},
-        {"mixes fog with memory first", otherMode(two_cycles, 0xC0500000 | force_blend), no_texture, blend,
-         renderBlendTwoCycleMemory},
-        {"mixes with nothing", otherMode(two_cycles, force_blend), no_texture, blend, 0},
         {"uses the texture", otherMode(0, 0), one_texture, texels, renderUsesTexel0},
         {"uses no texture", otherMode(0, 0), no_texture, texels, 0},
         {"uses what the second cycle calls the other texture", otherMode(two_cycles, 0), combine(0xFFFFFF, 0xFFFE78BC), texels,
@@ -74,6 +68,25 @@ TEST_F(DrawCalls, PutTexturesOnRectangles)
     List flipped = texRect(40, 40, 80, 60);
     flipped[0].w0 |= 0x01000000;
     EXPECT_EQ(texcoords(List{otherMode(0, 0)} + flipped).at(1), (Float2{0, 10})) << "to the right runs t";
+}
+
+TEST_F(DrawCalls, WarnOfBlendingThatTheGpuCanOnlyImitate)
+{
+    constexpr u32 two_cycles = 0x100000, force_blend = 0x4000;
+    const struct {
+        const char* name;
+        u32 blender;
+        std::size_t warnings;
+    } cases[] = {{"mixes twice with memory by alpha", 0x00500000, 0},
+                 {"mixes fog with memory first", 0xC0500000, 0},
+                 {"mixes with nothing", 0, 0},
+                 {"adds memory twice", 0x005A0000, 1}};
+    state.settings.developerMode = true;
+    for (const auto& [name, blender, warnings] : cases)
+        EXPECT_EQ(
+            record(scene() + List{otherMode(two_cycles, blender | force_blend), no_texture, triangle(0, 1, 2)}).warnings.size(),
+            warnings)
+            << name;
 }
 
 }
