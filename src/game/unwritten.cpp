@@ -14,9 +14,10 @@
 #include "game/sound/services.h"
 #include "game/sound/system.h"
 #include "game/track/geometry.h"
-#include "game/vehicle/car.h"
-#include "game/vehicle/player.h"
+#include "game/vehicle/car_body.h"
+#include "game/vehicle/progress.h"
 #include "game/vehicle/simulation.h"
+#include "game/vehicle/upwards.h"
 
 namespace game {
 
@@ -34,6 +35,15 @@ CARTRIDGE_ROUTINE(0x800D0424, car_pose_step);
 CARTRIDGE_ROUTINE(0x800BCEE4, wheel_orientation_update);
 CARTRIDGE_ROUTINE(0x800BCBB8, wheel_contact_update);
 CARTRIDGE_ROUTINE(0x800CF604, car_is_in_play);
+
+CARTRIDGE_ROUTINE(0x800D5E64, start_car_sounds);
+CARTRIDGE_ROUTINE(0x800E05F0, update_car_sounds);
+CARTRIDGE_ROUTINE(0x800D5828, reset_car_feedback_state);
+CARTRIDGE_ROUTINE(0x800DEC8C, update_player_views);
+
+CARTRIDGE_ROUTINE(0x800C3578, reset_trick_state);
+
+CARTRIDGE_ROUTINE(0x800BEE2C, obstacle_speed_factor);
 
 CARTRIDGE_ROUTINE(0x800DB1E0, run_settings_screen);
 CARTRIDGE_ROUTINE(0x800D91A0, run_controls_screen);
@@ -55,6 +65,8 @@ CARTRIDGE_ROUTINE(0x80018E2C, song_stop);
 namespace game::battle {
 
 CARTRIDGE_ROUTINE(0x80391B00, mode_overlay_view_icons);
+CARTRIDGE_ROUTINE(0x803914B4, push_player_event);
+CARTRIDGE_ROUTINE(0x8038CA24, reset_player_mode_fields);
 
 }
 

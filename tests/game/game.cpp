@@ -6,7 +6,7 @@
 #include "game/text/font.h"
 #include "game/text/text_layer.h"
 #include "game/text/text_style.h"
-#include "game/vehicle/player.h"
+#include "game/vehicle/progress.h"
 
 using namespace game;
 

@@ -33,9 +33,13 @@ struct PlayerInputRecord {
     PedalSource throttle, brake;
     Steering steering;
     u32 gear_up, gear_down, reverse, reset;  // buttons
-    GAP(0x34, 0x3C)
+    u32 change_camera;
+    GAP(0x38, 0x3C)
     u32 air_steering;
-    GAP(0x40, 0x48)
+    Small<u16> resets;  // of the car, in this race
+    Small<s8> transmission;
+    GAP(0x43, 0x44)
+    s32 listener;                   // the handle of the player's ears; -1 for none
     ProfileReference save_profile;  // null without one
 };
 static_assert(sizeof(PlayerInputRecord) == 76);

@@ -11,7 +11,7 @@
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
 #include "game/vehicle/car.h"
-#include "game/vehicle/player.h"
+#include "game/vehicle/progress.h"
 
 #include <algorithm>
 

@@ -2,6 +2,7 @@
 
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
+#include "game/core/series.h"
 #include "game/core/settings.h"
 #include "game/hooks.h"
 #include "game/saves/paks.h"
@@ -80,8 +81,6 @@ constexpr std::pair<Setting, const Global<u8>*> screen_switches[] = {
 };
 
 constexpr Global<SeriesRace[]> series_races{0x801543D8};
-constexpr Global<s8> series_race_number{0x80154628};
-constexpr Global<u8> series_player{0x801543D4};
 constexpr u32 series_final_wrecks = 0x6F9, series_catch_up = 0x6FB;  // in a profile's data
 
 static void save_settings()

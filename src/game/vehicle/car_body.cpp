@@ -1,9 +1,9 @@
 // Moves a car's body for one tick: wheels, wind, drag and collisions give a force and a torque, these a new speed and spin.
 // A torque is force × arm here, and not arm × force: all of the game turns that way round.
 
-#include "game/core/controllers.h"
+#include "game/vehicle/car_body.h"
+
 #include "game/core/race_rules.h"
-#include "game/vehicle/car.h"
 #include "game/vehicle/player.h"
 
 #include <algorithm>
@@ -11,10 +11,9 @@
 
 namespace game {
 
-constexpr Global<s8> tyres{0x80142DB0};
+constexpr Global<s8> tyre_option{0x80142DB0};
 constexpr s32 all_terrain_tyres = 2;
 
-constexpr Global<s8[7][13]> flight_classes{0x8011128C};  // by player, then by car type; computer cars come first
 constexpr Global<f32[3]> flight_drag{0x8011416C};
 constexpr Global<f32[3]> flight_gravity{0x80114178};
 constexpr Global<f32> loose_ground1_drag{0x80114160};
@@ -36,16 +35,23 @@ extern Routine<void(CarRecord&car)> car_apply_surface_push, car_compute_wheel_fo
     car_apply_steering_assist, car_sum_torques, car_compute_accelerations, car_integrate_velocity;
 extern Routine<void(const CarRecord& car, const Vec3& torque, Vec3& result)> car_scale_by_inverse_inertia;
 
-static Vec3 to_car_axes(const CarRecord& car, const Vec3& world)
+Vec3 to_car_axes(const CarRecord& car, const Vec3& world)
 {
     Vec3 result{};
     mat3_transpose_transform_vec3(world, result, car.orientation);
     return result;
 }
 
+Vec3 to_world_axes(const CarRecord& car, const Vec3& own)
+{
+    Vec3 result{};
+    mat3_transform_vec3(own, result, car.orientation);
+    return result;
+}
+
 static s32 flight_class(const CarRecord& car)
 {
-    return flight_classes[car.driver == Driver::Player ? car.index + 1 : 0][car.type];
+    return car_flight_classes[car.driver == Driver::Player ? car.index + 1 : 0][car.type];
 }
 
 static bool all_wheels_above(const CarRecord& car, f32 height)
@@ -96,7 +102,7 @@ static void update_wheels(CarRecord& car)
 
 static f32 ground_drag(const CarRecord& car)
 {
-    const bool all_terrain = tyres == all_terrain_tyres;
+    const bool all_terrain = tyre_option == all_terrain_tyres;
     const auto under_both = [&](Surface kind) { return car.surface[RearLeft] == kind && car.surface[RearRight] == kind; };
     if (under_both(Surface::Loose1)) return loose_ground1_drag * (all_terrain ? all_terrain_drag1 : 1.0f - car.grip);
     if (under_both(Surface::Loose2)) return loose_ground2_drag * (all_terrain ? all_terrain_drag2 : 1.0f - car.grip);

@@ -1,11 +1,9 @@
-// What the players do with their controllers becomes what the drivers do with their cars.
+#include "game/vehicle/controls.h"
 
 #include "game/core/controllers.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
-#include "game/vehicle/car.h"
 #include "game/vehicle/player.h"
-#include "game/vehicle/simulation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,12 +21,9 @@ constexpr Global<f32> dead_zone_right{0x801244A0};
 constexpr Global<f32> least_change_right{0x801244A4};
 constexpr Global<f32> least_change_left{0x801244A8};
 
-constexpr s32 highest_gear = 4;
-
 extern Routine<void(CarRecord&car, const PlayerInputRecord&player)> map_pedal_inputs, map_steering_input;
 
-// Controls come in steps, so that a recorded race needs few bits for them.
-static f32 in_steps(f32 value, f32 steps) { return f32(truncate(value * steps + (value < 0 ? -0.5f : 0.5f))) / steps; }
+static f32 in_steps(f32 value, f32 steps) { return f32(rounded(value * steps)) / steps; }
 
 static f32 pedal(const PlayerInputRecord& player, PedalSource source, f32 stick)
 {
@@ -50,8 +45,8 @@ GAME_ROUTINE(0x800E6460, void, map_pedal_inputs)(CarRecord& car, const PlayerInp
     const bool reverses = tick_held[player.port] & player.reverse;
     const f32 throttle = reverses ? 1.0f : pedal(player, player.throttle, std::max(stick, 0.0f));
     const f32 brake = brakes_fail ? 0.0f : pedal(player, player.brake, -stick < least_brake ? 0.0f : -stick);
-    car.throttle_pedal = in_steps(throttle, 15);
-    car.brake_pedal = in_steps(brake, 15);
+    car.throttle_pedal = in_steps(throttle, pedal_steps);
+    car.brake_pedal = in_steps(brake, pedal_steps);
 }
 
 static f32 bend(f32 stick, Steering steering)
@@ -67,7 +62,7 @@ GAME_ROUTINE(0x800E627C, void, map_steering_input)(CarRecord& car, const PlayerI
         car.steering = 0;
         return;
     }
-    const f32 wanted = in_steps(bend(tick_sticks[player.port].x, player.steering), 127);
+    const f32 wanted = in_steps(bend(tick_sticks[player.port].x, player.steering), steering_steps);
     // As the game does: in a mirrored race the change is measured against the other side.
     const f32 change = wanted - car.steering;
     const f32 steering = change > least_change_right || change < least_change_left ? wanted : car.steering;
@@ -85,9 +80,9 @@ static s32 choose_gear(const CarRecord& car, const PlayerInputRecord& player)
 {
     const u32 held = tick_held[player.port], pressed = tick_pressed[player.port];
     const s32 gear = car.wanted_gear;
-    if (held & player.reverse) return -1;
+    if (held & player.reverse) return reverse_gear;
     if (pressed & player.gear_down) return std::max(gear - 1, 1);
-    if (pressed & player.gear_up) return gear == -1 ? gear_for_speed(car) : std::min(gear + 1, highest_gear);
+    if (pressed & player.gear_up) return gear == reverse_gear ? gear_for_speed(car) : std::min(gear + 1, highest_gear);
     return gear < 0 ? gear_for_speed(car) : gear;
 }
 

@@ -6,13 +6,12 @@
 #include "game/core/scheduler.h"
 #include "game/hooks.h"
 #include "game/vehicle/car.h"
+#include "game/vehicle/controls.h"
 
 namespace game {
 
 constexpr Global<MessageQueue> retrace_queue{0x8017A498};
 constexpr Global<Message[8]> retrace_slots{0x8017A4B8};
-
-static s32 rounded(f32 value) { return truncate(value + (value < 0 ? -0.5f : 0.5f)); }
 
 GAME_ROUTINE(0x800E7808, void, sim_thread)(u32)
 {

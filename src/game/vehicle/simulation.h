@@ -12,6 +12,4 @@ inline const Live<u16> simulation_gate{0x801525F0};   // the race stands still w
 inline constexpr Global<s32> race_ticks{0x80143FF4};  // below 0 before the start
 extern Routine<void(s32 ticks)> reset_race_clock;     // to so many before the start
 
-extern Routine<void()> apply_player_inputs;  // to their cars
-
 }

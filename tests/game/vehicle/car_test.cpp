@@ -1,6 +1,6 @@
 #include "game/core/controllers.h"
 #include "game/core/race_rules.h"
-#include "game/vehicle/car.h"
+#include "game/vehicle/car_body.h"
 #include "game/vehicle/player.h"
 #include "tests/game/game.h"
 

@@ -2,6 +2,7 @@
 #include "game/core/controllers.h"
 #include "game/core/race_rules.h"
 #include "game/vehicle/car.h"
+#include "game/vehicle/controls.h"
 #include "game/vehicle/player.h"
 #include "game/vehicle/simulation.h"
 #include "tests/game/game.h"

@@ -1,0 +1,36 @@
+// What a driver does in each tick of a race. Driven again, it gives the same race: a ghost.
+#pragma once
+
+#include "game/vehicle/car.h"
+
+namespace game {
+
+// It is also the head of a ghost's file.
+struct InputStream {
+    GAP(0x00, 0x05)
+    Small<s8> direction;  // below 0 it records, above 0 it plays
+    GAP(0x06, 0x34)
+    f32 tick_seconds;
+    GAP(0x38, 0x4C)
+    Ptr<u8> samples;  // buttons, steering and pedals: `length` bytes of each
+    u32 position, length;
+};
+static_assert(sizeof(InputStream) == 88);
+
+struct GhostRecord {
+    GAP(0x00, 0x28)
+    Ptr<Ptr<InputStream>> stream;
+};
+static_assert(sizeof(GhostRecord) == 44);
+
+inline constexpr Global<Ptr<Ptr<GhostRecord>>[most_cars]> car_ghosts { 0x80152698 };  // null for a car without a stream
+inline constexpr Global<u8> input_streams_off{0x80114738};
+
+Ptr<InputStream> input_stream_of(s32 car);  // null without one
+bool is_ghost(s32 car);                     // whether nobody drives it now
+
+// A stream of other ticks than the console's keeps its pace by leaving out a tick now and then, or by taking one twice.
+enum class StreamStep : s32 { Skip = -1, Once, Twice };
+extern Routine<StreamStep(s32 car, f32& tick_seconds)> car_input_stream_step;
+
+}

@@ -1,0 +1,20 @@
+// What cars call on the floors above them.
+#pragma once
+
+#include "game/vehicle/car.h"
+
+namespace game {
+
+extern Routine<void(CarRecord&car)> start_car_sounds, update_car_sounds;
+extern Routine<void(s16 car)> reset_car_feedback_state;  // stops it, with its sounds and its skids
+extern Routine<void()> update_player_views;              // moves the players' ears
+
+extern Routine<void(s32 player)> reset_trick_state;
+extern Routine<void(const CarRecord& car, f32& factor)> obstacle_speed_factor;  // lowers it for what moves ahead of the car
+
+namespace battle {
+extern Routine<void(s8 player, s8 other, s8 points)> push_player_event;
+extern Routine<void(s32 player)> reset_player_mode_fields;
+}
+
+}
