@@ -24,6 +24,12 @@ std::vector<std::size_t> Callees::find_functions(u32 target, const RelocationInf
     return others;
 }
 
+static void report_ambiguous(u32 target, const FunctionInfo& caller)
+{
+    std::fprintf(stderr, "[Info] Ambiguous jal target 0x%08X in function %s, falling back to function lookup\n", target,
+                 caller.name.c_str());
+}
+
 Operand Callees::find(u32 target, const RelocationInfo* relocation)
 {
     if (relocation && relocation->is_reference_symbol) return find_outside(*relocation);
@@ -31,9 +37,7 @@ Operand Callees::find(u32 target, const RelocationInfo* relocation)
         const std::vector<std::size_t> functions = find_functions(target, relocation);
         if (functions.size() == 1) return assembly.label_of(functions[0]);
         if (functions.empty()) faults.refuse(print("No function found for jal target: 0x%08X", target));
-        else
-            std::fprintf(stderr, "[Info] Ambiguous jal target 0x%08X in function %s, falling back to function lookup\n", target,
-                         caller.name.c_str());
+        else report_ambiguous(target, caller);
     }
     code.mov(x86::edx, target);
     return imm(zarn::overlays::call_function);

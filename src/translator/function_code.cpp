@@ -160,12 +160,20 @@ void FunctionCode::hand_over()
     code.mov(x86::ptr(rax, offsetof(Handover, patience)), x86::ecx);
 }
 
-// To the address in edx.
+static HostFunction* look_up(u32 address)
+{
+    const guest::RoutineBase& routine = guest::routine_at(address);
+    return routine.instead ? routine.instead : routine.entry;
+}
+
+// To the address in edx. The lookup returns before the jump, so that no frame of it stays on the stack.
 void FunctionCode::leave_by_lookup()
 {
     code.flush();
     if (!is_mod()) hand_over();
-    leave_for(imm(zarn::overlays::call_function));
+    code.mov(x86::edi, x86::edx);
+    code.call(imm(look_up));
+    leave_for(rax);
 }
 
 // Single instructions.
