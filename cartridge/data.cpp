@@ -91,7 +91,7 @@ Ptr<u8> free_text(std::string_view text)
 
 File& File::add_text(std::string_view text, u32 room)
 {
-    if (text.size() > room) base::fail("Cartridge: no room for the text \"%.*s\"\n", int(text.size()), text.data());
+    if (text.size() > room) base::fail("Cartridge: no room for the text \"%s\"\n", std::string(text).c_str());
     bytes.insert(bytes.end(), text.begin(), text.end());
     bytes.resize(bytes.size() + room - text.size());
     return *this;

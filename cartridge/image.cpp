@@ -50,7 +50,7 @@ std::vector<u8> build_image()
     const auto copy = [&](u32 offset, const std::vector<u8>& bytes) { std::ranges::copy(bytes, image.begin() + offset); };
 
     copy(0, File().add<u32>(0x80371240).bytes);
-    copy(0x20, File().add_text("Dravik", 20).bytes);
+    copy(0x20, File().add_text("Dravik Demonstration", 20).bytes);
     for (std::size_t i = 0; i < blocks.size(); ++i) {
         File block;
         for (const u32 word : contents.words[i]) block.add<u32>(word);

@@ -63,9 +63,10 @@ function(add_benchmark name)
     link_rooms(${name}_benchmark ${ARGN})
 endfunction()
 
-# Compiled for the console's processor, for tests that compare with it under qemu-mips.
+# Compiled for the console's processor, for tests that compare with it under qemu-mips. Its code has fixed addresses, but
+# calls as Debian's C library does: the linker warns of a mixture.
 function(add_mips_program name)
-    compile_for_mips(${name} ${name}.mips -O2 -mips2 -mfp32 -mno-abicalls -fno-pic -G0 -mno-check-zero-division -static -Wl,--no-warnings SOURCES ${ARGN})
+    compile_for_mips(${name} ${name}.mips -O2 -mips2 -mfp32 -mplt -fno-pic -G0 -mno-check-zero-division -static SOURCES ${ARGN})
 endfunction()
 
 # For 64-bit instructions, which only qemu-mips64 runs. Such a program has no C library.

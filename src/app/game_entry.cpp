@@ -1,7 +1,7 @@
 #include "app/game_entry.h"
 
-#include "expected_cartridge.h"
 #include "game/sections.h"
+#include "settings/settings.h"
 
 namespace dravik {
 
@@ -9,10 +9,11 @@ const zarn::GameEntry game_entry{
     .game_id = "dravik.n64.us",
     .display_name = "Dravik",
     .mod_game_id = "dravik",
-    .internal_name = expected_cartridge::name,
-    .rom_hash = expected_cartridge::hash,
+    .internal_name = "Dravik",
     .entrypoint_address = 0x80000400,
+    .is_right_image = game::is_game_cartridge,
     .decompress_code = game::decompress_game_code,
+    .get_pak_bank_count = [](s32) -> s32 { return pak_banks_for_game(); },
 };
 
 }

@@ -1,5 +1,7 @@
 #include "app/log.h"
 
+#include "base/log.h"
+
 #include <cstdio>
 #include <ctime>
 
@@ -29,7 +31,7 @@ void open_log_file(const base::Path& folder, const std::string& first_line)
     char start[32];
     const std::time_t now = std::time(nullptr);
     std::strftime(start, sizeof start, "%Y-%m-%d %H:%M:%S", std::localtime(&now));
-    std::fprintf(stderr, "%s, started %s\n", first_line.c_str(), start);
+    base::log("%s, started %s", first_line.c_str(), start);
 }
 
 }

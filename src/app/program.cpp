@@ -1,5 +1,6 @@
 #include "app/program.h"
 
+#include "app/deadline.h"
 #include "app/event_loop.h"
 #include "app/game_entry.h"
 #include "app/graphics_settings.h"
@@ -12,16 +13,15 @@
 #include "base/folders.h"
 #include "base/save_writer.h"
 #include "base/threads.h"
+#include "base/version.h"
 #include "enhancements/frame_rate.h"
 #include "game/sections.h"
-#include "os/paks.h"
 #include "os/timers.h"
 #include "runtime/discovery.h"
 #include "runtime/start.h"
 #include "settings/settings.h"
 
 #include <future>
-#include <thread>
 
 namespace dravik {
 
@@ -31,11 +31,24 @@ static void prepare_game(const RunSettings& settings)
 {
     const std::string& id = game_entry.game_id;
     zarn::check_all_stored_roms();
-    if (!zarn::is_rom_valid(id) && zarn::find_rom(game_entry)) zarn::check_all_stored_roms();
+    if (!settings.rom.empty()) {
+        const zarn::RomAnswer answer = zarn::select_rom(settings.rom, id);
+        if (answer.error != zarn::RomValidationError::Valid) base::report_error(describe(answer));
+    } else if (!zarn::is_rom_valid(id)) {
+        zarn::find_rom(game_entry);
+    }
 
-    if (!settings.boot) have_no_launcher();
-    else if (zarn::is_rom_valid(id)) zarn::start_game(id);
-    else std::fprintf(stderr, "--boot: no valid stored ROM, staying in the launcher\n");
+    if (settings.boot) zarn::start_game(id);
+    else have_no_launcher();
+}
+
+// A mistyped path must not start some other game.
+static void require_offered_rom(const RunSettings& settings)
+{
+    std::error_code error;
+    if (settings.rom.empty() || std::filesystem::exists(std::filesystem::status(settings.rom, error))) return;
+    const zarn::RomAnswer answer{zarn::RomValidationError::OpenFailed, settings.rom.string() + ": " + error.message()};
+    base::fail("%s\n", describe(answer).c_str());
 }
 
 // What nobody expected of the PC, like a folder that can't be looked into.
@@ -56,17 +69,18 @@ try {
     give_up(error);
 }
 
-// Whatever hangs, the program is gone within two seconds.
 [[noreturn]] static void end(std::future<void>& console)
 {
-    std::thread([] {
-        std::this_thread::sleep_for(1800ms);
-        base::end_program(0);
-    }).detach();
-    const bool has_started = console.wait_for(300ms) == std::future_status::ready;
-    const bool is_quiet = miravon::stop_threads(300ms) && has_started;
-    base::finish_saving(1s);
+    constexpr Deadline::Share game_start{"the game's start", 300ms}, game_threads{"the game's threads", 300ms},
+        saves{"the saves", 700ms}, devices{"the devices", 500ms};
+    Deadline deadline{game_start, game_threads, saves, devices};
+
+    const bool has_started =
+        deadline.wait(game_start, [&](auto limit) { return console.wait_for(limit) == std::future_status::ready; });
+    const bool is_quiet = deadline.wait(game_threads, miravon::stop_threads) && has_started;
+    deadline.wait(saves, base::finish_saving);
     if (is_quiet) {
+        deadline.begin(devices);
         miravon::stop_devices();
         SDL_Quit();
     }
@@ -80,8 +94,8 @@ try {
     PcHost& host = *new PcHost(settings);
 
     base::data_folder = base::default_data_folder();
-    zarn::config::program_version = DRAVIK_VERSION;
-    if (!settings.show_console) open_log_file(base::data_folder, std::string(base::program_name) + " " DRAVIK_VERSION);
+    if (!settings.show_console) open_log_file(base::data_folder, std::string(base::program_name) + " " + base::program_version);
+    require_offered_rom(settings);
     base::show_error = show_error;
     if (!guest::start_memory()) {
         base::report_error("Failed to allocate memory!");
@@ -93,7 +107,6 @@ try {
     load_settings();
     host.input.load();
     pace_the_game();
-    miravon::pak_banks = [](s32) -> s32 { return pak_banks_for_game(); };
 
     if (!host.sound.open()) base::end_program(1);
     start_video();

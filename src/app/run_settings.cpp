@@ -1,5 +1,7 @@
 #include "app/run_settings.h"
 
+#include "base/log.h"
+
 #include <span>
 
 namespace dravik {
@@ -42,13 +44,15 @@ RunSettings read_command_line(const std::vector<std::string>& arguments)
             if (arguments[i] != option.name) continue;
             is_known = true;
             if (i + option.value_count >= arguments.size()) {
-                std::fprintf(stderr, "%s: a value is missing\n", option.name);
+                base::log("%s: a value is missing", option.name);
                 continue;
             }
             option.apply(settings, Values(arguments).subspan(i + 1, option.value_count));
             i += option.value_count;
         }
-        if (!is_known) std::fprintf(stderr, "Unknown option: %s\n", arguments[i].c_str());
+        if (is_known) continue;
+        if (!arguments[i].starts_with('-') && settings.rom.empty()) settings.rom = arguments[i];
+        else base::log("Unknown option: %s", arguments[i].c_str());
     }
     return settings;
 }

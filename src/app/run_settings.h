@@ -3,6 +3,7 @@
 
 #include "app/scripts.h"
 #include "audio/sound_options.h"
+#include "base/files.h"
 
 namespace dravik {
 
@@ -15,9 +16,10 @@ struct RunSettings {
     SoundOptions sound;
     Script input;              // holds the players' controllers
     std::vector<Script> pads;  // each holds a controller of its own
+    base::Path rom;            // what the player offers as the cartridge
 };
 
-// An option that is unknown, or lacks its values, is told and does nothing.
+// An option that is unknown, or lacks its values, is told and does nothing. What is no option names the ROM.
 RunSettings read_command_line(const std::vector<std::string>& arguments);
 
 }

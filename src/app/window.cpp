@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/folders.h"
+#include "base/log.h"
 #include "os/renderer_context.h"
 
 namespace dravik {
@@ -20,7 +21,7 @@ static void add_controller_mappings()
 
     const char* const more_mappings = "zarncontrollerdb.txt";
     if (std::filesystem::exists(more_mappings) && SDL_GameControllerAddMappingsFromFile(more_mappings) < 0)
-        std::fprintf(stderr, "Failed to load controller mappings: %s\n", SDL_GetError());
+        base::log("Failed to load controller mappings: %s", SDL_GetError());
 }
 
 void start_video()
@@ -43,6 +44,7 @@ void start_video()
 
 void show_error(const std::string& text)
 {
+    base::log("[error] %s", text.c_str());
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, base::program_name, text.c_str(), nullptr);
 }
 

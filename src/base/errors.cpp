@@ -1,29 +1,37 @@
 #include "base/errors.h"
 
+#include "base/log.h"
+#include "base/save_writer.h"
+
 #include <cstdarg>
 #include <cstdlib>
 
 namespace base {
 
-void fail(const char* format, ...)
+void end_program(int status, std::source_location place)
+{
+    std::fflush(stdout);
+    if (status != 0)
+        log("Exiting with exit status '%i'. Function %s, at file %s:%u", status, place.function_name(), place.file_name(),
+            unsigned(place.line()));
+    constexpr std::chrono::seconds time_for_saves{1};
+    if (!finish_saving(time_for_saves)) log("[dravik] not all that the game has saved is on the disk");
+    std::fflush(stderr);
+    std::_Exit(status);
+}
+
+void fail_at(std::source_location place, const char* format, ...)
 {
     std::va_list values;
     va_start(values, format);
     std::vfprintf(stderr, format, values);
     va_end(values);
-    end_program(1);
-}
-
-void end_program(int status)
-{
-    std::fflush(stdout);
-    std::fflush(stderr);
-    std::_Exit(status);
+    end_program(1, place);
 }
 
 void report_error(const std::string& text)
 {
-    std::fprintf(stderr, "%s\n", text.c_str());
+    log("%s", text.c_str());
     if (const auto show = show_error.load()) show(text);
 }
 

@@ -7,6 +7,7 @@
 #include <map>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 namespace base {
 
@@ -18,7 +19,7 @@ class SaveWriter {
     std::mutex mutex;
     std::condition_variable changed;
     std::map<Path, std::function<std::string()>> waiting, failed;
-    bool is_writing = false;
+    bool is_started = false, is_writing = false;
 
     [[noreturn]] void run()
     {
@@ -53,21 +54,19 @@ class SaveWriter {
     // The player may leave the message open: what else there is to save doesn't wait for that.
     static void tell_player(const Path& path, std::error_code error)
     {
-        std::thread(report_error, "Failed to write to the save file. Check your file permissions and whether the save folder "
-                                  "has been moved to Dropbox or similar, as this can cause issues.\n" +
-                                      path.string() + ": " + error.message())
-            .detach();
+        std::string text = "Failed to write to the save file.";
+        if (error != std::errc::no_space_on_device && error.value() != EDQUOT)
+            text +=
+                " Check your file permissions and whether the save folder has been moved to Dropbox or similar, as this can "
+                "cause issues.";
+        std::thread(report_error, text + "\n" + path.string() + ": " + error.message()).detach();
     }
 
 public:
-    SaveWriter()
-    {
-        std::thread([this] { run(); }).detach();
-    }
-
     void add(const Path& path, std::function<std::string()> content)
     {
         const std::lock_guard lock(mutex);
+        if (!std::exchange(is_started, true)) std::thread([this] { run(); }).detach();
         waiting[path] = std::move(content);
         changed.notify_all();
     }

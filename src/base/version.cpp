@@ -5,6 +5,8 @@
 
 namespace base {
 
+const char* const program_version = DRAVIK_VERSION;
+
 // Takes a number off the text. Signs and blanks are none.
 static bool take_number(std::string_view& text, int& number)
 {

@@ -7,6 +7,8 @@
 
 namespace base {
 
+extern const char* const program_version;
+
 struct Version {
     int major = -1, minor = -1, patch = -1;  // up to 65535
     std::string suffix;                      // begins with "-" or "+"

@@ -13,6 +13,9 @@ void register_sections();
 // Whoever inflates a packed block tells it here, so that the routines in it can be called. Other data are no code and do nothing.
 void load_code_block(u32 cartridge_address, Ptr<void> destination);
 
+// Whether the packed code is where this version of the game has it, and inflates to its sizes.
+bool is_game_cartridge(std::span<const u8> cartridge);
+
 // The cartridge with the packed code inflated behind its end, where the sections name it. Empty when it can't be inflated.
 std::vector<u8> decompress_game_code(std::span<const u8> cartridge);
 

@@ -1,6 +1,7 @@
 #include "os/paks.h"
 
 #include "base/errors.h"
+#include "base/log.h"
 #include "base/save_writer.h"
 #include "os/pak_image.h"
 
@@ -23,7 +24,8 @@ struct Pak {
 // Only game threads come here, one at a time. Paks stay when the folder changes: the disk may not have their last state yet.
 static auto& paks = *new std::map<base::Path, Pak>;
 
-// Held while an image changes, and while the thread that saves it takes a copy.
+// Held while an image changes, and while the thread that saves it takes a copy. Never while the game's memory is touched: a
+// bad address ends the program there, which must still be able to save.
 static std::mutex& images_mutex = *new std::mutex;
 
 static bool has_slot(s32 port) { return ports_with_paks >> port & 1; }
@@ -48,25 +50,37 @@ static std::optional<PakImage> read_image(const base::Path& path)
     return bytes ? PakImage::read(*bytes) : std::nullopt;
 }
 
-static Pak& load_pak_image(s32 port)
+static void change(Pak& pak, const auto& how)
 {
+    {
+        const std::lock_guard lock(images_mutex);
+        how(pak.image);
+    }
+    save(pak);
+}
+
+static Pak& load_pak_image(s32 channel)
+{
+    const s32 port = channel & 3;
     const base::Path path = pak_folder / ("controllerpak_" + std::to_string(port + 1) + ".mpk");
     if (const auto loaded = paks.find(path); loaded != paks.end()) return loaded->second;
 
+    // A player who deletes the file wants an empty pak, not its backup.
     std::error_code error;
     auto image = read_image(path);
     bool is_damaged = !image && std::filesystem::exists(path, error);
-    if (!image) image = read_image(base::with_suffix(path, ".bak"));
+    if (is_damaged) image = read_image(base::backup_of(path));
     const bool is_found = image.has_value();
     if (image) is_damaged |= !image->repair();
     else image.emplace(u32(port), u32(std::max(banks_of(port), 1)));
 
     Pak& pak = paks.emplace(path, Pak{path, *std::move(image)}).first->second;
     if (is_damaged) {
+        const base::Path kept = base::put_aside(path);
+        save(pak);
         base::report_error(path.string() + " is damaged. " +
                            (is_found ? "What can be read of its files is used." : "An empty controller pak takes its place.") +
-                           " The damaged file is kept as " + base::put_aside(path).string());
-        save(pak);
+                           " The damaged file is kept as " + kept.string());
     }
     return pak;
 }
@@ -78,28 +92,11 @@ static void resize(Pak& pak, s32 port, s32 banks)
     if (old == banks) return;
     PakImage resized{u32(port), u32(banks)};
     if (!resized.take_files(pak.image)) {
-        std::fprintf(stderr, "[pak] port %d: its files don't fit in %d bank(s), keeping %d\n", port + 1, banks, old);
+        base::log("[pak] port %d: its files don't fit in %d bank(s), keeping %d", port + 1, banks, old);
         return;
     }
-    std::fprintf(stderr, "[pak] port %d: %d bank(s) -> %d\n", port + 1, old, banks);
-    pak.image = std::move(resized);
-    save(pak);
-}
-
-namespace {
-
-// The pak that a call is about, for as long as the call lasts.
-class OpenPak {
-public:
-    Pak& pak;
-
-    explicit OpenPak(s32 channel) : pak(load_pak_image(channel & 3)), lock(images_mutex) {}
-    PakImage* operator->() const { return &pak.image; }
-
-private:
-    const std::lock_guard<std::mutex> lock;
-};
-
+    base::log("[pak] port %d: %d bank(s) -> %d", port + 1, old, banks);
+    change(pak, [&](PakImage& image) { image = std::move(resized); });
 }
 
 static PakImage::Name name_of(u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension)
@@ -121,20 +118,20 @@ GAME_ROUTINE(0x80009C10, s32, osPfsInitPak)(Ptr<MessageQueue> queue, OSPfs& pfs,
     const s32 wanted_banks = banks_of(channel);
     if (wanted_banks == 0) return PakWrongDevice;
 
-    const OpenPak pak(channel);
-    resize(pak.pak, channel, wanted_banks);
-    const s32 banks = s32(pak->banks());
+    Pak& pak = load_pak_image(channel);
+    resize(pak, channel, wanted_banks);
+    const s32 banks = s32(pak.image.banks());
     for (s32 i = 0; i < 32; ++i) {
-        pfs.label[i] = pak->label()[i];
-        pfs.identity[i] = pak->label()[32 + i];
+        pfs.label[i] = pak.image.label()[i];
+        pfs.identity[i] = pak.image.label()[32 + i];
     }
     pfs.status = 1;
-    pfs.version = pak->label()[59];
+    pfs.version = pak.image.label()[59];
     pfs.file_count = PakImage::max_files;
     pfs.page_table = 8;
     pfs.page_table_copy = 8 + 8 * banks;
     pfs.file_list = 8 + 16 * banks;
-    pfs.first_data_page = s32(pak->first_data_page());
+    pfs.first_data_page = s32(pak.image.first_data_page());
     pfs.banks = banks;
     pfs.active_bank = 0;
     return PakOk;
@@ -143,23 +140,23 @@ GAME_ROUTINE(0x80009C10, s32, osPfsInitPak)(Ptr<MessageQueue> queue, OSPfs& pfs,
 GAME_ROUTINE(0x8000B240, s32, osPfsFreeBlocks)(OSPfs& pfs, s32& bytes)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    const OpenPak pak(pfs.channel);
-    bytes = s32(pak->free_pages().size() * PakImage::page_size);
+    Pak& pak = load_pak_image(pfs.channel);
+    bytes = s32(pak.image.free_pages().size() * PakImage::page_size);
     return PakOk;
 }
 
-static bool has_file(const OpenPak& pak, s32 file)
+static bool has_file(const Pak& pak, s32 file)
 {
-    return file >= 0 && file < s32(PakImage::max_files) && pak->name(u32(file));
+    return file >= 0 && file < s32(PakImage::max_files) && pak.image.name(u32(file));
 }
 
 GAME_ROUTINE(0x8000A520, s32, osPfsFileState)(OSPfs& pfs, s32 file, OSPfsState& state)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    const OpenPak pak(pfs.channel);
+    Pak& pak = load_pak_image(pfs.channel);
     if (!has_file(pak, file)) return PakInvalid;
-    const PakImage::Name name = pak->name(u32(file));
-    state.file_size = u32(pak->pages(u32(file)).size() * PakImage::page_size);
+    const PakImage::Name name = pak.image.name(u32(file));
+    state.file_size = u32(pak.image.pages(u32(file)).size() * PakImage::page_size);
     state.game_code = name.game_code;
     state.company_code = name.company_code;
     for (std::size_t i = 0; i < name.extension.size(); ++i) state.extension[i] = name.extension[i];
@@ -171,8 +168,8 @@ GAME_ROUTINE(0x8000A350, s32, osPfsFindFile)
 (OSPfs& pfs, u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension, s32& file)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    const OpenPak pak(pfs.channel);
-    const auto found = pak->find(name_of(company_code, game_code, game_name, extension));
+    Pak& pak = load_pak_image(pfs.channel);
+    const auto found = pak.image.find(name_of(company_code, game_code, game_name, extension));
     if (!found) return PakInvalid;
     file = s32(*found);
     return PakOk;
@@ -182,14 +179,15 @@ GAME_ROUTINE(0x8000A970, s32, osPfsAllocateFile)
 (OSPfs& pfs, u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension, s32 size, s32& file)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    const OpenPak pak(pfs.channel);
+    Pak& pak = load_pak_image(pfs.channel);
     const PakImage::Name name = name_of(company_code, game_code, game_name, extension);
     if (!name || size < 1) return PakInvalid;
-    if (pak->find(name)) return PakFileExists;
-    const auto room = pak->find_room();
+    if (pak.image.find(name)) return PakFileExists;
+    const auto room = pak.image.find_room();
     if (!room) return PakListFull;
-    if (!pak->create(*room, name, (u32(size) + PakImage::page_size - 1) / PakImage::page_size)) return PakFull;
-    save(pak.pak);
+    const u32 pages = (u32(size) + PakImage::page_size - 1) / PakImage::page_size;
+    if (pages > pak.image.free_pages().size()) return PakFull;
+    change(pak, [&](PakImage& image) { image.create(*room, name, pages); });
     file = s32(*room);
     return PakOk;
 }
@@ -198,32 +196,37 @@ GAME_ROUTINE(0x8000A700, s32, osPfsDeleteFile)
 (OSPfs& pfs, u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    const OpenPak pak(pfs.channel);
-    const auto file = pak->find(name_of(company_code, game_code, game_name, extension));
+    Pak& pak = load_pak_image(pfs.channel);
+    const auto file = pak.image.find(name_of(company_code, game_code, game_name, extension));
     if (!file) return PakInvalid;
     // The game deletes files that it takes for damaged without asking.
-    if (!std::exchange(pak.pak.is_copied, true))
-        base::save_later(base::with_suffix(pak.pak.path, ".old"), [copy = pak->bytes()] { return copy; });
-    pak->remove(*file);
-    save(pak.pak);
+    if (!std::exchange(pak.is_copied, true))
+        base::save_later(base::with_suffix(pak.path, ".old"), [copy = pak.image.bytes()] { return copy; });
+    change(pak, [&](PakImage& image) { image.remove(*file); });
     return PakOk;
 }
 
 GAME_ROUTINE(0x8000AEC4, s32, osPfsReadWriteFile)(OSPfs& pfs, s32 file, u8 flag, s32 offset, s32 size, Ptr<u8> data)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    const OpenPak pak(pfs.channel);
+    Pak& pak = load_pak_image(pfs.channel);
     if (!has_file(pak, file) || offset < 0 || size < 0 || offset % 32 || size % 32) return PakInvalid;
-    const std::vector<u16> pages = pak->pages(u32(file));
+    const std::vector<u16> pages = pak.image.pages(u32(file));
     if (s64(offset) + size > s64(pages.size() * PakImage::page_size)) return PakInvalid;
 
-    for (u32 i = 0; i < u32(size); ++i) {
+    const auto byte = [&](PakImage& image, u32 i) -> u8& {
         const u32 place = u32(offset) + i;
-        u8& byte = pak->page(pages[place / PakImage::page_size])[place % PakImage::page_size];
-        if (flag == pak_write) byte = data[i];
-        else data[i] = byte;
+        return image.page(pages[place / PakImage::page_size])[place % PakImage::page_size];
+    };
+    if (flag != pak_write) {
+        for (u32 i = 0; i < u32(size); ++i) data[i] = byte(pak.image, i);
+        return PakOk;
     }
-    if (flag == pak_write) save(pak.pak);
+    std::vector<u8> written(u32(size), 0);
+    for (u32 i = 0; i < u32(size); ++i) written[i] = data[i];
+    change(pak, [&](PakImage& image) {
+        for (u32 i = 0; i < u32(size); ++i) byte(image, i) = written[i];
+    });
     return PakOk;
 }
 

@@ -1,6 +1,8 @@
 #include "os/device_threads.h"
 #include "os/library.h"
 
+#include "base/log.h"
+
 #include <atomic>
 
 namespace miravon {
@@ -31,8 +33,7 @@ GAME_ROUTINE(0x8000BE70, s32, osAiSetNextBuffer)(Ptr<void> samples, u32 size)
     if (place == samples.address || place > game_memory_size || size > game_memory_size - place) {
         static std::atomic<bool> reported = false;
         if (!reported.exchange(true))
-            std::fprintf(stderr, "miravon: a sound buffer outside RDRAM (0x%08X, %u bytes) isn't played\n", samples.address,
-                         size);
+            base::log("miravon: a sound buffer outside RDRAM (0x%08X, %u bytes) isn't played", samples.address, size);
         return 0;
     }
     const Ptr<u32> frames{memory_start + (place & ~3u)};

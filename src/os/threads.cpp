@@ -1,8 +1,10 @@
 #include "os/threads.h"
 
 #include "base/errors.h"
+#include "base/log.h"
 #include "base/semaphore.h"
 #include "base/threads.h"
+#include "guest/control_registers.h"
 #include "os/messages.h"
 
 #include <algorithm>
@@ -121,8 +123,7 @@ void thread_queue_insert(ThreadQueue queue, OSThread& thread)
     for (auto other = first_of(queue); other; other = other->next) {
         if (other != added) continue;
         static std::atomic<bool> reported = false;
-        if (!reported.exchange(true))
-            std::fprintf(stderr, "miravon: thread %d was put in a queue it was in already\n", thread.id);
+        if (!reported.exchange(true)) base::log("miravon: thread %d was put in a queue it was in already", thread.id);
         return;
     }
     Ptr<OSThread>* place = &first_of(queue);
@@ -230,6 +231,7 @@ static void run_companion(Companion& companion, Ptr<void(u32)> entry, u32 argume
 {
     this_companion = &companion;
     may_use_queues = true;
+    write_float_control(0);  // the PC's thread has inherited its creator's rounding
     OSThread& thread = *companion.record;
     base::name_thread("Game Thread " + std::to_string(thread.id));
     try {

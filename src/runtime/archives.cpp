@@ -26,6 +26,9 @@ static std::optional<std::string> read_image(archive* reader, std::size_t size)
     if (archive_read_data(reader, image.data(), 4) != 4 || !is_image(image)) return {};
     image.resize(size);
     if (archive_read_data(reader, &image[4], size - 4) != la_ssize_t(size - 4)) return {};
+    // Only a read that meets the entry's end compares its checksum.
+    char beyond;
+    if (archive_read_data(reader, &beyond, 1) != 0) return {};
     return image;
 }
 

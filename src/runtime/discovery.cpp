@@ -1,6 +1,8 @@
 #include "runtime/discovery.h"
 
+#include "base/errors.h"
 #include "base/folders.h"
+#include "base/log.h"
 #include "runtime/archives.h"
 #include "runtime/image.h"
 
@@ -48,7 +50,7 @@ static bool has_header_of(const GameEntry& game, const Path& path)
     std::ifstream file(path, std::ios::binary);
     if (!file.read(header.data(), s64(header.size())) || !is_image(header)) return false;
     make_big_endian(header);
-    return internal_name(header).starts_with(game.internal_name);
+    return internal_name(header).starts_with(game.internal_name) && !is_demonstration(header);
 }
 
 static void sort_in(const GameEntry& game, const std::filesystem::directory_entry& file, Candidates& candidates)
@@ -90,14 +92,18 @@ bool find_rom(const GameEntry& game)
     all.insert(all.end(), candidates.archives.begin(), candidates.archives.end());
 
     for (const Path& path : all) {
-        const RomValidationError error = select_rom(path, game.game_id);
-        if (error == RomValidationError::Valid) {
-            std::fprintf(stderr, "[rom] found the ROM at %s\n", path.c_str());
+        const RomAnswer answer = select_rom(path, game.game_id);
+        if (answer.error == RomValidationError::UnknownError) {
+            base::report_error(describe(answer));  // the image is right, and no other could be stored either
+            return false;
+        }
+        if (answer.error == RomValidationError::Valid) {
+            base::log("[rom] found the ROM at %s", path.c_str());
             return true;
         }
-        std::fprintf(stderr, "[rom] %s is not and doesn't hold the USA ROM (error %d)\n", path.c_str(), int(error));
+        base::log("[rom] %s is not and doesn't hold the USA ROM (error %d)", path.c_str(), int(answer.error));
     }
-    std::fprintf(stderr, "[rom] no ROM found in %zu candidate(s); waiting for Load ROM\n", all.size());
+    base::log("[rom] no ROM found in %zu candidate(s); waiting for Load ROM", all.size());
     return false;
 }
 

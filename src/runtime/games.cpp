@@ -7,6 +7,7 @@
 #include "runtime/image.h"
 
 #include <algorithm>
+#include <mutex>
 #include <set>
 
 namespace zarn {
@@ -14,6 +15,8 @@ namespace zarn {
 using base::Path;
 
 static std::map<std::string, GameEntry> registry;
+
+static std::mutex valid_roms_mutex;
 static std::set<std::string> valid_roms;
 
 void register_game(const GameEntry& game)
@@ -24,7 +27,19 @@ void register_game(const GameEntry& game)
 
 const std::map<std::string, GameEntry>& games() { return registry; }
 
-const char* describe(RomValidationError error)
+static std::span<const u8> bytes_of(std::string_view image)
+{
+    return {reinterpret_cast<const u8*>(image.data()), image.size()};
+}
+
+RomValidationError identify(const GameEntry& game, std::string_view image)
+{
+    if (!is_demonstration(image) && game.is_right_image(bytes_of(image))) return RomValidationError::Valid;
+    return internal_name(image).starts_with(game.internal_name) ? RomValidationError::WrongVersion
+                                                                : RomValidationError::WrongGame;
+}
+
+static const char* text_of(RomValidationError error)
 {
     switch (error) {
     case RomValidationError::Valid: return "";
@@ -39,63 +54,94 @@ const char* describe(RomValidationError error)
     return "An unknown error has occurred.";
 }
 
-static Path stored_rom(const GameEntry& game) { return base::data_folder / (game.game_id + ".z64"); }
+std::string describe(const RomAnswer& answer)
+{
+    if (answer.reason.empty()) return text_of(answer.error);
+    if (answer.error == RomValidationError::UnknownError) return answer.reason;
+    return text_of(answer.error) + ("\n" + answer.reason);
+}
 
-static RomValidationError store(const GameEntry& game, const std::string& image)
+static Path stored_rom(const GameEntry& game) { return base::data_folder / (game.game_id + ".z64"); }
+static Path stored_hash(const GameEntry& game) { return base::data_folder / (game.game_id + ".hash"); }
+static std::string hash_line(std::string_view image) { return std::to_string(hash(image)) + "\n"; }
+
+static void note_valid(const GameEntry& game)
+{
+    const std::lock_guard lock(valid_roms_mutex);
+    valid_roms.insert(game.game_id);
+}
+
+// The hash comes last. Until it is written, the old one names the old image, which is still there as the backup.
+static RomAnswer store(const GameEntry& game, const std::string& image)
 {
     std::error_code error;
     std::filesystem::create_directories(base::data_folder, error);
-    return base::write_file_safely(stored_rom(game), image) ? RomValidationError::Valid : RomValidationError::UnknownError;
+    const auto write = [&](const Path& path, const std::string& content) {
+        if (!error && base::read_file(path) != content) error = base::write_file_safely(path, content).error;
+    };
+    write(stored_rom(game), image);
+    write(stored_hash(game), hash_line(image));
+    if (error)
+        return {RomValidationError::UnknownError,
+                "The ROM can't be stored in " + base::data_folder.string() + ": " + error.message()};
+    note_valid(game);
+    return {RomValidationError::Valid};
 }
 
-static RomValidationError check_and_store(const GameEntry& game, std::string image)
-{
-    if (!is_image(image) || image.size() > largest_image) return RomValidationError::InvalidFile;
-    make_big_endian(image);
-    if (hash(image) == game.rom_hash) return store(game, image);
-    return internal_name(image).starts_with(game.internal_name) ? RomValidationError::WrongVersion
-                                                                : RomValidationError::WrongGame;
-}
-
-RomValidationError select_rom(const Path& path, const std::string& game_id)
+RomAnswer select_rom(const Path& path, const std::string& game_id)
 {
     const auto game = registry.find(game_id);
-    if (game == registry.end()) return RomValidationError::UnknownError;
+    if (game == registry.end()) return {RomValidationError::UnknownError};
 
     std::error_code error;
-    if (std::filesystem::file_size(path, error) > largest_archive && !error) return RomValidationError::InvalidFile;
-    std::optional<std::string> content = base::read_file(path);
-    if (!content || content->empty()) return RomValidationError::OpenFailed;
+    if (std::filesystem::file_size(path, error) > largest_archive && !error) return {RomValidationError::InvalidFile};
+    std::optional<std::string> content = base::read_file(path, error);
+    if (!content) return {RomValidationError::OpenFailed, path.string() + ": " + error.message()};
+    if (content->empty()) return {RomValidationError::OpenFailed};
 
-    // Of several images, the one that comes closest tells what is wrong.
-    auto result = RomValidationError::InvalidFile;
+    // Of several wrong images, the one that comes closest tells what is wrong.
+    RomAnswer answer{RomValidationError::InvalidFile};
     find_images(std::move(*content), [&](std::string image) {
-        const RomValidationError found = check_and_store(game->second, std::move(image));
-        result = found == RomValidationError::Valid ? found : std::max(result, found);
+        if (!is_image(image) || image.size() > largest_image) return false;
+        make_big_endian(image);
+        const RomValidationError found = identify(game->second, image);
+        answer = found == RomValidationError::Valid ? store(game->second, image) : RomAnswer{std::max(answer.error, found)};
         return found == RomValidationError::Valid;
     });
-    return result;
+    return answer;
 }
 
 static std::optional<std::string> read_stored_rom(const GameEntry& game)
 {
     const Path path = stored_rom(game);
-    std::optional<std::string> image = base::read_file(path);
-    if (!image || hash(*image) == game.rom_hash) return image;
-    // It may be the only copy of another version that the program was built for before.
+    const std::optional<std::string> expected = base::read_file(stored_hash(game));
+    if (!expected) return {};
+    const auto is_intact = [&](const std::string& image) { return hash_line(image) == *expected; };
+
     std::error_code error;
-    std::filesystem::rename(path, base::with_suffix(path, ".bak"), error);
-    if (error) base::report_error("Failed to set " + path.string() + " aside: " + error.message());
+    std::optional<std::string> image = base::read_file(path, error);
+    if (image && is_intact(*image)) return image;
+    if (error == std::errc::no_such_file_or_directory) return {};
+    if (error) {
+        base::report_error("The stored ROM " + path.string() + " can't be read: " + error.message());
+        return {};
+    }
+    if (image = base::read_file(base::backup_of(path)); image && is_intact(*image)) return image;
+    base::report_error("The stored ROM is damaged and must be loaded again. It is kept as " + base::put_aside(path).string());
     return {};
 }
 
 void check_all_stored_roms()
 {
     for (const auto& [id, game] : registry)
-        if (read_stored_rom(game)) valid_roms.insert(id);
+        if (read_stored_rom(game)) note_valid(game);
 }
 
-bool is_rom_valid(const std::string& game_id) { return valid_roms.contains(game_id); }
+bool is_rom_valid(const std::string& game_id)
+{
+    const std::lock_guard lock(valid_roms_mutex);
+    return valid_roms.contains(game_id);
+}
 
 bool load_stored_rom(const std::string& game_id)
 {
@@ -106,11 +152,18 @@ bool load_stored_rom(const std::string& game_id)
     return image.has_value();
 }
 
+bool load_demonstration()
+{
+    std::optional<std::string> image = base::read_file(base::program_folder() / "demonstration.z64");
+    if (image) set_rom_image(std::move(*image));
+    return image.has_value();
+}
+
 void set_rom_image(std::string image)
 {
     static std::string current;
     current = std::move(image);
-    miravon::cartridge = {reinterpret_cast<const u8*>(current.data()), current.size()};
+    miravon::cartridge = bytes_of(current);
 }
 
 }

@@ -16,11 +16,15 @@ struct GameEntry {
     std::string display_name;   // for the player
     std::string mod_game_id;    // for mods; empty when the game takes none
     std::string internal_name;  // in the cartridge's header
-    u64 rom_hash;               // XXH3 of the whole image, big-endian
-    u32 entrypoint_address;
+    u32 entrypoint_address = 0;
+
+    // Nobody knows the right image's hash, so the game looks at all that it knows of it. Images are big-endian.
+    bool (*is_right_image)(std::span<const u8> image) = nullptr;
 
     // Inflates the game's code for whoever reads or changes it.
-    std::vector<u8> (*decompress_code)(std::span<const u8> image);
+    std::vector<u8> (*decompress_code)(std::span<const u8> image) = nullptr;
+
+    s32 (*get_pak_bank_count)(s32 port) = nullptr;
 };
 
 // Before the program starts. An id that is taken stays with its first game.
@@ -28,17 +32,27 @@ void register_game(const GameEntry& game);
 const std::map<std::string, GameEntry>& games();
 
 enum class RomValidationError { Valid, OpenFailed, InvalidFile, WrongGame, WrongVersion = 5, UnknownError };
-const char* describe(RomValidationError error);
 
-// Checks a file that the player offers, which may be an archive, and stores the game's image from it.
-RomValidationError select_rom(const base::Path& path, const std::string& game_id);
+// Whether an image is the player's cartridge of this game. It must be big-endian.
+RomValidationError identify(const GameEntry& game, std::string_view image);
 
-// Reads the stored images again; one with a wrong content is set aside.
+struct RomAnswer {
+    RomValidationError error;
+    std::string reason = {};  // when it is the PC that failed
+};
+std::string describe(const RomAnswer& answer);  // for the player
+
+// Checks a file that the player offers, which may be an archive, and stores the game's image from it. After a refusal
+// everything is as it was.
+RomAnswer select_rom(const base::Path& path, const std::string& game_id);
+
+// Reads the stored images; one that has changed since it was stored is set aside.
 void check_all_stored_roms();
-bool is_rom_valid(const std::string& game_id);  // as far as it has been checked
+bool is_rom_valid(const std::string& game_id);  // stored, as far as that has been checked; from any thread
 
-// Puts the stored image into the console. False when it can't be read or is not the game's.
+// Each puts an image into the console. False when it can't be read or has changed.
 bool load_stored_rom(const std::string& game_id);
+bool load_demonstration();
 void set_rom_image(std::string image);
 
 }

@@ -36,4 +36,6 @@ std::string_view internal_name(std::string_view image)
     return name.substr(0, name.find_last_not_of(std::string_view(" \0", 2)) + 1);
 }
 
+bool is_demonstration(std::string_view image) { return internal_name(image).ends_with(" Demonstration"); }
+
 }

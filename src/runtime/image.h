@@ -17,4 +17,7 @@ void make_big_endian(std::string& image);
 std::uint64_t hash(std::string_view image);
 std::string_view internal_name(std::string_view image);  // what its header calls the game
 
+// The demonstration cartridge is laid out like the real one. Only its name tells that it isn't.
+bool is_demonstration(std::string_view image);
+
 }

@@ -1,7 +1,6 @@
 #include "runtime/saves.h"
 
 #include "base/errors.h"
-#include "base/folders.h"
 #include "base/save_writer.h"
 #include "os/paks.h"
 
@@ -23,6 +22,7 @@ struct SaveMemory {
 // chosen: the disk may not have their last state yet.
 static auto& memories = *new std::map<base::Path, SaveMemory>;
 static SaveMemory* current = nullptr;
+static base::Path saves_folder;
 
 // Held while a memory changes, and while the thread that saves it takes a copy.
 static std::mutex& content_mutex = *new std::mutex;
@@ -49,16 +49,17 @@ static void choose(const base::Path& path, std::size_t size)
     miravon::pak_folder = folder;
 }
 
-void start_saves(const std::string& game_id, SaveType type)
+void start_saves(const base::Path& folder, const std::string& game_id, SaveType type)
 {
     static constexpr std::size_t sizes[] = {0, 512, 2048, 32768, 131072, 131072};
-    choose(base::data_folder / "saves" / (game_id + ".bin"), sizes[u32(type)]);
+    saves_folder = folder;
+    choose(saves_folder / (game_id + ".bin"), sizes[u32(type)]);
 }
 
 void change_save_file(const std::string& mod_id, const std::string& name)
 {
     if (!base::is_plain_name(mod_id) || !base::is_plain_name(name)) return;
-    choose(base::data_folder / "saves" / mod_id / (name + ".bin"), current->content.size());
+    choose(saves_folder / mod_id / (name + ".bin"), current->content.size());
 }
 
 base::Path get_save_file_path() { return current->path; }
@@ -66,10 +67,12 @@ base::Path get_save_file_path() { return current->path; }
 void save_write_bytes(Ptr<u8> source, u32 offset, u32 count)
 {
     SaveMemory& memory = *current;
-    if (memory.content.empty()) return;
+    std::string written;
+    for (u32 i = 0; i < count && u64(offset) + i < memory.content.size(); ++i) written += char(source[i]);
+    if (written.empty()) return;
     {
         const std::lock_guard lock(content_mutex);
-        for (u32 i = 0; i < count && u64(offset) + i < memory.content.size(); ++i) memory.content[offset + i] = char(source[i]);
+        memory.content.replace(offset, written.size(), written);
     }
     base::save_later(memory.path, [&memory] {
         const std::lock_guard lock(content_mutex);

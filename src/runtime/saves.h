@@ -11,7 +11,7 @@ using namespace guest;
 enum class SaveType : u32 { None, Eeprom4k, Eeprom16k, Sram, Flashram, Any };
 
 // At the start of a game, before its threads run.
-void start_saves(const std::string& game_id, SaveType type);
+void start_saves(const base::Path& folder, const std::string& game_id, SaveType type);
 
 // Lets a mod's saves lie apart. Names that are none for a file change nothing.
 void change_save_file(const std::string& mod_id, const std::string& name);

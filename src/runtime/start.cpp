@@ -1,8 +1,10 @@
 #include "runtime/start.h"
 
 #include "base/errors.h"
+#include "base/folders.h"
 #include "base/mailbox.h"
 #include "os/cartridge.h"
+#include "os/paks.h"
 #include "os/video.h"
 #include "runtime/cartridge_code.h"
 #include "runtime/games.h"
@@ -33,10 +35,14 @@ try {
     entry.run(registers);
 } catch (const miravon::thread_terminated&) {}
 
+// The one place where the console is put together: whatever it needs of the game comes from the entry.
 static bool run_game(const GameEntry& game)
 {
-    if (!load_stored_rom(game.game_id)) {
-        base::report_error("Error opening stored ROM! Please restart this program.");
+    const bool is_real = is_rom_valid(game.game_id);
+    if (!(is_real ? load_stored_rom(game.game_id) : load_demonstration())) {
+        base::report_error(is_real
+                               ? "Error opening stored ROM! Please restart this program."
+                               : "No ROM is stored, and the demonstration is missing from " + base::program_folder().string());
         return false;
     }
     std::vector<u8> code = game.decompress_code(miravon::cartridge);
@@ -47,7 +53,8 @@ static bool run_game(const GameEntry& game)
     use_cartridge_code(std::move(code));
     miravon::switch_on(game.entrypoint_address);
     init_heap(mods_start);
-    start_saves(game.game_id, SaveType::None);
+    start_saves(base::data_folder / (is_real ? "saves" : "demonstration_saves"), game.game_id, SaveType::None);
+    miravon::pak_banks = game.get_pak_bank_count;
     miravon::game_is_running = true;
     run_entry(routine_at(game.entrypoint_address));
     return true;

@@ -1,5 +1,6 @@
 // How a group of options stands in its file.
 
+#include "base/version.h"
 #include "settings/options.h"
 
 #include "base/errors.h"
@@ -55,6 +56,14 @@ static ConfigValue from_json(const ConfigOption& option, const json& member)
     return option.default_value();
 }
 
+// Never a copy: that recurses as deep as the file nests.
+static const json& member_of(const json& object, const std::string& name)
+{
+    static const json missing;
+    const auto member = object.find(name);
+    return member == object.end() ? missing : *member;
+}
+
 static base::Path file_of(const Config& config, bool is_mod_config)
 {
     return (is_mod_config ? base::data_folder / "mod_config" : base::data_folder) / (config.id + ".json");
@@ -66,25 +75,25 @@ json Config::values_to_json() const
     for (const Option& option : options)
         if (json member = to_json(option, option.applied); !member.is_null()) values[option.id] = std::move(member);
     if (!is_mod_config) return values;
-    return {{"mod_id", id}, {"mod_version", mod_version}, {"zarn_version", program_version}, {"storage", values}};
+    return {{"mod_id", id}, {"mod_version", mod_version}, {"zarn_version", base::program_version}, {"storage", values}};
 }
 
-bool Config::write_file() const
+base::Outcome Config::write_file() const
 {
+    if (!base::is_plain_name(id)) return {std::make_error_code(std::errc::invalid_argument)};
     std::string text;
     {
         const std::lock_guard lock(mutex);
         text = values_to_json().dump(4, ' ', false, json::error_handler_t::replace);
     }
-    return bool(base::write_file_safely(file_of(*this, is_mod_config), text));
+    return base::write_file_safely(file_of(*this, is_mod_config), text);
 }
 
 void Config::take_values(const json& values, Changes& changes)
 {
     const std::lock_guard lock(mutex);
     for (Option& option : options) {
-        const auto member = values.find(option.id);
-        option.applied = option.pending = from_json(option, member == values.end() ? json() : *member);
+        option.applied = option.pending = from_json(option, member_of(values, option.id));
         changes.add(option, option.pending, OptionChangeContext::Load);
     }
     for (std::size_t i = 0; i < options.size(); ++i) update_dependents(i);
@@ -93,6 +102,7 @@ void Config::take_values(const json& values, Changes& changes)
 
 bool Config::load_config()
 {
+    if (!base::is_plain_name(id)) return false;
     json document;
     bool is_damaged = false;
     const auto is_sound = [&](const std::string& text) {
@@ -107,16 +117,15 @@ bool Config::load_config()
                            (is_found ? "The settings saved before are used." : "The default settings are used."));
     if (!is_found) document = json::object();
 
-    if (is_mod_config && is_found) {
-        const json storage = document.value("storage", json());
-        if (document.value("mod_id", json()) != id || !storage.is_object()) return false;
-        document = storage;
-    }
+    const json& values = is_mod_config && is_found ? member_of(document, "storage") : document;
+    if (is_mod_config && is_found && (member_of(document, "mod_id") != id || !values.is_object())) return false;
     Changes changes;
-    take_values(document, changes);
+    take_values(values, changes);
     changes.report();
     report_applied();
-    if (!is_found && !is_mod_config) std::ignore = write_file();  // nothing is lost if that fails
+
+    if (is_damaged && is_found) base::put_aside(path);                            // else it would replace the good backup
+    if (is_damaged || (!is_found && !is_mod_config)) std::ignore = write_file();  // nothing is lost if that fails
     return true;
 }
 

@@ -202,9 +202,9 @@ bool Config::save_config()
     }
     changes.report();
     report_applied();
-    if (write_file()) return true;
-    base::report_error("The settings could not be saved. Check your file permissions and the free space on your disk.");
-    return false;
+    const base::Outcome written = write_file();
+    if (!written) base::report_error("The settings could not be saved: " + written.error.message());
+    return bool(written);
 }
 
 template <class Change> void Config::show(std::string_view id, ConfigOptionUpdateType update, const Change& change)

@@ -1,6 +1,8 @@
 // Options that the player sets, in groups. Each group has a file of its own.
 #pragma once
 
+#include "base/files.h"
+
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -104,7 +106,7 @@ public:
     void apply_option(std::string_view id);  // without saving
     void revert_temp_config();
     bool save_config();  // applies all that is pending; false when the file could not be written
-    bool load_config();  // false when the file is another mod's
+    bool load_config();  // false when the file is another mod's, or the id is no name for a file
 
     void set_option_disabled(std::string_view id, bool disabled);
     void set_option_disabled_reason(std::string_view id, std::string reason);
@@ -152,11 +154,8 @@ private:
     void add_dependency(std::string_view id, std::string_view source, std::vector<ConfigValue> values,
                         bool ConfigOption::*state, ConfigOptionUpdateType update);
     template <class Change> void show(std::string_view id, ConfigOptionUpdateType update, const Change& change);
-    bool write_file() const;
+    base::Outcome write_file() const;
     void report_applied() const;
 };
-
-// Stands in the files of mods. The program sets it first.
-inline std::string program_version;
 
 }

@@ -1,9 +1,8 @@
 # Under a display: the program boots the demonstration cartridge and shows what a player expects.
 set -eu
 program=$1
-expected=tests/app/picture.png
-folder=$(mktemp -d)
-export SDL_AUDIODRIVER=dummy XDG_DATA_HOME=$folder
+source tests/app/new_player.sh
+expected=$tests/app/picture.png
 
 "$program" --boot --show-console --window 640x480 &
 started=$!

@@ -1,8 +1,17 @@
 #include "app/program.h"
+
+#include "base/errors.h"
+#include "base/folders.h"
 #include "game/loop/start.h"
+#include "os/cartridge.h"
+#include "os/paks.h"
 #include "runtime/start.h"
 #include "tests/console.h"
+#include "tests/folder.h"
 
+#include <gmock/gmock.h>
+
+#include <fstream>
 #include <future>
 #include <thread>
 
@@ -29,32 +38,102 @@ static void start_spinning_thread(u8*, zarn_context* cpu)
     osStartThread(*thread);
 }
 
-// Ends with 0 only if the program does so within two seconds after it was asked to.
+static void save_and_quit(u8*, zarn_context* cpu)
+{
+    guest::cpu = cpu;
+    const Ptr<OSPfs> pak{0x80910000};
+    const Ptr<u8> name{0x80911000};
+    osPfsInitPak(nullptr, *pak, 0);
+    osPfsAllocateFile(*pak, 1, 1, name, name, 256, *Ptr<s32>(0x80912000));
+    zarn::request_exit();
+}
+
+static void tell_cartridge(u8*, zarn_context*)
+{
+    std::fprintf(stderr, "playing %.20s, saves in %s.\n", &cartridge[0x20], pak_folder.filename().c_str());
+    base::end_program(0);
+}
+
+[[noreturn]] static void play(HostFunction* game, const std::vector<std::string>& arguments)
+{
+    game::boot_entry.instead = game;
+    dravik::run_program(arguments);
+}
+
+// Ends with 0 only if the program does so in time after it was asked to.
 [[noreturn]] static void quit(HostFunction* game)
 {
-    setenv("SDL_AUDIODRIVER", "dummy", 1);
-    setenv("XDG_DATA_HOME", testing::TempDir().c_str(), 1);
     if (!game) is_running.set_value();
-    game::boot_entry.instead = game;
     std::thread([] {
         is_running.get_future().wait();
         std::this_thread::sleep_for(200ms);
         zarn::request_exit();
-        std::this_thread::sleep_for(2s);
+        std::this_thread::sleep_for(5s);
         std::_Exit(3);
     }).detach();
-    dravik::run_program({game ? "--boot" : "--show-console"});
+    play(game, {game ? "--boot" : "--show-console"});
 }
 
-}
+// Each run is a process of its own, which goes through its test up to there. They share a folder as a new player's home.
+class Program : public testing::Test {
+    std::optional<TestFolder> folder;
+    const base::Path before = std::filesystem::current_path();
 
-TEST(Program, EndsFromEveryState)
+protected:
+    void SetUp() override
+    {
+        if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
+        GTEST_FLAG_SET(death_test_style, "threadsafe");
+        if (!std::getenv("DRAVIK_PLAYER")) setenv("DRAVIK_PLAYER", folder.emplace().path.c_str(), 1);
+        const base::Path home = std::getenv("DRAVIK_PLAYER");
+        for (const char* variable : {"XDG_DATA_HOME", "XDG_CONFIG_HOME"}) setenv(variable, home.c_str(), 1);
+        setenv("SDL_AUDIODRIVER", "dummy", 1);
+        std::filesystem::current_path(home);
+    }
+    void TearDown() override
+    {
+        std::filesystem::current_path(before);
+        unsetenv("DRAVIK_PLAYER");
+    }
+};
+
+using testing::HasSubstr, testing::Not;
+const auto succeeds = testing::ExitedWithCode(0);
+
+TEST_F(Program, EndsFromEveryState)
 {
-    using namespace test_program;
-    if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
-    GTEST_FLAG_SET(death_test_style, "threadsafe");
-    const auto succeeds = testing::ExitedWithCode(0);
-    EXPECT_EXIT(quit(nullptr), succeeds, "") << "in the launcher";
-    EXPECT_EXIT(quit([](u8*, zarn_context*) { spin(0); }), succeeds, "") << "while the game starts";
-    EXPECT_EXIT(quit(start_spinning_thread), succeeds, "") << "while a game thread spins";
+    EXPECT_EXIT(quit(nullptr), succeeds, Not(HasSubstr("hung"))) << "in the launcher";
+    EXPECT_EXIT(quit([](u8*, zarn_context*) { spin(0); }), succeeds, "without waiting longer for the game's start");
+    EXPECT_EXIT(quit(start_spinning_thread), succeeds, "without waiting longer for the game's threads");
+    EXPECT_EXIT(play(save_and_quit, {"--boot"}), succeeds, Not(HasSubstr("hung")));
+    EXPECT_TRUE(std::filesystem::exists("DravikZarned/demonstration_saves/controllerpak_1.mpk"));
+}
+
+TEST_F(Program, PlaysTheCartridgeThatItWasLastGiven)
+{
+    // The demonstration under another name is all that the program asks of a real cartridge.
+    std::string image = base::read_file(base::program_folder() / "demonstration.z64").value();
+    std::ofstream("copy.z64") << image;
+    std::ofstream("real") << image.replace(0x20, 20, std::string("Dravik") + std::string(14, 0));
+    std::ofstream("overlays") << std::string(image).replace(0x2BC24, 4, "abcd");
+    std::ofstream("code") << std::string(image).replace(0xB5C534, 4, "abcd");
+
+    const auto run = [](std::vector<std::string> arguments) {
+        arguments.push_back("--boot");
+        // A message box would wait for a click.
+        std::thread([] {
+            while (!base::show_error.exchange(nullptr)) std::this_thread::yield();
+        }).detach();
+        play(tell_cartridge, arguments);
+    };
+    const char *const demonstration = "playing Dravik Demonstration, saves in demonstration_saves.",
+                      *const real = "playing Dravik, saves in saves.";
+    const auto is_refused_for = [](const char* other) { return AllOf(HasSubstr("the wrong version"), HasSubstr(other)); };
+    EXPECT_EXIT(run({}), succeeds, demonstration);
+    EXPECT_EXIT(run({"typo"}), testing::ExitedWithCode(1), "Failed to open ROM file.\ntypo: No such file or directory");
+    EXPECT_EXIT(run({"overlays"}), succeeds, is_refused_for(demonstration));
+    EXPECT_EXIT(run({"real"}), succeeds, real);
+    EXPECT_EXIT(run({"code"}), succeeds, is_refused_for(real));
+}
+
 }

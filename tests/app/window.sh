@@ -1,7 +1,7 @@
 # Under a display: the program's window has the size that was asked for, and closing it ends the program with 0.
 set -eu
 program=$1
-export SDL_AUDIODRIVER=dummy XDG_DATA_HOME=$(mktemp -d)
+source tests/app/new_player.sh
 "$program" --show-console --window 640x480 &
 started=$!
 trap 'kill $started 2> /dev/null || true; rm -r "$XDG_DATA_HOME"' EXIT
@@ -11,7 +11,7 @@ for try in $(seq 100); do
 done
 grep "Width: 640" <<< "$window"
 grep "Height: 480" <<< "$window"
-python3 tests/app/close_window.py "$(grep -o '0x[0-9a-f]*' <<< "$window" | head -1)"
+python3 "$tests/app/close_window.py" "$(grep -o '0x[0-9a-f]*' <<< "$window" | head -1)"
 wait $started
 
 # What a PC may lack is told, and never an abort.

@@ -44,7 +44,9 @@ TEST_F(Files, KeepTheVersionBefore)
     std::filesystem::remove(file);
     EXPECT_EQ(read_document(file, is_sound), "one");
     EXPECT_FALSE(read_document(folder / "missing", is_sound));
-    EXPECT_FALSE(read_file(folder));
+    std::error_code error;
+    EXPECT_FALSE(read_file(folder, error));
+    EXPECT_EQ(error, std::errc::is_a_directory);
 }
 
 TEST_F(Files, ReplaceWhatALinkNamesAndKeepItsPermissions)
@@ -58,6 +60,23 @@ TEST_F(Files, ReplaceWhatALinkNamesAndKeepItsPermissions)
     EXPECT_EQ(int(std::filesystem::status(folder / "real").permissions()), 0600);
 }
 
+TEST_F(Files, LeaveLinksAsTheyAre)
+{
+    std::filesystem::create_directory(folder / "elsewhere");
+    std::filesystem::create_symlink("elsewhere/link", file);
+    std::filesystem::create_symlink("real", folder / "elsewhere/link");  // which isn't there yet
+    EXPECT_TRUE(write_file_safely(file, "one") && write_file_safely(file, "two"));
+    EXPECT_EQ(read_document(file, [](const std::string& text) { return text != "two"; }), "one");
+    EXPECT_EQ(put_aside(file), folder / "elsewhere/real.damaged");
+    EXPECT_TRUE(write_file_safely(file, "three"));
+    EXPECT_EQ(read_file(put_aside(file)), "three");
+    EXPECT_EQ(read_file(folder / "elsewhere/real.damaged"), "two");
+    EXPECT_TRUE(std::filesystem::is_symlink(file));
+
+    std::filesystem::create_symlink("loop", folder / "loop");
+    EXPECT_EQ(write_file_safely(folder / "loop", "x").error, std::errc::too_many_symbolic_link_levels);
+}
+
 TEST_F(Files, StayWholeWhenTheDiskIsFull)
 {
     ASSERT_TRUE(write_file_safely(file, "one"));
@@ -66,7 +85,7 @@ TEST_F(Files, StayWholeWhenTheDiskIsFull)
     getrlimit(RLIMIT_FSIZE, &before);
     const rlimit small{1000, before.rlim_max};
     setrlimit(RLIMIT_FSIZE, &small);
-    EXPECT_FALSE(write_file_safely(file, std::string(2000, 'x')));
+    EXPECT_EQ(write_file_safely(file, std::string(2000, 'x')).error, std::errc::file_too_large);
     setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_EQ(contents(), "one - - ");
     EXPECT_FALSE(write_file_safely(folder / "missing" / "file", "x"));

@@ -235,6 +235,41 @@ TEST_F(Paks, SurviveDamagedFiles)
     }
 }
 
+TEST_F(Paks, ComeFromTheirBackupOnlyWhenTheyAreDamaged)
+{
+    const base::Path first = pak_folder;
+    create('A', 256);
+    on_disk();
+    const std::string sound = *base::read_file(first / "controllerpak_1.mpk");
+    for (const bool is_deleted : {false, true}) {
+        const base::Path folder = first / std::to_string(is_deleted), link = folder / "controllerpak_1.mpk";
+        std::filesystem::create_directory(folder);
+        std::filesystem::create_symlink("elsewhere", link);
+        ASSERT_TRUE(base::write_file_safely(link, sound) && base::write_file_safely(link, sound.substr(0, 100)));
+        if (is_deleted) std::filesystem::remove(folder / "elsewhere");
+        insert(folder);
+        EXPECT_EQ(free_bytes(), (is_deleted ? 123 : 122) * 256);
+        EXPECT_TRUE(base::finish_saving(5s) && std::filesystem::is_symlink(link));
+    }
+}
+
+TEST_F(Paks, AreSavedBeforeAFatalExit)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // each process has a thread of its own that saves
+    setenv("DRAVIK_PAK_FOLDER", pak_folder.c_str(), 0);
+    const auto save_and_fail = [&] {
+        std::filesystem::remove(pak_folder);  // this process needs none of its own
+        insert(std::getenv("DRAVIK_PAK_FOLDER"));
+        create('A', 256);
+        write(0, 1, 0, 256);
+        base::fail("It failed %d times\n", 2);
+    };
+    EXPECT_EXIT(save_and_fail(), testing::ExitedWithCode(1),
+                "It failed 2 times\nExiting with exit status '1'. Function .*, at file .*paks_test.cpp:[0-9]+");
+    EXPECT_EQ(on_disk(), "0 DRAV 0x3031 xxxx AAAAAAAAAAAAAAAA 256 256\n123 pages, 122 free\n");
+    unsetenv("DRAVIK_PAK_FOLDER");
+}
+
 TEST_F(Paks, TellThePlayerOnceThatTheyCantBeSaved)
 {
     static std::atomic<int> messages = 0;

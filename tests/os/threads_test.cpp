@@ -1,3 +1,4 @@
+#include "guest/control_registers.h"
 #include "tests/system.h"
 
 namespace {
@@ -183,6 +184,17 @@ TEST_F(Threads, PollWhatALowerOneWillChange)
     schedule_thread(create_thread(test_threads::send_late, 5));
     schedule_thread(create_thread(test_threads::poll, 10));
     run(create_thread(test_threads::poll, 10));
+}
+
+TEST_F(Threads, BeginWithTheUsualRounding)
+{
+    trace.clear();
+    test_threads::steps = [] { note(char('0' + read_float_control())); };
+    write_float_control(2);
+    OSThread& created = create_thread(test_threads::script, 10);
+    write_float_control(0);
+    run(created);
+    EXPECT_EQ(result, "0");
 }
 
 TEST_F(Threads, EndWhereverTheyAre)

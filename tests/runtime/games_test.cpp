@@ -6,9 +6,11 @@
 #include "runtime/discovery.h"
 #include "runtime/image.h"
 #include "tests/folder.h"
+#include "tests/shown_errors.h"
 
 #include <gmock/gmock.h>
 
+#include <cstring>
 #include <fstream>
 #include <random>
 
@@ -24,8 +26,14 @@ static std::string make_image(const std::string& name, u32 seed)
 }
 
 // The game's own image, another version of it, and another game's.
-static const std::string right = make_image("Test Game", 1), version = make_image("Test Game", 2),
-                         other = make_image("Other", 3);
+static const std::string right = make_image("Test", 1), version = make_image("Test", 2), other = make_image("Other", 3);
+
+// As with the real game, not every byte of an image can be checked.
+static bool begins_right(std::span<const u8> image)
+{
+    constexpr std::size_t start = 0x40, end = 0x2000;
+    return image.size() >= end && std::memcmp(&image[start], &right[start], end - start) == 0;
+}
 
 // Every test has a folder of its own as its working folder, with the images in it.
 class Games : public testing::Test {
@@ -37,12 +45,13 @@ protected:
 
     void SetUp() override
     {
-        register_game({id, "Test", "", "Test Game", hash(right), 0, nullptr});
+        register_game({id, "Test", "", "Test", 0, begins_right});
         std::filesystem::current_path(folder.path);
         base::data_folder = folder.path / "data";
         write("right", right);
         write("version", version);
         write("other", other);
+        write("demonstration", make_image("Test Demonstration", 1));
     }
     void TearDown() override { std::filesystem::current_path(before); }
 
@@ -75,12 +84,15 @@ TEST_F(Games, AreTakenFromFilesOfEveryForm)
         {"zip -r - log right | gzip > file", Valid},
 
         {"cp version file", WrongVersion},
+        {"cp demonstration file", WrongVersion},
         {"cp other file", WrongGame},
         {"zip file.zip other; mv file.zip file", WrongGame},
         {"zip file.zip version other; mv file.zip file", WrongVersion},
         {"zip inner.zip right; zip file.zip inner.zip; mv file.zip file", InvalidFile},
         {"gzip -c right | gzip > file", InvalidFile},
         {"gzip -c right > file; printf 1234 | dd of=file bs=1 seek=$(($(stat -c %s file) - 8)) conv=notrunc", InvalidFile},
+        {"zip -0 file.zip right; mv file.zip file; printf x | dd of=file bs=1 seek=900000 conv=notrunc", InvalidFile},
+        {"7z a -mx0 file.7z right; mv file.7z file; printf x | dd of=file bs=1 seek=900000 conv=notrunc", InvalidFile},
         {"gzip -c right | head -c 100000 > file", InvalidFile},
         {"xz -0 -c right | head -c 100000 > file", InvalidFile},
         {"7z a file.7z right; head -c 100000 file.7z > file", InvalidFile},
@@ -98,32 +110,44 @@ TEST_F(Games, AreTakenFromFilesOfEveryForm)
     for (const auto& [command, expected] : files) {
         run("rm -rf file file.* data");
         run(command);
-        EXPECT_EQ(int(select_rom("file", id)), int(expected)) << command;
+        EXPECT_EQ(int(select_rom("file", id).error), int(expected)) << command;
         EXPECT_EQ(is_stored(), expected == Valid) << command;
     }
-    EXPECT_EQ(select_rom("right", "unknown"), UnknownError);
+    EXPECT_EQ(select_rom("right", "unknown").error, UnknownError);
 }
 
 TEST_F(Games, KeepTheirStoredImageUntilItIsWrong)
 {
-    check_all_stored_roms();
-    EXPECT_FALSE(is_rom_valid(id) || load_stored_rom(id));
-
-    ASSERT_EQ(select_rom("right", id), Valid);
-    EXPECT_EQ(select_rom("version", id), WrongVersion);
-    EXPECT_TRUE(is_stored());
-    check_all_stored_roms();
-    EXPECT_TRUE(is_rom_valid(id) && load_stored_rom(id));
-    EXPECT_TRUE(std::ranges::equal(miravon::cartridge, right, {}, {}, [](char byte) { return u8(byte); }));
-
-    write("data/test.z64", version);
+    const ShownErrors errors;
+    const auto is_inserted = [](const std::string& image) {
+        return std::ranges::equal(miravon::cartridge, image, {}, {}, [](char byte) { return u8(byte); });
+    };
     EXPECT_FALSE(load_stored_rom(id));
-    EXPECT_FALSE(std::filesystem::exists("data/test.z64"));
-    EXPECT_TRUE(base::read_file("data/test.z64.bak") == version);
-    EXPECT_EQ(miravon::cartridge.size(), right.size());
+    ASSERT_EQ(select_rom("right", id).error, Valid);
+    EXPECT_EQ(select_rom("version", id).error, WrongVersion);
+    EXPECT_TRUE(is_rom_valid(id) && load_stored_rom(id) && is_inserted(right));
 
-    run("rm -rf data; touch data");
-    EXPECT_EQ(select_rom("right", id), UnknownError);
+    // Storing fails half way.
+    const std::string changed = right.substr(0, right.size() - 1) + "x";
+    write("changed", changed);
+    run("mkdir data/test.hash.temp; touch data/test.hash.temp/file");
+    EXPECT_EQ(select_rom("changed", id).error, UnknownError);
+    EXPECT_TRUE(load_stored_rom(id) && is_inserted(right));
+    EXPECT_EQ(errors.text, "");
+
+    run("rm data/test.z64.bak");
+    EXPECT_FALSE(load_stored_rom(id));
+    EXPECT_THAT(errors.text, testing::HasSubstr("The stored ROM is damaged"));
+    EXPECT_TRUE(base::read_file("data/test.z64.damaged") == changed);
+    EXPECT_TRUE(is_inserted(right));
+}
+
+TEST_F(Games, TellWhyTheyCantBeStored)
+{
+    const ShownErrors errors;
+    run("touch data; cp right 1.z64");
+    EXPECT_FALSE(find_rom(games().at(id)));
+    EXPECT_EQ(errors.text, "The ROM can't be stored in " + base::data_folder.string() + ": Not a directory");
 }
 
 TEST_F(Games, AreFoundWherePlayersKeepThem)
@@ -140,7 +164,7 @@ TEST_F(Games, AreFoundWherePlayersKeepThem)
     } steps[] = {
         {"mkdir roms home/Loads home/Loads/a home/Loads/a/b deep", "[rom] no ROM found in 0 candidate(s)"},
         {"cp right deep/1.z64; cp right home/Loads/a/b/1.z64; cp right home/1.z64; ln -s $PWD/right link.z64; cp right 1.bin;"
-         "cp other 2.z64; head -c 1000000 right > 3.z64",
+         "cp other 2.z64; cp demonstration 8.z64; head -c 1000000 right > 3.z64",
          "[rom] no ROM found in 0 candidate(s)"},
         {"cp version 4.z64", "4.z64 is not and doesn't hold the USA ROM (error 5)\n[rom] no ROM found in 1 candidate(s)"},
         {"zip home/Loads/a/5.ZIP right", "home/Loads/a/5.ZIP\n"},

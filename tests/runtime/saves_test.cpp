@@ -49,7 +49,7 @@ protected:
 
 TEST_F(Saves, LieInAFileForEachNameOfAMod)
 {
-    start_saves("game", SaveType::Eeprom4k);
+    start_saves(base::data_folder / "saves", "game", SaveType::Eeprom4k);
     write("own", 0);
     change_save_file("mod", "one");
     EXPECT_EQ(get_save_file_path(), base::data_folder / "saves/mod/one.bin");
@@ -59,7 +59,7 @@ TEST_F(Saves, LieInAFileForEachNameOfAMod)
     EXPECT_EQ(read(508, 6), "--mo--") << "nothing lies behind the end";
     change_save_file("mod", "../../game");
     EXPECT_EQ(read(510, 2), "mo");
-    start_saves("game", SaveType::Eeprom4k);
+    start_saves(base::data_folder / "saves", "game", SaveType::Eeprom4k);
     EXPECT_EQ(read(0, 3), "own");
 
     EXPECT_TRUE(base::finish_saving(5s));
@@ -73,16 +73,16 @@ TEST_F(Saves, SurviveACutFile)
     std::filesystem::create_directory(file.parent_path());
     std::ofstream(file) << "cut";
     std::ofstream(base::with_suffix(file, ".bak")) << std::string(512, 'x');
-    start_saves("game", SaveType::Eeprom4k);
+    start_saves(base::data_folder / "saves", "game", SaveType::Eeprom4k);
     EXPECT_EQ(read(0, 4), "xxxx");
     std::ofstream(base::data_folder / "saves/other.bin") << "cut";
-    start_saves("other", SaveType::Eeprom4k);
+    start_saves(base::data_folder / "saves", "other", SaveType::Eeprom4k);
     EXPECT_EQ(read(0, 4), "cut-");
 }
 
 TEST_F(Saves, NeedNoFileWithoutMemory)
 {
-    start_saves("game", SaveType::None);
+    start_saves(base::data_folder / "saves", "game", SaveType::None);
     write("x", 0);
     EXPECT_EQ(read(0, 1), "-");
     EXPECT_TRUE(base::finish_saving(5s));
@@ -93,6 +93,6 @@ TEST_F(Saves, TellThePlayerThatNothingCanBeSaved)
 {
     const ShownErrors errors;
     std::ofstream(base::data_folder / "saves") << "no folder";
-    start_saves("game", SaveType::None);
+    start_saves(base::data_folder / "saves", "game", SaveType::None);
     EXPECT_NE(errors.text.find("can't be created, so the game can't save"), errors.text.npos);
 }

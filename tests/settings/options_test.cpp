@@ -1,6 +1,7 @@
 #include "settings/options.h"
 
 #include "base/folders.h"
+#include "base/version.h"
 #include "tests/folder.h"
 #include "tests/shown_errors.h"
 
@@ -35,11 +36,7 @@ protected:
     std::string& shown_errors = errors.text;
     std::string calls;  // of the change callbacks
 
-    void SetUp() override
-    {
-        base::data_folder = folder.path;
-        program_version = "1.2.3-test";
-    }
+    void SetUp() override { base::data_folder = folder.path; }
 
     void declare(Config& config)
     {
@@ -119,6 +116,12 @@ TEST_F(Options, SurviveADamagedFile)
         EXPECT_THAT(shown_errors, HasSubstr(test.message));
         EXPECT_EQ(shown_errors.empty(), !*test.message);
         EXPECT_EQ(read("test.json").find("\"size\": 3,") != std::string::npos, test.size == 3) << "the defaults are written";
+        if (test.size == 7) { EXPECT_EQ(read("test.json.bak"), good); }
+
+        shown_errors.clear();
+        EXPECT_TRUE(config.load_config());
+        EXPECT_EQ(config.get_option_value("size"), ConfigValue(test.size));
+        EXPECT_EQ(shown_errors, "") << "the player is told once";
     }
     EXPECT_EQ(read("test.json.bak"), "[]") << "the damaged file is kept";
 
@@ -129,7 +132,7 @@ TEST_F(Options, SurviveADamagedFile)
     EXPECT_TRUE(config.load_config());
     EXPECT_EQ(shown_errors, "") << "nothing is lost yet";
     EXPECT_FALSE(config.save_config());
-    EXPECT_THAT(shown_errors, HasSubstr("could not be saved"));
+    EXPECT_THAT(shown_errors, HasSubstr("could not be saved: No such file or directory"));
 }
 
 TEST_F(Options, StayPendingUntilTheyAreSaved)
@@ -220,7 +223,16 @@ TEST_F(Options, OfAModKeepToTheirMod)
     config.add_option({"size", "Size", "", NumberOptionData{.default_value = 3}});
     EXPECT_TRUE(config.save_config());
     EXPECT_EQ(nlohmann::json::parse(read("mod_config/racer.json")).dump(),
-              R"({"mod_id":"racer","mod_version":"2.0","storage":{"size":3},"zarn_version":"1.2.3-test"})");
+              R"({"mod_id":"racer","mod_version":"2.0","storage":{"size":3},"zarn_version":")" +
+                  std::string(base::program_version) + "\"}");
+
+    const std::string nested = std::string(200000, '[') + std::string(200000, ']');
+    EXPECT_EQ(load((R"({"mod_id": "racer", "storage": {"size": )" + nested + "}}").c_str()), "1 3.0");
+    EXPECT_EQ(load((R"({"mod_id": )" + nested + R"(, "storage": {}})").c_str()), "0 3.0");
+
+    Config intruder("../general", "1.0.0");
+    EXPECT_FALSE(intruder.load_config() || intruder.save_config());
+    EXPECT_EQ(read("general.json"), "-");
 }
 
 // The menu, the renderer and the game's threads meet here.
