@@ -1,3 +1,4 @@
+#include "os/device_threads.h"
 #include "tests/host.h"
 
 namespace {
@@ -84,18 +85,22 @@ TEST_F(Video, AsksForSoundAsItIsPlayed)
     create_queue(*queue, Ptr<Message>(free_memory + 0x200), 1000);
     osSetEventMesg(OSEvent::Audio, queue, Message(1u));
     osAiSetFrequency(24000);
+    osAiSetNextBuffer(Ptr<void>(0x80100000), 24000 * 4 / 100);
+    EXPECT_TRUE(wait_for_message(*queue));
+
+    // From here on the test beats the time itself.
+    devices().video.stop();
     const auto buffers_per_second = [&] {
         while (try_receive(*queue)) {}
-        const auto start = std::chrono::steady_clock::now();
-        std::this_thread::sleep_for(500ms);
+        SoundClock clock;
+        for (int retrace = 0; retrace < 60; ++retrace) clock.advance(host, 1.0 / 60);
         u32 count = 0;
         while (try_receive(*queue)) ++count;
-        return count / std::chrono::duration<f64>(std::chrono::steady_clock::now() - start).count();
+        return count;
     };
-    osAiSetNextBuffer(Ptr<void>(0x80100000), 24000 * 4 / 100);
-    EXPECT_NEAR(buffers_per_second(), 100, 10);
+    EXPECT_NEAR(buffers_per_second(), 100, 1);
     host.frames_remaining = 24000;
-    EXPECT_LE(buffers_per_second(), 4) << "a second of sound is waiting";
+    EXPECT_EQ(buffers_per_second(), 0u) << "a second of sound is waiting";
 }
 
 TEST_F(Video, IsBlankUntilAGameRuns)
