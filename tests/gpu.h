@@ -29,7 +29,7 @@ protected:
 
     void SetUp() override
     {
-        ASSERT_TRUE(device) << "install the packages of packages.txt";
+        ASSERT_TRUE(device) << "install the packages that packages/ lists";
         list = device->createCommandList();
         list->begin();
     }

@@ -1,14 +1,13 @@
 # Under a display: every default key reaches the running game as its button, and so does a key from the player's file.
 set -eu
 program=$1
-folder=$(mktemp -d)
-export SDL_AUDIODRIVER=dummy XDG_DATA_HOME=$folder
+source tests/app/new_player.sh
 
 # The file is cut off, so its backup counts: P is another key for Z.
 echo '{"keyboard": {"Z": [{"input_type": 1, "input_id": 20}, {"input_type": 1, "input_id": 19}]}}' > "$folder/controls.json.bak"
 head -c 40 "$folder/controls.json.bak" > "$folder/controls.json"
 touch "$folder/portable.txt" "$folder/log"
-(cd "$folder" && exec "$program" --boot --show-console --probes --window 320x240 2> log) &
+"$program" --boot --show-console --probes --window 320x240 2> log &
 started=$!
 trap 'kill $started; wait $started; rm -r "$folder"' EXIT
 

@@ -60,7 +60,7 @@ protected:
     void SetUp() override
     {
         Recorder::SetUp();
-        ASSERT_TRUE(device) << "install the packages of packages.txt";
+        ASSERT_TRUE(device) << "install the packages that packages/ lists";
         if (resources && resources->multisampling.sampleCount == 1) renderer = std::make_unique<WorkloadRenderer>(*resources);
         else createResources(1);
     }
