@@ -31,7 +31,7 @@ std::optional<HostInput> PcHost::get_input(s32 port)
 
     if (port == 0) ++controller_reads;
     if (settings.probes && std::exchange(told_buttons[port], state.buttons) != state.buttons)
-        std::fprintf(stderr, "[input] p%d buttons %04X\n", port + 1, state.buttons);
+        base::log("[input] p%d buttons %04X", port + 1, state.buttons);
     return state;
 }
 
@@ -49,8 +49,7 @@ miravon::ConnectedDeviceInfo PcHost::get_connected_device_info(s32)
 
 void PcHost::set_rumble(s32 port, bool on)
 {
-    if (on && !std::exchange(told_rumble[port], true))
-        std::fprintf(stderr, "[rumble] first motor start on port %d\n", port + 1);
+    if (on && !std::exchange(told_rumble[port], true)) base::log("[rumble] first motor start on port %d", port + 1);
     input.set_rumble(port, on);
 }
 

@@ -1,5 +1,7 @@
 #include "app/scripts.h"
 
+#include "base/log.h"
+
 #include <algorithm>
 #include <cmath>
 #include <fstream>
@@ -12,7 +14,7 @@ void Script::load(const char* option, const std::string& path)
 {
     std::ifstream file(path);
     if (!file) {
-        std::fprintf(stderr, "%s: can't open %s\n", option, path.c_str());
+        base::log("%s: can't open %s", option, path.c_str());
         return;
     }
     int number = 0;
@@ -21,7 +23,7 @@ void Script::load(const char* option, const std::string& path)
         if (text.find_first_not_of(" \t\r") == text.npos || text[0] == '#') continue;
         ScriptLine line{};
         if (std::sscanf(text.c_str(), "%lf %x %f %f", &line.time, &line.buttons, &line.stick_x, &line.stick_y) < 2) {
-            std::fprintf(stderr, "%s: line %d of %s is no input\n", option, number, path.c_str());
+            base::log("%s: line %d of %s is no input", option, number, path.c_str());
             continue;
         }
         line.stick_x = sound_stick(line.stick_x);

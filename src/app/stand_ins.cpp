@@ -1,9 +1,9 @@
 #include "app/stand_ins.h"
 
-#include <cstdio>
+#include "base/log.h"
 
 namespace dravik {
 
-void have_no_launcher() { std::fprintf(stderr, "[dravik] there is no launcher yet: --boot starts the game\n"); }
+void have_no_launcher() { base::log("[dravik] there is no launcher yet: --boot starts the game"); }
 
 }

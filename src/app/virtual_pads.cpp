@@ -1,5 +1,7 @@
 #include "app/virtual_pads.h"
 
+#include "base/log.h"
+
 #include <deque>
 
 #include <SDL.h>
@@ -33,7 +35,7 @@ static int rumble(void* user_data, Uint16 low, Uint16 high)
 {
     auto& pad = *static_cast<VirtualPad*>(user_data);
     if (pad.tells_rumble && (low || high)) {
-        std::fprintf(stderr, "[pad] %s: first rumble\n", pad.name.c_str());
+        base::log("[pad] %s: first rumble", pad.name.c_str());
         pad.tells_rumble = false;
     }
     return 0;
@@ -61,7 +63,7 @@ void attach_virtual_pads(const RunSettings& settings, const ScriptClock& clock)
     for (const Script& script : settings.pads) {
         const std::string name = "Dravik virtual pad " + std::to_string(pads.size() + 1);
         VirtualPad& pad = pads.emplace_back(VirtualPad{script, clock, name, settings.probes});
-        if (!attach(pad)) std::fprintf(stderr, "--pad: can't attach %s: %s\n", name.c_str(), SDL_GetError());
+        if (!attach(pad)) base::log("--pad: can't attach %s: %s", name.c_str(), SDL_GetError());
     }
 }
 
