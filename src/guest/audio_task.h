@@ -57,10 +57,10 @@ struct Voice {
     Small<u8> skip[2];          // samples to pass over; with ADPCM, 32 and more pass over the first frame of the group
     u32 format_word;            // ADPCM: the address of the codebook; else see pcm_counts
     Ptr<u32> output;            // only the last voice of a sound frame has it: left samples in the upper halves
-    Small<u16> end_point;       // both count from a segment's first sample, which is never in a frame that is passed over
-    Small<u16> restart_point;
-    Small<u16> end_fraction;  // not read by the mixer
-    Small<u16> start_offset;  // added to skip[0]
+    Small<u16> end_point;       // from the first sample of segment 0; an ADPCM frame that is passed over doesn't count
+    Small<u16> restart_point;   // where playing goes on from there, counted in the same way
+    Small<u16> end_fraction;    // not read by the mixer
+    Small<u16> start_offset;    // added to skip[0]
 };
 static_assert(sizeof(Voice) == 0x50);
 
