@@ -75,9 +75,10 @@ u32 find_room(u32 size)
     const auto block = std::ranges::find_if(
         blocks, [](const Block& block) { return block.free_start && block.section == work.subject->section; });
     u32& next = work.free[std::size_t(block - blocks.begin())];
-    const u32 place = std::exchange(next, next + ((size + 7) & ~7u));
-    if (next > block->free_end || is_called(block->section, place, next))
-        base::fail("Cartridge: no free room in the %s block for %s\n", block->name, work.subject->name);
+    const u32 taken = (size + 7) & ~7u;
+    while (is_called(block->section, next, next + taken)) next += 8;
+    const u32 place = std::exchange(next, next + taken);
+    if (next > block->free_end) base::fail("Cartridge: no free room in the %s block for %s\n", block->name, work.subject->name);
     claim(place, size);
     return place;
 }

@@ -45,7 +45,8 @@ static const Subject vectors("vectors", [] {
     put<f32>(0x80123888, 1e-12);
     put<f32>(0x8012388C, 1e-5);  // what points up or down more exactly has no side of its own, and gets this one
     put<f32>(0x801141C8, 1, 0, 0);
-    put<f32>(0x8012394C, 1e-6);  // shorter vectors keep their length
+    put<f32>(0x8012394C, 1e-6);         // shorter vectors keep their length
+    put<f32>(0x801239D8, -1e-6, 1e-6);  // angles by which nothing is turned
 });
 
 }

@@ -9,6 +9,10 @@ extern Routine<f32(f32 angle)> game_sinf, game_cosf;
 extern Routine<f32(f32 value)> game_sqrtf;
 extern Routine<f32(f32 value)> fast_atanf;
 extern Routine<f32(f32 y, f32 x)> fast_atan2f;
+extern Routine<f32(f32 value, s32 arccosine)> fast_asinf;
+
+// The `count` values that belong to `x`, from those that belong to `first_x` and `second_x`; also beyond these.
+extern Routine<void(Ptr<f32> first, Ptr<f32> second, s16 count, f32 first_x, f32 second_x, f32 x, Ptr<f32> result)> table_lerp;
 
 // These return the fraction.
 extern Routine<f64(f64 value, Ptr<f64> whole)> game_modf;

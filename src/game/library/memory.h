@@ -18,9 +18,12 @@ extern Routine<Ptr<u8>(Ptr<u8> string, u8 character)> game_strchr;  // finds the
 extern Routine<s32(Ptr<u8> one, Ptr<u8> other)> game_strcmp;
 extern Routine<s32(Ptr<u8> one, Ptr<u8> other, u32 limit)> game_strncmp;
 extern Routine<Ptr<u8>(Ptr<u8> to, Ptr<u8> from)> game_strcpy, game_strcat;
+extern Routine<Ptr<u8>(Ptr<u8> string, Ptr<u8> part)> game_strstr;
 
-// For game_bsearch: the key, then an entry of the table.
-extern Routine<s32(Ptr<u8> key, Ptr<u8> entry)> compare_key_name;  // the key's name stands behind a word
+// Finds an entry of a sorted table, or null. A comparison is given the key, then an entry.
+using Comparison = s32(Ptr<u8> key, Ptr<u8> entry);
+extern Routine<Ptr<void>(Ptr<void> key, Ptr<void> table, s32 count, s32 size, Ptr<Comparison> compare)> game_bsearch;
+extern Routine<s32(Ptr<u8> key, Ptr<u8> entry)> compare_key_name;  // both names stand behind a word
 extern Routine<s32(Ptr<u8> key, Ptr<u8> entry)> compare_names_15;
 
 }

@@ -43,6 +43,8 @@ struct Mat3 {
     Vec3 right, up, forward;
 };
 
+inline constexpr Global<Vec3> zero_vector{0x801141B0};
+
 extern Routine<f32(const Vec3& v)> vec3_length;
 extern Routine<f32(f32 x, f32 y, f32 z)> vec3_length_xyz;
 extern Routine<f32(const Vec3& v)> vec3_inverse_length;

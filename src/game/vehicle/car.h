@@ -9,7 +9,6 @@ struct CollisionCell;
 
 enum Wheel { FrontLeft, FrontRight, RearLeft, RearRight };
 
-enum class Surface : s32 { Loose1 = 1, Loose2 = 2, None = 8 };
 constexpr s16 ground_plain = 0, ground_rough = 1, ground_dusty = 2, ground_none = 8;  // how it looks and feels
 
 enum class Driver : s8 { None, Computer, Player };

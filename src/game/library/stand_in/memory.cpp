@@ -34,4 +34,25 @@ GAME_STAND_IN(0x800A4770, Ptr<u8>, game_strcat)(Ptr<u8> to, Ptr<u8> from)
     return to;
 }
 
+GAME_STAND_IN(0x800A464C, Ptr<u8>, game_strstr)(Ptr<u8> string, Ptr<u8> part)
+{
+    const s32 length = game_strlen(part);
+    for (; game_strncmp(string, part, length) != 0; ++string)
+        if (*string == 0) return nullptr;
+    return string;
+}
+
+GAME_STAND_IN(0x80092C58, Ptr<void>, game_bsearch)(Ptr<void> key, Ptr<void> table, s32 count, s32 size, Ptr<Comparison> compare)
+{
+    for (s32 low = 0, high = count; low < high;) {
+        const s32 middle = low + (high - low) / 2;
+        const Ptr<u8> entry = table.as<u8>() + middle * size;
+        const s32 order = compare(key.as<u8>(), entry);
+        if (order == 0) return entry;
+        if (order < 0) high = middle;
+        else low = middle + 1;
+    }
+    return nullptr;
+}
+
 }
