@@ -1,5 +1,5 @@
 // How long the player waits for a picture after the game has submitted its display list, beside the time from one retrace to the
-// next. It needs a display.
+// next, and how many frames the game makes when the display keeps each present waiting. It needs a display.
 
 #include "app/game_renderer.h"
 #include "bench/game.h"
@@ -32,6 +32,37 @@ static Vantor::PresentStatistics wait_for(u64 pictures)
         if (auto statistics = game_renderer.load()->get_statistics(); statistics.shown >= pictures) return statistics;
 }
 
+static std::atomic<int> display_delay = 0;  // milliseconds
+
+static double measure_game_rate(int delay)
+{
+    const auto count = [] {
+        const Vantor::PresentStatistics statistics = game_renderer.load()->get_statistics();
+        return statistics.shown + statistics.leftOut;
+    };
+    constexpr int seconds = 4;
+    display_delay = delay;
+    std::this_thread::sleep_for(1s);
+    const u64 before = count();
+    std::this_thread::sleep_for(std::chrono::seconds(seconds));
+    return double(count() - before) / seconds;
+}
+
+static void compare_displays()
+{
+    static const auto present = vkQueuePresentKHR;
+    vkQueuePresentKHR = [](VkQueue queue, const VkPresentInfoKHR* info) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(display_delay));
+        return present(queue, info);
+    };
+    const double unhindered = measure_game_rate(0);
+    for (const int delay : {33, 1000}) {
+        const double rate = measure_game_rate(delay);
+        std::printf("a present that waits %d ms: %.1f frames a second, %.1f without, ratio %.2f\n", delay, rate, unhindered,
+                    rate / unhindered);
+    }
+}
+
 int main()
 {
     // As the player finds them.
@@ -49,10 +80,12 @@ int main()
     std::vector<double>& latencies = after.latencies.samples;
     std::ranges::sort(latencies);
     const double median = latencies[measured / 2], retrace = 1000 / 60.0;
-    std::printf(
-        "picture: %.1f ms after its list, %.1f ms for 95 %% of them, ratio %.2f to a retrace; 600 in %.1f s (10 at best), "
-        "%d left out\n",
-        median, latencies[measured * 95 / 100], median / retrace, time.count(), int(after.leftOut - before.leftOut));
+    std::printf("picture at scale %.0f: %.1f ms after its list, %.1f ms for 95 %% of them, ratio %.2f to a retrace; 600 in "
+                "%.1f s (10 at best), "
+                "%d left out\n",
+                game_renderer.load()->get_resolution_scale(), median, latencies[measured * 95 / 100], median / retrace,
+                time.count(), int(after.leftOut - before.leftOut));
+    compare_displays();
     std::fflush(stdout);
     std::_Exit(0);
 }

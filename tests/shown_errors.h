@@ -10,7 +10,7 @@ public:
     ShownErrors()
     {
         text.clear();
-        base::show_error = [](const std::string& error) { text += error; };
+        base::show_error = [](const std::string& error, const char*) { text += error; };
     }
     ~ShownErrors() { base::show_error = nullptr; }
     ShownErrors(const ShownErrors&) = delete;

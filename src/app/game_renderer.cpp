@@ -48,11 +48,18 @@ static SetupResult set_up(Vantor::Application& application)
     return SetupResult::NoDevice;
 }
 
-GameRenderer::GameRenderer(SDL_Window* window)
-    : application(window, {guest::memory, guest::memory_size},
-                  create_user_configuration(miravon::renderer::get_graphics_config()), copy_frames_to_ram),
+static Vantor::Configuration create_configuration()
+{
+    return {.user = create_user_configuration(miravon::renderer::get_graphics_config()),
+            .emulator = {.renderToRam = copy_frames_to_ram},
+            .enhancement = {.f3dexForceBranch = true, .textureScaleLod = true}};
+}
+
+GameRenderer::GameRenderer(SDL_Window* window, Vantor::Overlay* overlay)
+    : application(window, {guest::memory, guest::memory_size}, create_configuration(), overlay),
       setup_result(set_up(application))
 {
+    enable_instant_present();
     if (setup_result == SetupResult::Success)
         update_msaa_availability(application.capabilities().samplePositions, application.highestAntialiasing());
 }

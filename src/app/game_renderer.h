@@ -14,7 +14,7 @@ class GameRenderer : public miravon::renderer::RendererContext {
     u32 told_refresh_rate = 0;
 
 public:
-    explicit GameRenderer(SDL_Window* window);
+    explicit GameRenderer(SDL_Window* window, Vantor::Overlay* overlay = nullptr);
 
     miravon::renderer::SetupResult get_setup_result() const override { return setup_result; }
     u32 get_chosen_api() const override;
@@ -24,6 +24,8 @@ public:
     void update_screen(const miravon::VideoRegisters& registers) override;
     u32 get_display_framerate() const override { return application.refreshRate(); }
 
+    void enable_instant_present() { application.setPresentationMode(Vantor::PresentationMode::PresentEarly); }
+    float get_resolution_scale() const { return application.resolutionScale(); }
     Vantor::PresentStatistics get_statistics() { return application.getStatistics(); }
 };
 

@@ -42,10 +42,10 @@ void start_video()
     add_controller_mappings();
 }
 
-void show_error(const std::string& text)
+void show_error(const std::string& text, const char* title)
 {
     base::log("[error] %s", text.c_str());
-    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, base::program_name, text.c_str(), nullptr);
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title ? title : base::program_name, text.c_str(), nullptr);
 }
 
 void create_window(int width, int height)

@@ -15,6 +15,6 @@ void create_window(int width, int height);
 // Full screen or not, as the settings say.
 void update_window_mode();
 
-void show_error(const std::string& text);  // and wait until the player has read it
+void show_error(const std::string& text, const char* title);  // and wait until the player has read it
 
 }

@@ -29,10 +29,12 @@ void fail_at(std::source_location place, const char* format, ...)
     end_program(1, place);
 }
 
-void report_error(const std::string& text)
+void report_error(const std::string& text) { report_titled_error(text, nullptr); }
+
+void report_titled_error(const std::string& text, const char* title)
 {
     log("%s", text.c_str());
-    if (const auto show = show_error.load()) show(text);
+    if (const auto show = show_error.load()) show(text, title);
 }
 
 }

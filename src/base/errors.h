@@ -23,8 +23,9 @@ template <class... Values> [[noreturn]] void fail(Format<std::type_identity_t<Va
 
 // Tells the player what went wrong, from any thread. The program goes on.
 void report_error(const std::string& text);
+void report_titled_error(const std::string& text, const char* title);
 
-// Shows such a text in a window, once there is one.
-inline std::atomic<void (*)(const std::string& text)> show_error = nullptr;
+// Shows such a text in a window, once there is one. Without a title, the window has the program's name.
+inline std::atomic<void (*)(const std::string& text, const char* title)> show_error = nullptr;
 
 }

@@ -23,6 +23,7 @@ RenderDevice::~RenderDevice()
 {
     if (gpu.device) {
         gpu.waitUntilIdle();
+        gpu.layouts.close();
         gpu.memory.close();
         vkDestroyDevice(gpu.device, nullptr);
     }
@@ -86,48 +87,72 @@ struct Features {
 
 }
 
-static bool is_suitable(VkPhysicalDevice physical)
+// Null for a GPU that can draw for the game.
+static const char* find_lack(VkPhysicalDevice physical, const VkPhysicalDeviceProperties& properties)
 {
-    VkPhysicalDeviceProperties properties;
-    vkGetPhysicalDeviceProperties(physical, &properties);
-    if (properties.apiVersion < VK_API_VERSION_1_3) return false;
+    if (properties.apiVersion < VK_API_VERSION_1_3) return "Vulkan 1.3";
     Features has;
     vkGetPhysicalDeviceFeatures2(physical, &has.v10);
-    return has.v13.dynamicRendering && has.v13.synchronization2 && has.v10.features.dualSrcBlend &&
-           has.v10.features.depthClamp && has.v10.features.shaderClipDistance &&
-           has.v10.features.shaderStorageImageWriteWithoutFormat;
+    const VkPhysicalDeviceFeatures& features = has.v10.features;
+    const std::pair<VkBool32, const char*> needs[] = {
+        {has.v13.dynamicRendering, "dynamic rendering"},
+        {has.v13.synchronization2, "the second kind of barriers"},
+        {features.dualSrcBlend, "dual-source blending"},
+        {features.depthClamp, "depth clamping"},
+        {features.shaderClipDistance, "clip distances"},
+        {features.shaderStorageImageWriteWithoutFormat, "storage images without a format"},
+    };
+    for (const auto& [isMet, name] : needs)
+        if (!isMet) return name;
+    return nullptr;
 }
 
 bool RenderDevice::choosePhysicalDevice()
 {
-    constexpr VkPhysicalDeviceType byWorth[] = {VK_PHYSICAL_DEVICE_TYPE_CPU, VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU,
-                                                VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU, VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU};
+    constexpr VkPhysicalDeviceType byWorth[] = {VK_PHYSICAL_DEVICE_TYPE_OTHER, VK_PHYSICAL_DEVICE_TYPE_CPU,
+                                                VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU, VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU,
+                                                VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU};
     std::ptrdiff_t best = -1;
     for (const VkPhysicalDevice device : listAll<VkPhysicalDevice>(vkEnumeratePhysicalDevices, instance)) {
         VkPhysicalDeviceProperties properties;
         vkGetPhysicalDeviceProperties(device, &properties);
-        const std::ptrdiff_t worth = std::ranges::find(byWorth, properties.deviceType) - byWorth;
         const int family = queueFamilyOf(device);
-        if (worth <= best || family < 0 || !is_suitable(device)) continue;
+        if (const char* const lack = family < 0 ? "a queue that draws into the window" : find_lack(device, properties)) {
+            std::fprintf(stderr, "Vulkan: %s is passed over, since it lacks %s\n", properties.deviceName, lack);
+            continue;
+        }
+        const std::ptrdiff_t worth = std::ranges::find(byWorth, properties.deviceType) - byWorth;
+        if (worth <= best) continue;
         best = worth;
         gpu.physical = device;
         gpu.queueFamily = uint32_t(family);
-        gpu.limits = properties.limits;
-        descriptionOfGpu = {properties.deviceName, properties.vendorID, properties.driverVersion, 0,
-                            properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU};
     }
     if (best < 0) return false;
+    readProperties();
+    return !surface || choosePresentFormat();
+}
 
+void RenderDevice::readProperties()
+{
+    const auto extensions = listAll<VkExtensionProperties>(vkEnumerateDeviceExtensionProperties, gpu.physical, nullptr);
+    VkPhysicalDeviceSampleLocationsPropertiesEXT samples{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_SAMPLE_LOCATIONS_PROPERTIES_EXT};
     VkPhysicalDeviceVulkan13Properties newer{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_PROPERTIES};
-    VkPhysicalDeviceProperties2 properties{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PROPERTIES_2, &newer, {}};
-    vkGetPhysicalDeviceProperties2(gpu.physical, &properties);
+    if (has_extension(extensions, VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME)) newer.pNext = &samples;
+    VkPhysicalDeviceProperties2 all{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PROPERTIES_2, &newer, {}};
+    vkGetPhysicalDeviceProperties2(gpu.physical, &all);
+    const VkPhysicalDeviceProperties& properties = all.properties;
+    gpu.limits = properties.limits;
     gpu.maxBufferSize = newer.maxBufferSize;
+    gpu.movableSamples = samples.sampleLocationSampleCounts;
+    capabilitiesOfGpu.samplePositions = gpu.movableSamples || claimsSamplePositions;
+    capabilitiesOfGpu.maxTextureSize = gpu.limits.maxImageDimension2D;
+
+    descriptionOfGpu = {properties.deviceName, properties.vendorID, properties.driverVersion, 0,
+                        properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU};
     vkGetPhysicalDeviceMemoryProperties(gpu.physical, &gpu.memoryTypes);
     for (uint32_t i = 0; i < gpu.memoryTypes.memoryHeapCount; ++i)
         if (const VkMemoryHeap& heap = gpu.memoryTypes.memoryHeaps[i]; heap.flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT)
             descriptionOfGpu.dedicatedMemory += heap.size;
-    capabilitiesOfGpu.maxTextureSize = gpu.limits.maxImageDimension2D;
-    return !surface || choosePresentFormat();
 }
 
 // The first format that a window offers is often an sRGB one, which would brighten the picture.
@@ -146,8 +171,9 @@ bool RenderDevice::createDevice()
     const auto extensions = listAll<VkExtensionProperties>(vkEnumerateDeviceExtensionProperties, gpu.physical, nullptr);
     std::vector<const char*> names;
     if (surface) names.push_back(VK_KHR_SWAPCHAIN_EXTENSION_NAME);
-    capabilitiesOfGpu.samplePositions = has_extension(extensions, VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME);
-    if (capabilitiesOfGpu.samplePositions) names.push_back(VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME);
+    if (gpu.movableSamples) names.push_back(VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME);
+    capabilitiesOfGpu.displayTiming = surface && has_extension(extensions, VK_GOOGLE_DISPLAY_TIMING_EXTENSION_NAME);
+    if (capabilitiesOfGpu.displayTiming) names.push_back(VK_GOOGLE_DISPLAY_TIMING_EXTENSION_NAME);
 
     Features has, wanted;
     if (surface && has_extension(extensions, VK_KHR_PRESENT_WAIT_EXTENSION_NAME)) has.v13.pNext = &has.presentId;
@@ -191,13 +217,13 @@ uint32_t RenderDevice::sampleCounts(Format format) const
     const VkImageUsageFlags usage = format == Format::D32_FLOAT ? DepthTarget : RenderTarget;
     vkGetPhysicalDeviceImageFormatProperties(gpu.physical, VkFormat(format), VK_IMAGE_TYPE_2D, VK_IMAGE_TILING_OPTIMAL,
                                              usage | VK_IMAGE_USAGE_SAMPLED_BIT, 0, &properties);
-    return properties.sampleCounts;
+    return gpu.movableSamples ? properties.sampleCounts & (gpu.movableSamples | 1) : properties.sampleCounts;
 }
 
 std::unique_ptr<RenderSwapChain> RenderDevice::createSwapChain(uint32_t textures)
 {
     return surface ? make<RenderSwapChain>(window, surface, capabilitiesOfGpu.presentFormat, textures,
-                                           capabilitiesOfGpu.presentWait)
+                                           capabilitiesOfGpu.presentWait, capabilitiesOfGpu.displayTiming)
                    : nullptr;
 }
 

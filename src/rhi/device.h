@@ -20,6 +20,7 @@ struct DeviceDescription {
 struct Capabilities {
     bool samplePositions = false;  // can be chosen
     bool presentWait = false;
+    bool displayTiming = false;  // a swap chain knows its display's rate
     Format presentFormat = Format::B8G8R8A8_UNORM;
     uint32_t maxTextureSize = 0;
 };
@@ -40,6 +41,7 @@ class RenderDevice {
     bool createDevice();
     int queueFamilyOf(VkPhysicalDevice physical) const;
     bool choosePresentFormat();
+    void readProperties();
 
     template <class T, class... Given> std::unique_ptr<T> make(const Given&... given)
     {
@@ -52,6 +54,9 @@ public:
     static std::unique_ptr<RenderDevice> create(SDL_Window* window = nullptr, Missing* missing = nullptr);
     ~RenderDevice();
     RenderDevice(const RenderDevice&) = delete;
+
+    // For tests of antialiasing: devices that are made from now on say that sample positions can be chosen, and keep their own.
+    inline static bool claimsSamplePositions = false;
 
     const DeviceDescription& description() const { return descriptionOfGpu; }
     const Capabilities& capabilities() const { return capabilitiesOfGpu; }

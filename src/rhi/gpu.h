@@ -1,7 +1,7 @@
 // What everything on one GPU shares.
 #pragma once
 
-#include "rhi/vulkan.h"
+#include "rhi/layouts.h"
 
 #include <atomic>
 #include <cstddef>
@@ -17,8 +17,6 @@ enum class Heap {
     Upload,    // written by the program
     Readback,  // read by the program
 };
-
-struct Gpu;
 
 // The GPU's memory. It is handed out in parts of large blocks: drivers allow few allocations, and make them slowly.
 class Memory {
@@ -66,6 +64,7 @@ struct Gpu {
     VkDevice device = nullptr;
     VkPhysicalDeviceLimits limits{};
     uint64_t maxBufferSize = 0;
+    VkSampleCountFlags movableSamples = 0;  // the counts of samples whose positions can be chosen
     VkPhysicalDeviceMemoryProperties memoryTypes{};
 
     // Many drivers have a single queue. All threads share it.
@@ -75,6 +74,7 @@ struct Gpu {
 
     std::atomic<bool> lost = false;
     Memory memory{*this};
+    Layouts layouts{*this};
 
     // Prints why something can't be made or done. A lost device is remembered.
     bool failed(VkResult result, const char* what);

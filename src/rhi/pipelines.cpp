@@ -4,39 +4,6 @@
 
 namespace rhi {
 
-using SetLayout = Owned<VkDescriptorSetLayout, vkDestroyDescriptorSetLayout>;
-
-static SetLayout create_set_layout(Gpu& gpu, const DescriptorSetDesc& ranges)
-{
-    std::vector<VkSampler> samplers(ranges.size());
-    std::vector<VkDescriptorSetLayoutBinding> bindings;
-    for (const DescriptorRange& range : ranges) {
-        VkSampler& sampler = samplers[bindings.size()];
-        if (range.sampler) sampler = range.sampler->handle;
-        bindings.push_back({range.binding, VkDescriptorType(range.type), 1, VK_SHADER_STAGE_ALL, sampler ? &sampler : nullptr});
-    }
-    VkDescriptorSetLayoutCreateInfo info{VK_STRUCTURE_TYPE_DESCRIPTOR_SET_LAYOUT_CREATE_INFO};
-    info.bindingCount = uint32_t(bindings.size());
-    info.pBindings = bindings.data();
-    SetLayout layout(gpu.device);
-    gpu.failed(vkCreateDescriptorSetLayout(gpu.device, &info, nullptr, &layout), "making a descriptor layout");
-    return layout;
-}
-
-bool RenderPipeline::createLayout(Gpu& gpu, const LayoutDesc& desc)
-{
-    std::vector<VkDescriptorSetLayout> handles;
-    for (const DescriptorSetDesc& set : desc.sets) handles.push_back(setLayouts.emplace_back(create_set_layout(gpu, set)));
-    const VkPushConstantRange range{push.stages, 0, push.size};
-    VkPipelineLayoutCreateInfo info{VK_STRUCTURE_TYPE_PIPELINE_LAYOUT_CREATE_INFO};
-    info.setLayoutCount = uint32_t(handles.size());
-    info.pSetLayouts = handles.data();
-    info.pushConstantRangeCount = push.size != 0;
-    info.pPushConstantRanges = &range;
-    return std::ranges::count(handles, VkDescriptorSetLayout()) == 0 &&
-           !gpu.failed(vkCreatePipelineLayout(gpu.device, &info, nullptr, &layout), "making a pipeline layout");
-}
-
 namespace {
 
 // One shader of a pipeline, for as long as the pipeline is being made.
@@ -88,10 +55,13 @@ public:
 }
 
 RenderPipeline::RenderPipeline(Gpu& gpu, const ComputePipelineDesc& desc)
-    : layout(gpu.device), handle(gpu.device), bindPoint(VK_PIPELINE_BIND_POINT_COMPUTE), push(desc.layout.push)
+    : layout(gpu.layouts.find(desc.layout)),
+      handle(gpu.device),
+      bindPoint(VK_PIPELINE_BIND_POINT_COMPUTE),
+      push(desc.layout.push)
 {
     const StageInfo shader(gpu, ComputeStage, desc.shader, desc.constants);
-    if (!createLayout(gpu, desc.layout) || !shader.info.module) return;
+    if (!layout || !shader.info.module) return;
     VkComputePipelineCreateInfo info{VK_STRUCTURE_TYPE_COMPUTE_PIPELINE_CREATE_INFO};
     info.stage = shader.info;
     info.layout = layout;
@@ -111,10 +81,13 @@ static VkPipelineColorBlendAttachmentState blending(const BlendDesc& desc)
 }
 
 RenderPipeline::RenderPipeline(Gpu& gpu, const GraphicsPipelineDesc& desc)
-    : layout(gpu.device), handle(gpu.device), bindPoint(VK_PIPELINE_BIND_POINT_GRAPHICS), push(desc.layout.push)
+    : layout(gpu.layouts.find(desc.layout)),
+      handle(gpu.device),
+      bindPoint(VK_PIPELINE_BIND_POINT_GRAPHICS),
+      push(desc.layout.push)
 {
     const StageInfo vertex(gpu, VertexStage, desc.vertex, desc.constants), pixel(gpu, PixelStage, desc.pixel, desc.constants);
-    if (!createLayout(gpu, desc.layout) || !vertex.info.module || !pixel.info.module) return;
+    if (!layout || !vertex.info.module || !pixel.info.module) return;
     const VkPipelineShaderStageCreateInfo stages[] = {vertex.info, pixel.info};
 
     const VertexInput input(desc);
@@ -134,7 +107,7 @@ RenderPipeline::RenderPipeline(Gpu& gpu, const GraphicsPipelineDesc& desc)
     positions.sampleLocationsInfo = locations.info;
     VkPipelineMultisampleStateCreateInfo samples{VK_STRUCTURE_TYPE_PIPELINE_MULTISAMPLE_STATE_CREATE_INFO};
     samples.rasterizationSamples = VkSampleCountFlagBits(desc.multisampling.sampleCount);
-    if (desc.multisampling.customPositions) samples.pNext = &positions;
+    if (desc.multisampling.customPositions && gpu.movableSamples) samples.pNext = &positions;
 
     VkPipelineDepthStencilStateCreateInfo depth{VK_STRUCTURE_TYPE_PIPELINE_DEPTH_STENCIL_STATE_CREATE_INFO};
     depth.depthTestEnable = desc.depthTest;
@@ -170,26 +143,6 @@ RenderPipeline::RenderPipeline(Gpu& gpu, const GraphicsPipelineDesc& desc)
     info.pDynamicState = &dynamic;
     info.layout = layout;
     gpu.failed(vkCreateGraphicsPipelines(gpu.device, nullptr, 1, &info, nullptr, &handle), "making a graphics pipeline");
-}
-
-RenderDescriptorSet::RenderDescriptorSet(Gpu& gpu, const DescriptorSetDesc& desc)
-    : gpu(gpu), ranges(desc), layout(create_set_layout(gpu, desc)), pool(gpu.device)
-{
-    if (!layout) return;
-    std::vector<VkDescriptorPoolSize> sizes;
-    for (const DescriptorRange& range : ranges) sizes.push_back({VkDescriptorType(range.type), 1});
-    VkDescriptorPoolCreateInfo info{VK_STRUCTURE_TYPE_DESCRIPTOR_POOL_CREATE_INFO};
-    info.maxSets = 1;
-    info.poolSizeCount = uint32_t(sizes.size());
-    info.pPoolSizes = sizes.data();
-    if (gpu.failed(vkCreateDescriptorPool(gpu.device, &info, nullptr, &pool), "making a descriptor pool")) return;
-
-    const VkDescriptorSetLayout wanted = layout;
-    VkDescriptorSetAllocateInfo set{VK_STRUCTURE_TYPE_DESCRIPTOR_SET_ALLOCATE_INFO};
-    set.descriptorPool = pool;
-    set.descriptorSetCount = 1;
-    set.pSetLayouts = &wanted;
-    gpu.failed(vkAllocateDescriptorSets(gpu.device, &set, &handle), "making a descriptor set");
 }
 
 void RenderDescriptorSet::write(uint32_t binding, const VkDescriptorBufferInfo* buffer, const VkDescriptorImageInfo* image,

@@ -7,43 +7,10 @@
 
 namespace rhi {
 
-enum class RangeType {
-    ConstantBuffer = VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER,
-    StructuredBuffer = VK_DESCRIPTOR_TYPE_STORAGE_BUFFER,  // for reading and writing
-    FormattedBuffer = VK_DESCRIPTOR_TYPE_UNIFORM_TEXEL_BUFFER,
-    ReadWriteFormattedBuffer = VK_DESCRIPTOR_TYPE_STORAGE_TEXEL_BUFFER,
-    Texture = VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE,
-    ReadWriteTexture = VK_DESCRIPTOR_TYPE_STORAGE_IMAGE,
-    Sampler = VK_DESCRIPTOR_TYPE_SAMPLER,
-};
-
-struct DescriptorRange {
-    RangeType type;
-    uint32_t binding;
-    const RenderSampler* sampler = nullptr;  // part of the layout; never set afterwards
-};
-using DescriptorSetDesc = std::vector<DescriptorRange>;
-
-enum Stage : uint32_t {
-    VertexStage = VK_SHADER_STAGE_VERTEX_BIT,
-    PixelStage = VK_SHADER_STAGE_FRAGMENT_BIT,
-    ComputeStage = VK_SHADER_STAGE_COMPUTE_BIT,
-};
-
-struct PushConstants {
-    uint32_t size = 0, stages = 0;
-};
-
 using Code = std::span<const uint32_t>;  // SPIR-V, entered at "main"
 
 struct SpecConstant {
     uint32_t id, value;
-};
-
-// Sets that are bound stay so when the next pipeline has the same layout.
-struct LayoutDesc {
-    std::vector<DescriptorSetDesc> sets = {};
-    PushConstants push = {};
 };
 
 struct ComputePipelineDesc {
@@ -106,15 +73,11 @@ struct GraphicsPipelineDesc {
 };
 
 class RenderPipeline {
-    std::vector<Owned<VkDescriptorSetLayout, vkDestroyDescriptorSetLayout>> setLayouts;
-
-    bool createLayout(Gpu& gpu, const LayoutDesc& desc);
-
 public:
     RenderPipeline(Gpu& gpu, const ComputePipelineDesc& desc);
     RenderPipeline(Gpu& gpu, const GraphicsPipelineDesc& desc);
 
-    Owned<VkPipelineLayout, vkDestroyPipelineLayout> layout;
+    const VkPipelineLayout layout;
     Owned<VkPipeline, vkDestroyPipeline> handle;
     const VkPipelineBindPoint bindPoint;
     const PushConstants push;
@@ -127,15 +90,16 @@ public:
 class RenderDescriptorSet {
     Gpu& gpu;
     DescriptorSetDesc ranges;
-    Owned<VkDescriptorSetLayout, vkDestroyDescriptorSetLayout> layout;
-    Owned<VkDescriptorPool, vkDestroyDescriptorPool> pool;
+    const Layouts::Set set;
 
     void write(uint32_t binding, const VkDescriptorBufferInfo*, const VkDescriptorImageInfo*, VkBufferView);
 
 public:
-    RenderDescriptorSet(Gpu& gpu, const DescriptorSetDesc& desc);
+    RenderDescriptorSet(Gpu& gpu, const DescriptorSetDesc& desc) : gpu(gpu), ranges(desc), set(gpu.layouts.allocate(desc)) {}
+    ~RenderDescriptorSet() { gpu.layouts.release(set); }
+    RenderDescriptorSet(const RenderDescriptorSet&) = delete;
 
-    VkDescriptorSet handle = nullptr;
+    const VkDescriptorSet handle = set.handle;
 
     bool isReady() const { return handle; }
     void setBuffer(uint32_t binding, const RenderBuffer& buffer, uint64_t size = VK_WHOLE_SIZE);

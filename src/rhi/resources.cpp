@@ -63,7 +63,7 @@ RenderTexture::RenderTexture(Gpu& gpu, const TextureDesc& desc)
       width(desc.width),
       height(desc.height),
       samples(desc.multisampling),
-      choosesSamples(desc.multisampling.customPositions && aspect() == VK_IMAGE_ASPECT_DEPTH_BIT)
+      choosesSamples(desc.multisampling.customPositions && gpu.movableSamples && aspect() == VK_IMAGE_ASPECT_DEPTH_BIT)
 {
     if (create(desc)) createView(desc.dimension);
 }

@@ -10,19 +10,27 @@ constexpr uint64_t one_second = 1'000'000'000;
 constexpr uint64_t frames_ahead = 2;
 
 RenderSwapChain::RenderSwapChain(Gpu& gpu, SDL_Window* window, VkSurfaceKHR surface, Format format, uint32_t textures,
-                                 bool canWaitForPresents)
+                                 bool canWaitForPresents, bool knowsRefreshRate)
     : gpu(gpu),
       window(window),
       surface(surface),
       format(format),
       wantedTextures(textures),
       canWaitForPresents(canWaitForPresents),
+      knowsRefreshRate(knowsRefreshRate),
       handle(gpu.device)
 {
     resize();
 }
 
 RenderSwapChain::~RenderSwapChain() { gpu.waitUntilIdle(); }
+
+uint32_t RenderSwapChain::refreshRate() const
+{
+    VkRefreshCycleDurationGOOGLE cycle{};
+    if (knowsRefreshRate && !targets.empty()) vkGetRefreshCycleDurationGOOGLE(gpu.device, handle, &cycle);
+    return cycle.refreshDuration ? uint32_t((one_second + cycle.refreshDuration / 2) / cycle.refreshDuration) : 0;
+}
 
 void RenderSwapChain::setVsync(bool on) { outdated |= std::exchange(vsync, on) != on; }
 

@@ -19,7 +19,7 @@ class RenderSwapChain {
     const VkSurfaceKHR surface;
     const Format format;
     const uint32_t wantedTextures;
-    const bool canWaitForPresents;
+    const bool canWaitForPresents, knowsRefreshRate;
     Owned<VkSwapchainKHR, vkDestroySwapchainKHR> handle;
     VkExtent2D extent{};
     bool vsync = true, outdated = true;
@@ -40,20 +40,21 @@ class RenderSwapChain {
 
 public:
     RenderSwapChain(Gpu& gpu, SDL_Window* window, VkSurfaceKHR surface, Format format, uint32_t textures,
-                    bool canWaitForPresents);
+                    bool canWaitForPresents, bool knowsRefreshRate);
     ~RenderSwapChain();
 
     bool isReady() const { return handle || empty(); }
     bool empty() const { return !extent.width || !extent.height; }  // as while the window is minimised
     uint32_t width() const { return extent.width; }
     uint32_t height() const { return extent.height; }
+    uint32_t refreshRate() const;  // 0 where the device can't tell
 
     void setVsync(bool on);  // with the next resize, which it makes necessary
     bool needsResize() const;
     bool resize();             // the textures are new afterwards
     RenderTexture* acquire();  // null when there is none: the chain may need a resize
-    bool present();
-    void waitForPresents();  // until the window shows the present before the last one, where the device can tell
+    bool present();            // some drivers wait for the display here, and meanwhile no list can be run
+    void waitForPresents();    // until the window shows the present before the last one, where the device can tell
 
     bool useAcquired(VkSemaphore& acquired, VkSemaphore& drawn);  // for the list that draws
 };

@@ -273,7 +273,9 @@ TEST_F(Paks, AreSavedBeforeAFatalExit)
 TEST_F(Paks, TellThePlayerOnceThatTheyCantBeSaved)
 {
     static std::atomic<int> messages = 0;
-    base::show_error = [](const std::string& text) { messages += text.starts_with("Failed to write to the save file."); };
+    base::show_error = [](const std::string& text, const char*) {
+        messages += text.starts_with("Failed to write to the save file.");
+    };
     std::ofstream(pak_folder / "file") << "x";
     insert(pak_folder / "file");
     for (int i = 0; i < 3; ++i) {

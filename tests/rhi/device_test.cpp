@@ -176,6 +176,21 @@ TEST_F(Device, RefusesWhatItCannotMake)
     EXPECT_FALSE(device->createTexture({8192, 8192, Format::R8G8B8A8_UNORM}));
 }
 
+// Drivers set memory aside for each pool.
+TEST_F(Device, TakesDescriptorSetsFromFewPools)
+{
+    static int pools;
+    static const auto create = vkCreateDescriptorPool;
+    const Instead counted(vkCreateDescriptorPool,
+                          PFN_vkCreateDescriptorPool([](auto... given) { return ++pools, create(given...); }));
+    for (int frame = 0; frame < 10; ++frame) {
+        std::vector<std::unique_ptr<RenderDescriptorSet>> sets(200);
+        for (auto& set : sets)
+            ASSERT_TRUE(set = device->createDescriptorSet({{RangeType::Texture, 5}, {RangeType::Texture, 6}}));
+    }
+    EXPECT_LE(pools, 4);
+}
+
 TEST_F(Device, WaitsForNothingOnceItIsLost)
 {
     list->end();

@@ -190,4 +190,19 @@ void DrawnImages::merge(RenderWorker& worker, const RamChanges& written)
         .copyFromRam(worker, resources.library, *pixels.textures, pixels.width, pixels.height, 0);
 }
 
+void DrawnImages::merge(RenderWorker& worker, const OverwrittenPicture& written)
+{
+    const PixelRows& rows = written.rows;
+    const ShaderLibrary& library = resources.library;
+    Framebuffer* const framebuffer = framebuffers.get(written.address);
+    PooledTextures* const pixels = pool.getTextures(resources.device, false, rows.width, rows.end, library.usesHDR);
+    if (!pixels) return;
+    pixels->inUse = false;
+
+    FramebufferTransfer comparison;
+    comparison.upload(worker, library, *pixels, rows, toConsoleOrder(written.before), false);
+    if (framebuffer && comparison.upload(worker, library, *pixels, rows, toConsoleOrder(written.after), true))
+        colorsOf(worker, *framebuffer).copyFromRam(worker, library, *pixels, rows.width, rows.end, 0);
+}
+
 }

@@ -9,6 +9,13 @@
 
 namespace Vantor {
 
+// The bytes of a picture on the screen that the game's own code has written into, as the PC holds them.
+struct OverwrittenPicture {
+    u32 address;
+    PixelRows rows;
+    std::vector<u8> before, after;  // without those before, all of it is new
+};
+
 class DrawnImages {
 public:
     explicit DrawnImages(RenderResources& resources);
@@ -35,6 +42,7 @@ public:
     // The game drew them anew without the GPU.
     void forget(std::span<const uint32_t> addresses, uint64_t workload);
     void merge(RenderWorker& worker, const RamChanges& written);
+    void merge(RenderWorker& worker, const OverwrittenPicture& written);
 
     RenderTarget& targetOf(const Framebuffer& framebuffer, RenderTarget::Kind kind);
     RenderTarget& colorsOf(RenderWorker& worker, Framebuffer& framebuffer);  // also of what was drawn as depth

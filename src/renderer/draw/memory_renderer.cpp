@@ -59,7 +59,7 @@ void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end)
 
 WorkloadSink::RamUpload MemoryRenderer::uploadRam(const Workload& workload, const Framebuffer& framebuffer)
 {
-    const PixelRows rows{framebuffer.lastWriteFmt, framebuffer.siz, framebuffer.width, 0, framebuffer.height};
+    const PixelRows rows{framebuffer.lastWriteFmt, framebuffer.siz, framebuffer.width, 0, framebuffer.maxHeight};
     const std::vector<u8> pixels = toConsoleOrder(memory.bytes(framebuffer.addressStart, u32(rows.bytes())));
     const RenderWorkerScope scope(worker);
     const WrittenPixels::Picture picture = resources.writtenPixels.add(resources.device, workload.id, rows.fmt == Depth,

@@ -9,10 +9,11 @@ namespace Vantor {
 
 struct RenderResources {
     // Other settings need other resources, and all that was made with these ends before them.
-    RenderResources(rhi::RenderDevice& device, const rhi::Multisampling& multisampling, bool usesHDR)
+    RenderResources(rhi::RenderDevice& device, const rhi::Multisampling& multisampling, bool usesHDR,
+                    bool usesHardwareResolve = true)
         : device(device),
           multisampling(multisampling),
-          library(usesHDR),
+          library(usesHDR, usesHardwareResolve),
           isReady(library.setup(device, multisampling)),
           shaders(device, library, multisampling),
           textures(device, library)

@@ -1,5 +1,7 @@
 #include "renderer/draw/texture_cache.h"
 
+#include "base/threads.h"
+
 #include <algorithm>
 #include <atomic>
 
@@ -13,20 +15,43 @@ uint64_t nextTextureId()
     return ++last;
 }
 
+// For GPU debuggers.
+static std::atomic<uint64_t> tmem_count = 0, colors_count = 0;
+
+TextureCache::TextureCache(rhi::RenderDevice& device, const ShaderLibrary& library)
+    : library(library), worker(device), thread([this](const std::stop_token& stop) { run(stop); })
+{}
+
 void TextureCache::use(u64 hash, uint64_t workload)
 {
     const auto entry = entries.find(hash);
     if (entry != entries.end()) entry->second.lastUsed = workload;
 }
 
-void TextureCache::add(Workload& workload)
+std::vector<TextureUpload> TextureCache::sources() const
 {
     const std::lock_guard lock(mutex);
-    for (TextureUpload& upload : workload.textureUploads) {
-        entries.insert_or_assign(upload.hash, Entry{nullptr, workload.id, workload.id});
-        waiting.push_back(std::move(upload));
+    std::vector<TextureUpload> uploads;
+    for (const auto& [hash, entry] : entries) uploads.push_back(*entry.source);
+    return uploads;
+}
+
+void TextureCache::add(std::vector<TextureUpload> uploads, uint64_t workload)
+{
+    if (uploads.empty()) return;
+    const std::lock_guard lock(mutex);
+    for (TextureUpload& upload : uploads) {
+        const auto source = std::make_shared<const TextureUpload>(std::move(upload));
+        entries.insert_or_assign(source->hash, Entry{source, nullptr, workload, workload});
     }
-    workload.textureUploads.clear();
+    ++requested;
+    changed.notify_all();
+}
+
+void TextureCache::add(Workload& workload)
+{
+    add(std::exchange(workload.textureUploads, {}), workload.id);
+    const std::lock_guard lock(mutex);
     for (const DrawCallTile& tile : workload.drawCallTiles)
         if (!tile.usesTileCopy) use(tile.hash, workload.id);
     for (const FramebufferPair& pair : workload.framebufferPairs)
@@ -54,6 +79,7 @@ std::unique_ptr<rhi::RenderTexture> TextureCache::createTmem(std::span<const u8>
     auto texture = worker.device.createTexture({.width = size, .format = rhi::Format::R8_UINT, .dimension = 1});
     const std::shared_ptr<rhi::RenderBuffer> buffer = worker.device.createBuffer({size, rhi::Heap::Upload});
     if (!texture || !buffer) return nullptr;
+    texture->setName("Texture Cache TMEM #" + std::to_string(tmem_count++));
     std::ranges::copy(bytes, static_cast<u8*>(buffer->map()));
     worker.list->barrier(*texture, TextureLayout::CopyDestination, rhi::Copy);
     worker.list->copyToTexture(*texture, {*buffer, 0, size, 1, size});
@@ -68,6 +94,7 @@ std::unique_ptr<rhi::RenderTexture> TextureCache::decode(const TextureUpload& up
     const std::shared_ptr<rhi::RenderDescriptorSet> set = worker.device.createDescriptorSet(textureDecodeSet);
     auto colors = worker.device.createTexture({upload.width, upload.height, rhi::Format::R8G8B8A8_UNORM, rhi::StorageTexture});
     if (!tmem || !set || !colors) return nullptr;
+    colors->setName("Texture Cache RGBA32 #" + std::to_string(colors_count++));
     set->setTexture(bindSource, *tmem);
     set->setTexture(bindResult, *colors, TextureLayout::General);
 
@@ -85,27 +112,49 @@ std::unique_ptr<rhi::RenderTexture> TextureCache::decode(const TextureUpload& up
     return colors;
 }
 
-void TextureCache::upload()
+void TextureCache::upload(std::span<Entry> batch)
 {
-    const std::lock_guard lock(mutex);
-    if (waiting.empty() || !worker.list) return;
+    if (!worker.list) return;
     worker.wait();
     worker.list->begin();
-    for (TextureUpload& upload : waiting) {
-        const auto entry = entries.find(upload.hash);
-        if (entry == entries.end()) continue;
+    for (Entry& entry : batch) {
+        const TextureUpload& source = *entry.source;
         const auto texture = std::make_shared<Texture>();
-        if (upload.decode) {
-            texture->colors = decode(upload);
-        } else if (!upload.tmem.empty()) {
-            texture->tmem = createTmem(upload.tmem);
-            texture->bytes = std::move(upload.tmem);
+        if (source.decode) {
+            texture->colors = decode(source);
+        } else if (!source.tmem.empty()) {
+            texture->tmem = createTmem(source.tmem);
+            texture->bytes = source.tmem;
         }
         worker.keep(texture);
-        entry->second.texture = texture;
+        entry.texture = texture;
     }
-    waiting.clear();
     worker.execute();
+}
+
+void TextureCache::run(const std::stop_token& stop)
+{
+    base::name_thread("Vantor Texture");
+    for (std::unique_lock lock(mutex); changed.wait(lock, stop, [this] { return uploaded < requested; });) {
+        const uint64_t request = requested;
+        std::vector<Entry> batch;
+        for (const auto& [hash, entry] : entries)
+            if (!entry.texture) batch.push_back(entry);
+        lock.unlock();
+        upload(batch);
+        lock.lock();
+        for (const Entry& made : batch)
+            if (const auto entry = entries.find(made.source->hash); entry != entries.end())
+                entry->second.texture = made.texture;
+        uploaded = request;
+        changed.notify_all();
+    }
+}
+
+void TextureCache::waitForUploads()
+{
+    std::unique_lock lock(mutex);
+    changed.wait(lock, [this, request = requested] { return uploaded >= request; });
 }
 
 std::shared_ptr<const Texture> TextureCache::find(u64 hash) const

@@ -5,7 +5,9 @@
 #include "renderer/draw/worker.h"
 #include "renderer/record/workload.h"
 
+#include <condition_variable>
 #include <mutex>
+#include <thread>
 
 namespace Vantor {
 
@@ -21,35 +23,45 @@ struct Texture {
     std::unique_ptr<rhi::RenderTexture> tmem;
 };
 
-// The thread that records adds, the one that draws takes. Whoever holds a texture may sample it, also when the cache has
-// forgotten it.
+// The thread that records adds, a thread of the cache's own makes the textures, and the one that draws takes them. Whoever holds a
+// texture may sample it, also when the cache has forgotten it.
 class TextureCache {
     struct Entry {
+        std::shared_ptr<const TextureUpload> source;
         std::shared_ptr<const Texture> texture;  // null until it is uploaded
         uint64_t created, lastUsed;              // workloads
     };
 
     const ShaderLibrary& library;
     RenderWorker worker;
-    mutable std::mutex mutex;
+
+    mutable std::mutex mutex;  // never held while the GPU is given work
+    std::condition_variable_any changed;
     std::unordered_map<u64, Entry> entries;
-    std::vector<TextureUpload> waiting;
+    uint64_t requested = 0, uploaded = 0;  // calls that brought new textures
+    std::jthread thread;
 
     void use(u64 hash, uint64_t workload);
+    void run(const std::stop_token& stop);
+    void upload(std::span<Entry> batch);
     std::unique_ptr<rhi::RenderTexture> createTmem(std::span<const u8> bytes);
     std::unique_ptr<rhi::RenderTexture> decode(const TextureUpload& upload);
 
 public:
-    TextureCache(rhi::RenderDevice& device, const ShaderLibrary& library) : library(library), worker(device) {}
+    TextureCache(rhi::RenderDevice& device, const ShaderLibrary& library);
 
     // For each workload: takes the textures that are new, and notes which ones are in use.
     void add(Workload& workload);
 
+    // What another cache needs to take the place of this one, and how it is given to it.
+    std::vector<TextureUpload> sources() const;
+    void add(std::vector<TextureUpload> uploads, uint64_t workload);
+
     // Forgets what was not used for some time, the longer the more it was used. The recorder must bring it again.
     std::vector<u64> evict(uint64_t workload);
 
-    // Makes the textures that were added. What is submitted later may sample them.
-    void upload();
+    // What is submitted afterwards may sample all that was added before.
+    void waitForUploads();
 
     std::shared_ptr<const Texture> find(u64 hash) const;  // null when there is none
 };

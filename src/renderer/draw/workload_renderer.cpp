@@ -137,7 +137,7 @@ bool WorkloadRenderer::draw(const Workload& workload, const DrawSettings& settin
     const uint32_t end = uint32_t(std::min<std::size_t>(workload.framebufferPairs.size(), settings.endPair));
     const uint32_t first = std::min(settings.firstPair, end);
     if (first == 0) images.beginWorkload();
-    resources.textures.upload();
+    resources.textures.waitForUploads();
 
     worker.list->begin();
     const bool isReady = prepare(workload, settings, {workload.framebufferPairs.begin() + first, end - first});

@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "renderer/draw/memory_renderer.h"
 #include "renderer/draw/raster_pipeline.h"
+#include "renderer/present/frame_layout.h"
 #include "renderer/present/idle_work.h"
 #include "renderer/present/window_screen.h"
 
@@ -30,71 +31,135 @@ static rhi::Multisampling chooseMultisampling(const rhi::RenderDevice& device, c
     return createMultisampling(isPossible ? wanted : 1, device.capabilities().samplePositions);
 }
 
-// Everything that dies with the GPU's device, in the order in which it is made.
-struct Application::GpuObjects {
-    std::unique_ptr<rhi::RenderDevice> device;
+static bool usesHardwareResolve(const UserConfiguration& user)
+{
+    return user.hardwareResolve != UserConfiguration::HardwareResolve::Disabled;
+}
+
+// A GPU with the window's pictures, and with what the overlay has made on it.
+struct Application::Device {
+    const std::unique_ptr<rhi::RenderDevice> gpu;
+    const std::unique_ptr<rhi::RenderSwapChain> chain;
+    Overlay* const overlay;
+
+    Device(std::unique_ptr<rhi::RenderDevice> used, const UserConfiguration& user, Overlay* overlay)
+        : gpu(std::move(used)),
+          chain(gpu->createSwapChain(user.displayBuffering == UserConfiguration::DisplayBuffering::Triple ? 3 : 2)),
+          overlay(overlay)
+    {
+        // There, pictures never tear, and waiting for the retrace of a window that is out of sight takes for ever.
+        if (chain && std::string_view(SDL_GetCurrentVideoDriver()) == "wayland") chain->setVsync(false);
+        if (overlay) overlay->create(*gpu);
+    }
+    ~Device()
+    {
+        if (overlay) overlay->destroy();
+    }
+};
+
+// What draws and shows pictures, in the order in which it is made.
+struct Application::Drawing {
     RenderResources resources;
     PictureDrawer drawer;
     WindowScreen screen;
     PresentQueue presents;
     WorkloadQueue workloads;
     MemoryRenderer memoryRenderer;
-    State state;
     std::optional<IdleWork> idleWork;
     std::shared_ptr<PresentProgress> progress = std::make_shared<PresentProgress>();  // of the last workload
 
-    GpuObjects(std::unique_ptr<rhi::RenderDevice> usedDevice, Application& application)
-        : device(std::move(usedDevice)),
-          resources(*device, chooseMultisampling(*device, application.user.get()),
-                    usesHighPrecision(*device, application.user.get())),
-          drawer(resources, application.user, application.display),
-          screen(resources, drawer, application.window, application.user, application.display, application.overlay),
+    Drawing(Application& application, rhi::RenderDevice& gpu, const UserConfiguration& user)
+        : resources(gpu, chooseMultisampling(gpu, user), usesHighPrecision(gpu, user), usesHardwareResolve(user)),
+          drawer(resources, application.configuration, application.display),
+          screen(resources, drawer, application.window, application.configuration, application.display,
+                 application.device->chain.get(), application.overlay),
           presents(screen),
           workloads(drawer, presents),
-          memoryRenderer(resources, application.memory),
-          state(application.memory, application)
+          memoryRenderer(resources, application.memory)
     {
         progress->add({});
         progress->end();
-        if (isReady() && !device->description().isProcessor) idleWork.emplace(resources, application.user);
+        if (isReady() && !gpu.description().isProcessor) idleWork.emplace(resources, application.configuration);
     }
     bool isReady() const { return resources.isReady && screen.isReady(); }
+    bool suits(const UserConfiguration& user) const
+    {
+        return chooseMultisampling(resources.device, user) == resources.multisampling &&
+               usesHighPrecision(resources.device, user) == resources.library.usesHDR &&
+               usesHardwareResolve(user) == resources.library.usesHardwareResolve;
+    }
 };
 
-Application::Application(SDL_Window* window, const Rdram& memory, const UserConfiguration& user, bool copiesFramesToRam,
-                         Overlay* overlay)
-    : memory(memory), copiesFramesToRam(copiesFramesToRam), overlay(overlay), window(window), user(user)
+// What is needed to go on where drawing stopped, also when the game draws nothing new.
+struct Application::Remains {
+    std::optional<QueuedWorkload> last;
+    std::vector<TextureUpload> textures;
+};
+
+Application::Application(SDL_Window* window, const Rdram& memory, const Configuration& configuration, Overlay* overlay)
+    : memory(memory),
+      overlay(overlay),
+      configuration(configuration),
+      window(window, configuration.user.developerMode ? std::bind_front(&Application::handleEvent, this)
+                                                      : ApplicationWindow::Listener()),
+      state(memory, *this),
+      writes(memory)
 {}
 
 Application::~Application() = default;
 
-bool Application::useDevice(std::unique_ptr<rhi::RenderDevice> device)
+bool Application::startDrawing()
 {
-    gpu = std::make_unique<GpuObjects>(std::move(device), *this);
-    if (!gpu->isReady()) gpu.reset();
-    return gpu != nullptr;
+    drawing = std::make_unique<Drawing>(*this, *device->gpu, configuration.get().user);
+    return drawing->isReady();
+}
+
+Application::Remains Application::stopDrawing()
+{
+    Remains remains{drawing->workloads.stop(), drawing->resources.textures.sources()};
+    drawing.reset();
+    return remains;
+}
+
+// The recorder has told the shaders what the targets were like then.
+static void adaptToTargets(Workload& workload, const RecordSettings& settings)
+{
+    constexpr u32 of_targets = renderHighPrecisionColor | 3u << renderSampleCountShift;
+    const u32 precision = settings.highPrecisionColor ? renderHighPrecisionColor : 0;
+    const u32 now = precision | settings.sampleCountShift << renderSampleCountShift;
+    for (RenderParams& params : workload.renderParams) params.flags = (params.flags & ~of_targets) | now;
+}
+
+void Application::resume(Remains remains)
+{
+    drawing->resources.textures.add(std::move(remains.textures), remains.last ? remains.last->workload.id : 0);
+    if (remains.last) {
+        updateRecordSettings();
+        adaptToTargets(remains.last->workload, state.settings);
+        enqueue(std::move(*remains.last));
+    }
+    present(presented);
 }
 
 rhi::Missing Application::setup()
 {
     rhi::Missing missing = rhi::Missing::Nothing;
-    auto device = rhi::RenderDevice::create(window.handle(), &missing);
-    if (!device) {
-        std::fprintf(stderr, missing == rhi::Missing::Vulkan ? "Unable to initialize graphics API.\n"
-                                                             : "Unable to find compatible graphics device.\n");
-        return missing;
-    }
-    const rhi::DeviceDescription& description = device->description();
+    auto gpu = rhi::RenderDevice::create(window.handle(), &missing);
+    if (!gpu) return missing;
+    const rhi::DeviceDescription& description = gpu->description();
     std::printf("Device Name: %s\nDevice Vendor: 0x%X\nDriver Version: 0x%llx\n", description.name.c_str(), description.vendor,
                 static_cast<unsigned long long>(description.driverVersion));
-    return useDevice(std::move(device)) ? rhi::Missing::Nothing : rhi::Missing::Device;
+    device = std::make_unique<Device>(std::move(gpu), configuration.get().user, overlay);
+    return startDrawing() ? rhi::Missing::Nothing : rhi::Missing::Device;
 }
 
 [[noreturn]] static void endAfterLoss(const std::string& reason)
 {
     std::fprintf(stderr, "Vantor: %s; the game ends.\n", reason.c_str());
-    base::report_error("The game lost its graphics device and couldn't go on with a new one, so it has to close.\n\n"
-                       "Updating the graphics driver may help, or choosing the other Graphics API in the Graphics settings.");
+    base::report_titled_error(
+        "The game lost its graphics device and couldn't go on with a new one, so it has to close.\n\n"
+        "Updating the graphics driver may help, or choosing the other Graphics API in the Graphics settings.",
+        "Graphics device lost");
     base::end_program(1);
 }
 
@@ -107,49 +172,70 @@ void Application::replaceDevice()
                      " s after it was made");
     }
     std::fprintf(stderr, "Vantor: the graphics device was lost; starting again on a new one.\n");
-    gpu.reset();
-    const rhi::Missing missing = setup();
-    if (missing != rhi::Missing::Nothing) {
-        std::fprintf(stderr, "Vantor could not start again on a new graphics device (%d).\n", int(missing));
+    Remains remains = stopDrawing();
+    device.reset();
+    if (const rhi::Missing missing = setup(); missing != rhi::Missing::Nothing) {
+        enum SetupResult { ApiInitFailed = 3, NoCompatibleDevice };
+        std::fprintf(stderr, "Vantor could not start again on a new graphics device (%d).\n",
+                     missing == rhi::Missing::Vulkan ? ApiInitFailed : NoCompatibleDevice);
         endAfterLoss("no new graphics device could be set up");
     }
+    resume(std::move(remains));
     deviceReplaced = Clock::now();
     std::fprintf(stderr, "Vantor: going on with the new device.\n");
 }
 
 void Application::configure(const UserConfiguration& choice)
 {
-    user.set(choice);
-    const RenderResources& resources = gpu->resources;
-    if (chooseMultisampling(*gpu->device, choice) == resources.multisampling &&
-        usesHighPrecision(*gpu->device, choice) == resources.library.usesHDR)
-        return;
-    std::unique_ptr<rhi::RenderDevice> device = std::move(gpu->device);
-    gpu.reset();
-    if (!useDevice(std::move(device))) endAfterLoss("the graphics device can't draw with the new settings");
+    configuration.change([&](Configuration& changed) { changed.user = choice; });
+    if (drawing->suits(choice) || device->gpu->lost()) return;  // a new device starts with the new choice
+    Remains remains = stopDrawing();
+    if (!startDrawing()) endAfterLoss("the graphics device can't draw with the new settings");
+    resume(std::move(remains));
+}
+
+void Application::setPresentationMode(PresentationMode mode)
+{
+    configuration.change([&](Configuration& changed) { changed.enhancement.presentationMode = mode; });
+}
+
+bool Application::handleEvent(const SDL_Event& event)
+{
+    if (event.type != SDL_KEYDOWN) return false;
+    const SDL_Scancode key = event.key.keysym.scancode;
+    bool Configuration::*const flipped = key == SDL_SCANCODE_F2   ? &Configuration::ubershadersOnly
+                                         : key == SDL_SCANCODE_F3 ? &Configuration::presentFromRam
+                                                                  : nullptr;
+    if (flipped && !event.key.repeat) configuration.change([&](Configuration& changed) { changed.*flipped ^= true; });
+    return flipped != nullptr;
 }
 
 void Application::updateRecordSettings()
 {
-    const UserConfiguration choice = user.get();
+    const Configuration choice = configuration.get();
     const VI& shown = updates.shown();
-    const DrawSettings drawn = computeDrawSettings(choice, display.get(), shown.resolution(), shown.pixelAspect());
-    RecordSettings& settings = gpu->state.settings;
-    settings.developerMode = choice.developerMode;
-    settings.threePointFiltering = choice.threePointFiltering;
-    settings.upscale2D = RecordSettings::Upscale2D(choice.upscale2D);
+    const DrawSettings drawn = computeDrawSettings(choice.user, display.get(), shown.resolution(), shown.pixelAspect());
+    RecordSettings& settings = state.settings;
+    settings.developerMode = choice.user.developerMode;
+    settings.threePointFiltering = choice.user.threePointFiltering;
+    settings.upscale2D = RecordSettings::Upscale2D(choice.user.upscale2D);
     settings.aspectRatio = 4.0f / 3 * drawn.targetAspect / drawn.consoleAspect;
-    settings.renderToRam = copiesFramesToRam;
-    settings.forceBranch = settings.scaleLod = true;
-    settings.highPrecisionColor = gpu->resources.library.usesHDR;
-    settings.sampleCountShift = u32(std::countr_zero(gpu->resources.multisampling.sampleCount));
+    settings.renderToRam = choice.emulator.renderToRam;
+    settings.copyWithGpu = choice.emulator.copyWithGpu;
+    settings.fixLRWithScissor = choice.enhancement.rectFixLrWithScissor;
+    settings.fixBilerpMismatch = choice.enhancement.s2dexFixBilerpMismatch;
+    settings.framebufferFastPath = choice.enhancement.framebufferFastPath;
+    settings.reinterpretationFixULS = choice.enhancement.reinterpretationFixUls;
+    settings.forceBranch = choice.enhancement.f3dexForceBranch;
+    settings.scaleLod = choice.enhancement.textureScaleLod;
+    settings.highPrecisionColor = drawing->resources.library.usesHDR;
+    settings.sampleCountShift = u32(std::countr_zero(drawing->resources.multisampling.sampleCount));
 }
 
 void Application::runDisplayList(const GraphicsTask& task)
 {
     requested = Clock::now();
     updateRecordSettings();
-    State& state = gpu->state;
     state.resetTask();
     state.setupUcode(task.text, task.data);
     state.runDisplayListHLE(task.list);
@@ -161,71 +247,103 @@ void Application::clearPicture(u32 address)
     constexpr u16 width = 320, height = 240;
     requested = Clock::now();
     updateRecordSettings();
-    RDP& rdp = gpu->state.rdp;
+    RDP& rdp = state.rdp;
     rdp.setColorImage({address, RGBA, Bits16, width});
     rdp.setOtherMode(fill);
     rdp.fillRect({0, 0, width * 4, height * 4});
-    gpu->state.fullSync();
+    state.fullSync();
 }
 
-// A picture that was on the screen before will be there again, so it is shown as soon as it is drawn.
+// A picture is not finished with its list while the game writes over it afterwards.
+PresentationMode Application::presentationMode() const
+{
+    const Configuration choice = configuration.get();
+    return retracesAsConsole || choice.presentFromRam ? PresentationMode::Console : choice.enhancement.presentationMode;
+}
+
+// The bytes of a picture that the GPU doesn't have.
+std::span<const u8> Application::findUndrawn(const VI& vi) const
+{
+    const bool isDrawn = state.framebuffers.contains(state.framebuffers.findBestVI(vi));
+    return isDrawn && !configuration.get().presentFromRam ? std::span<const u8>() : findInMemory(vi, memory);
+}
+
+void Application::enqueue(QueuedWorkload queued)
+{
+    queued.progress = drawing->progress = std::make_shared<PresentProgress>();
+    queued.lastPresent = drawing->presents.lastPresent();
+    drawing->workloads.push(std::move(queued));
+}
+
+void Application::present(const VI& vi)
+{
+    presented = vi;
+    const std::span<const u8> bytes = findUndrawn(vi);
+    drawing->presents.push({vi, {bytes.begin(), bytes.end()}, drawing->progress, requested});
+}
+
 void Application::finish(Workload& workload, const SyncInfo& info)
 {
-    gpu->resources.textures.add(workload);
-    gpu->state.textures.removeHashes(gpu->resources.textures.evict(workload.id));
-    const VI* const picture = updates.findPicture(workload, gpu->state.framebuffers);
-
+    TextureCache& textures = drawing->resources.textures;
+    textures.add(workload);
+    state.textures.removeHashes(textures.evict(workload.id));
     const VI& shown = updates.shown();
-    QueuedWorkload& queued = gpu->workloads.beginWrite();
-    queued.progress = gpu->progress = std::make_shared<PresentProgress>();
-    queued.lastPresent = gpu->presents.lastPresent();
+    writes.noteDrawn(workload, state.framebuffers, shown);
+    const std::optional<VI> picture = updates.findPicture(workload, state.framebuffers);
+
+    QueuedWorkload queued;
+    queued.workload = std::exchange(workload, drawing->workloads.takeSpare());
     queued.gameRate = info.refreshRate < 0 ? updates.gameFrameRate() : u32(info.refreshRate);
     queued.shownSize = shown.resolution();
     queued.pixelAspect = shown.pixelAspect();
-    std::swap(queued.workload, workload);
-    gpu->workloads.publish();
-    if (picture) present(*picture);
+    queued.fillsWindow = frameFillsWindow;
+    enqueue(std::move(queued));
+    if (picture && presentationMode() == PresentationMode::PresentEarly) present(*picture);
 }
 
-void Application::drawInPlace(Workload& workload, u32 end) { gpu->memoryRenderer.drawInPlace(workload, end); }
+void Application::drawInPlace(Workload& workload, u32 end) { drawing->memoryRenderer.drawInPlace(workload, end); }
 
 WorkloadSink::RamUpload Application::uploadRam(Workload& workload, const Framebuffer& framebuffer)
 {
-    return gpu->memoryRenderer.uploadRam(workload, framebuffer);
-}
-
-void Application::present(const VI& vi, std::span<const u8> ramBytes)
-{
-    Present& next = gpu->presents.beginWrite();
-    next.vi = vi;
-    next.ramBytes.assign(ramBytes.begin(), ramBytes.end());
-    next.progress = gpu->progress;
-    next.requested = requested;
-    gpu->presents.publish(next);
+    return drawing->memoryRenderer.uploadRam(workload, framebuffer);
 }
 
 void Application::updateScreen(VI vi)
 {
+    constexpr u32 one_second = 60;
     requested = Clock::now();
-    if (gpu->device->lost()) replaceDevice();
-    const FramebufferManager& framebuffers = gpu->state.framebuffers;
-    vi.heightLimit = framebuffers.clampedVIRect(vi).height;
-    const std::span<const u8> inMemory = findInMemory(vi, framebuffers, memory);
-    const bool isExposed = window.takeExposure();
-    if (updates.update(vi, inMemory)) present(vi, inMemory);
-    else if (isExposed) gpu->presents.repeatLast();
+    if (device->gpu->lost()) replaceDevice();
+    vi.heightLimit = state.framebuffers.clampedVIRect(vi).height;
+    std::optional<VI> picture = updates.update(vi, findUndrawn(vi), presentationMode());
+    if (window.takeExposure() && !picture) picture = presented;
+
+    if (std::optional<OverwrittenPicture> written = writes.findWrites(state.framebuffers, vi)) {
+        QueuedWorkload queued;
+        queued.overwritten = std::move(written);
+        enqueue(std::move(queued));
+        picture = vi;
+        retracesAsConsole = one_second;
+    } else if (retracesAsConsole) {
+        --retracesAsConsole;
+    }
+    if (picture) present(*picture);
 }
 
-const rhi::Capabilities& Application::capabilities() const { return gpu->device->capabilities(); }
+const rhi::Capabilities& Application::capabilities() const { return device->gpu->capabilities(); }
 
 int Application::highestAntialiasing() const
 {
-    const uint32_t counts = capabilities().samplePositions ? targetSampleCounts(*gpu->device, false) : 1;
+    const uint32_t counts = capabilities().samplePositions ? targetSampleCounts(*device->gpu, false) : 1;
     int level = 0;
     while (level < 3 && counts & 2u << level) ++level;
     return level;
 }
 
-PresentStatistics Application::getStatistics() { return gpu->presents.getStatistics(); }
+float Application::resolutionScale() const
+{
+    return computeDrawSettings(configuration.get().user, display.get(), {}, 1).resolutionScale[1];
+}
+
+PresentStatistics Application::getStatistics() const { return drawing->presents.getStatistics(); }
 
 }

@@ -3,10 +3,11 @@
 
 #include "renderer/present/overlay.h"
 #include "renderer/present/picture_settings.h"
-#include "renderer/present/present_queue.h"
 #include "renderer/present/screen_updates.h"
 #include "renderer/present/shared.h"
 #include "renderer/present/window.h"
+#include "renderer/present/workload_queue.h"
+#include "renderer/present/write_watch.h"
 #include "renderer/record/state.h"
 
 namespace Vantor {
@@ -18,37 +19,17 @@ struct GraphicsTask {
 
 // One thread makes it, calls it and destroys it.
 class Application final : WorkloadSink {
-    struct GpuObjects;
-
-    const Rdram memory;
-    const bool copiesFramesToRam;
-    Overlay* const overlay;
-    ApplicationWindow window;
-    Shared<UserConfiguration> user;
-    Shared<DisplaySize> display;
-    ScreenUpdates updates;
-    std::unique_ptr<GpuObjects> gpu;
-    std::optional<Clock::time_point> deviceReplaced;
-    Clock::time_point requested;  // when the game's latest wish came
-
-    bool useDevice(std::unique_ptr<rhi::RenderDevice> device);
-    void replaceDevice();
-    void updateRecordSettings();
-    void present(const VI& vi, std::span<const u8> ramBytes = {});
-
-    void finish(Workload& workload, const SyncInfo& info) override;
-    void drawInPlace(Workload& workload, u32 end) override;
-    RamUpload uploadRam(Workload& workload, const Framebuffer& framebuffer) override;
-
 public:
-    Application(SDL_Window* window, const Rdram& memory, const UserConfiguration& user, bool copiesFramesToRam = false,
-                Overlay* overlay = nullptr);
+    // Without a window the pictures are only drawn.
+    Application(SDL_Window* window, const Rdram& memory, const Configuration& configuration, Overlay* overlay = nullptr);
     ~Application() override;
 
     // What else it offers needs a GPU. Tells which part of one is missing.
     rhi::Missing setup();
 
     void configure(const UserConfiguration& choice);
+    void setPresentationMode(PresentationMode mode);
+
     void runDisplayList(const GraphicsTask& task);  // returns when it has read the list
     void clearPicture(u32 address);                 // as a game without a picture would
     void updateScreen(VI vi);                       // at each retrace
@@ -56,7 +37,46 @@ public:
     const rhi::Capabilities& capabilities() const;
     int highestAntialiasing() const;  // 0 for none, 1 for 2 samples, 2 for 4, 3 for 8
     uint32_t refreshRate() const { return display.get().refreshRate; }
-    PresentStatistics getStatistics();
+    float resolutionScale() const;  // of a picture with the console's usual lines
+    PresentStatistics getStatistics() const;
+
+private:
+    struct Device;
+    struct Drawing;
+    struct Remains;
+
+    bool startDrawing();
+    Remains stopDrawing();
+    void resume(Remains remains);
+    void replaceDevice();
+
+    bool handleEvent(const SDL_Event& event);
+    void updateRecordSettings();
+    PresentationMode presentationMode() const;
+    std::span<const u8> findUndrawn(const VI& vi) const;
+    void enqueue(QueuedWorkload queued);
+    void present(const VI& vi);
+
+    void finish(Workload& workload, const SyncInfo& info) override;
+    void drawInPlace(Workload& workload, u32 end) override;
+    RamUpload uploadRam(Workload& workload, const Framebuffer& framebuffer) override;
+
+    // What lives as long as the program.
+    const Rdram memory;
+    Overlay* const overlay;
+    Shared<Configuration> configuration;
+    Shared<DisplaySize> display;
+    ApplicationWindow window;
+    State state;
+    ScreenUpdates updates;
+    WriteWatch writes;
+    u32 retracesAsConsole = 0;  // for so many more, pictures are shown when the console shows them
+    VI presented;
+    Clock::time_point requested;  // when the game's latest wish came
+    std::optional<Clock::time_point> deviceReplaced;
+
+    std::unique_ptr<Device> device;    // until the GPU is lost
+    std::unique_ptr<Drawing> drawing;  // until then, or until the targets need other samples or another precision
 };
 
 }

@@ -4,9 +4,9 @@
 
 namespace Vantor {
 
-IdleWork::IdleWork(RenderResources& resources, const Shared<UserConfiguration>& user)
+IdleWork::IdleWork(RenderResources& resources, const Shared<Configuration>& configuration)
     : library(resources.library),
-      user(user),
+      configuration(configuration),
       worker(resources.device),
       thread([this](const std::stop_token& stop) { run(stop); })
 {}
@@ -15,7 +15,7 @@ void IdleWork::run(const std::stop_token& stop)
 {
     base::name_thread("Vantor Idle");
     while (worker.list && !stop.stop_requested() && !worker.device.lost()) {
-        if (user.get().idleWorkActive) {
+        if (configuration.get().user.idleWorkActive) {
             const RenderWorkerScope scope(worker);
             worker.list->setPipeline(*library.idle);
             worker.list->dispatch(1);

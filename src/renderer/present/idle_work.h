@@ -1,8 +1,8 @@
 #pragma once
 
 #include "renderer/draw/render_resources.h"
+#include "renderer/present/configuration.h"
 #include "renderer/present/shared.h"
-#include "renderer/present/user_configuration.h"
 
 #include <stop_token>
 
@@ -11,14 +11,14 @@ namespace Vantor {
 // Keeps a GPU awake between frames: one that has fallen asleep takes its time with the next.
 class IdleWork {
     const ShaderLibrary& library;
-    const Shared<UserConfiguration>& user;
+    const Shared<Configuration>& configuration;
     RenderWorker worker;
     std::jthread thread;
 
     void run(const std::stop_token& stop);
 
 public:
-    IdleWork(RenderResources& resources, const Shared<UserConfiguration>& user);
+    IdleWork(RenderResources& resources, const Shared<Configuration>& configuration);
 };
 
 }

@@ -4,9 +4,14 @@
 
 namespace Vantor {
 
-PictureDrawer::PictureDrawer(RenderResources& resources, const Shared<UserConfiguration>& user,
+PictureDrawer::PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration,
                              const Shared<DisplaySize>& display, FrameMatcher* matcher)
-    : resources(resources), user(user), display(display), matcher(matcher), copier(resources.device), renderer(resources)
+    : resources(resources),
+      configuration(configuration),
+      display(display),
+      matcher(matcher),
+      worker(resources.device),
+      renderer(resources)
 {}
 
 // The last picture of the workload that was on the screen before.
@@ -26,13 +31,17 @@ RenderTargetKey PictureDrawer::findShown(const Workload& workload)
 
 uint32_t PictureDrawer::begin(const QueuedWorkload& queued)
 {
-    const UserConfiguration choice = user.get();
+    const Configuration choice = configuration.get();
     const DisplaySize size = display.get();
-    const DrawSettings next = computeDrawSettings(choice, size, queued.shownSize, queued.pixelAspect);
+    const DrawSettings next = computeDrawSettings(choice.user, size, queued.shownSize, queued.pixelAspect);
     isOutdated |= next.resolutionScale != settings.resolutionScale || next.downsampleFactor != settings.downsampleFactor;
     settings = next;
+    settings.postBlendNoise = choice.emulator.postBlendNoise;
+    settings.postBlendNoiseNegative = choice.emulator.postBlendNoiseNegative;
+    settings.generalShaderOnly = choice.ubershadersOnly;
+    if (queued.fillsWindow && choice.user.aspectRatio == UserConfiguration::AspectRatio::Expand) settings.originStrength = 1;
 
-    const uint32_t rate = computeDisplayRate(choice, size.refreshRate);
+    const uint32_t rate = computeDisplayRate(choice.user, size.refreshRate);
     shown = matcher && rate ? findShown(queued.workload) : RenderTargetKey{};
     isSpread = !shown.isEmpty() && matcher->match(queued.workload);
     return isSpread ? rate : 0;
@@ -59,11 +68,18 @@ std::shared_ptr<RenderTarget> PictureDrawer::draw(const QueuedWorkload& queued, 
     renderer.images.targets.removeOverride(shown);
     if (needsCopy) {
         RenderTarget& drawn = renderer.images.targets.get(shown);
-        const RenderWorkerScope scope(copier);
-        frame->resize(copier, drawn.width(), drawn.height());
-        frame->copyTarget(copier, resources.library, drawn);
+        const RenderWorkerScope scope(worker);
+        frame->resize(worker, drawn.width(), drawn.height());
+        frame->copyTarget(worker, resources.library, drawn);
     }
     return frame;
+}
+
+void PictureDrawer::merge(const OverwrittenPicture& picture)
+{
+    const std::lock_guard lock(mutex);
+    const RenderWorkerScope scope(worker);
+    renderer.images.merge(worker, picture);
 }
 
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "renderer/draw/workload_renderer.h"
+#include "renderer/present/configuration.h"
 #include "renderer/present/picture_settings.h"
 #include "renderer/present/shared.h"
 #include "renderer/present/workload_queue.h"
@@ -17,24 +18,25 @@ public:
 
 class PictureDrawer final : public FrameDrawer {
     RenderResources& resources;
-    const Shared<UserConfiguration>& user;
+    const Shared<Configuration>& configuration;
     const Shared<DisplaySize>& display;
     FrameMatcher* const matcher;
 
     DrawSettings settings;
     RenderTargetKey shown;  // what frames in between replace
     bool isSpread = false, isOutdated = false;
-    RenderWorker copier;
+    RenderWorker worker;
 
     RenderTargetKey findShown(const Workload& workload);
 
 public:
     // Without a matcher every workload is shown once.
-    PictureDrawer(RenderResources& resources, const Shared<UserConfiguration>& user, const Shared<DisplaySize>& display,
+    PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration, const Shared<DisplaySize>& display,
                   FrameMatcher* matcher = nullptr);
 
     uint32_t begin(const QueuedWorkload& queued) override;
     std::shared_ptr<RenderTarget> draw(const QueuedWorkload& queued, float weight, bool isFirst) override;
+    void merge(const OverwrittenPicture& picture) override;
 
     // Whoever looks at the pictures locks them. They are locked while one is drawn.
     std::mutex mutex;

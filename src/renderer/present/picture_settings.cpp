@@ -49,7 +49,6 @@ DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySiz
     settings.resolutionScale = {resolution * settings.targetAspect / consoleAspect, resolution};
     settings.downsampleFactor = uint32_t(user.downsampleMultiplier);
     settings.screenHeight = shown.height;
-    settings.postBlendNoise = true;
     return settings;
 }
 

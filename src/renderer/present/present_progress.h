@@ -12,7 +12,6 @@ namespace Vantor {
 struct ShownFrame {
     std::shared_ptr<RenderTarget> picture;  // null for the one that the game has drawn into
     Clock::duration interval{};             // at least so long after the frame before
-    Clock::time_point drawn = Clock::now();
 };
 
 class PresentProgress {
@@ -41,13 +40,6 @@ public:
     {
         const std::lock_guard lock(mutex);
         if (shown && shown == frames.size()) --shown;
-    }
-
-    // Whether the next frame has been there for so long.
-    bool hasWaited(Clock::duration time)
-    {
-        const std::lock_guard lock(mutex);
-        return shown < frames.size() && Clock::now() - frames[shown].drawn >= time;
     }
 
     // Waits for the next frame. Nothing when there is none, or the thread shall stop.

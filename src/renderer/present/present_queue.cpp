@@ -2,73 +2,109 @@
 
 #include "base/threads.h"
 
-#include <algorithm>
-
 namespace Vantor {
 
 PresentQueue::PresentQueue(Screen& screen) : screen(screen), thread([this](const std::stop_token& stop) { run(stop); }) {}
 
-void PresentQueue::publish(Present& present)
+void PresentQueue::push(Present present)
 {
-    present.id = ++published;
-    ring.publish();
+    constexpr std::size_t most_waiting = 4;
+    present.id = ++pushed;
+    const std::lock_guard lock(mutex);
+    if (waiting.size() == most_waiting) {
+        waiting.pop_front();
+        ++statistics.leftOut;
+    }
+    waiting.push_back(std::move(present));
+    changed.notify_all();
 }
 
-bool PresentQueue::hasDrawn(uint64_t present)
+bool PresentQueue::hasDrawn(uint64_t present) const
 {
     const std::lock_guard lock(mutex);
     return drawn >= present;
 }
 
-bool PresentQueue::waitUntilDrawn(uint64_t present, const std::stop_token& stop)
-{
-    std::unique_lock lock(mutex);
-    return changed.wait(lock, stop, [&] { return drawn >= present; }) && !stop.stop_requested();
-}
-
-void PresentQueue::finishDrawing(const Present& present)
+bool PresentQueue::isHeldUp() const
 {
     const std::lock_guard lock(mutex);
-    drawn = std::max(drawn, present.id);
-    changed.notify_all();
+    return hasLostPatience();
 }
 
-PresentStatistics PresentQueue::getStatistics()
+bool PresentQueue::waitForTurn(uint64_t present, const std::stop_token& stop)
+{
+    std::unique_lock lock(mutex);
+    const auto isTurn = [&] { return drawn >= present || hasLostPatience(); };
+    while (!changed.wait_for(lock, stop, patience, isTurn) && !stop.stop_requested()) {}
+    return !stop.stop_requested();
+}
+
+PresentStatistics PresentQueue::getStatistics() const
 {
     const std::lock_guard lock(mutex);
     return statistics;
 }
 
+void PresentQueue::waitForDisplay(const auto& function)
+{
+    std::unique_lock lock(mutex);
+    waitingSince = Clock::now();
+    lock.unlock();
+    function();
+    lock.lock();
+    wasHeldUp |= hasLostPatience();
+    waitingSince.reset();
+}
+
+// After a wait for the display only the newest picture counts. When it is drawing that is slow, each one does.
+Present PresentQueue::take()
+{
+    const std::lock_guard lock(mutex);
+    if (std::exchange(wasHeldUp, false))
+        for (; waiting.size() > 1; waiting.pop_front()) ++statistics.leftOut;
+    Present present = std::move(waiting.front());
+    waiting.pop_front();
+    drawn = present.id - 1;
+    changed.notify_all();
+    return present;
+}
+
 void PresentQueue::run(const std::stop_token& stop)
 {
     base::name_thread("Vantor Present");
-    while (const Present* const present = ring.take(stop)) {
-        show(*present, stop);
-        finishDrawing(*present);
-        ring.release();
+    for (std::unique_lock lock(mutex);
+         changed.wait(lock, stop, [this] { return !waiting.empty(); }) && !stop.stop_requested();) {
+        lock.unlock();
+        bool hasScreen = false;
+        waitForDisplay([&] { hasScreen = screen.acquire(); });
+        const Present present = take();
+        show(present, hasScreen, stop);
+        lock.lock();
+        drawn = present.id;
+        changed.notify_all();
     }
 }
 
-void PresentQueue::show(const Present& present, const std::stop_token& stop)
+void PresentQueue::show(const Present& present, bool hasScreen, const std::stop_token& stop)
 {
-    PresentProgress& progress = *present.progress;
-    progress.beginPresent();
-    // A display that is slower than the game leaves pictures out. When drawing is slower, each one counts.
-    constexpr std::chrono::milliseconds half_a_retrace(8);
-    const bool isOld = ring.hasNext() && progress.hasWaited(half_a_retrace);
-    while (const auto frame = progress.next(stop)) {
-        const bool isDrawn = !isOld && screen.draw(present, frame->picture.get());
-        finishDrawing(present);  // the game's next picture can be drawn while this one waits for its time
-        if (isDrawn) {
-            preciseSleepUntil(lastShown + frame->interval);
-            lastShown = Clock::now();
-            screen.show();
+    present.progress->beginPresent();
+    for (bool isFirst = true; const auto frame = present.progress->next(stop); isFirst = false) {
+        if (hasScreen && !isFirst) waitForDisplay([&] { hasScreen = screen.acquire(); });
+        if (hasScreen) screen.draw(present, frame->picture.get());
+        std::unique_lock lock(mutex);
+        drawn = present.id;  // the game's next picture can be drawn while this one waits for its time
+        changed.notify_all();
+        if (!hasScreen) {
+            ++statistics.leftOut;
+            continue;
         }
-        const std::lock_guard lock(mutex);
-        ++(isDrawn ? statistics.shown : statistics.leftOut);
-        if (isDrawn)
-            statistics.latencies.push(std::chrono::duration<double, std::milli>(Clock::now() - present.requested).count());
-        if (isOld) return;
+        lock.unlock();
+        preciseSleepUntil(lastShown + frame->interval);
+        lastShown = Clock::now();
+        waitForDisplay([this] { screen.show(); });
+        lock.lock();
+        ++statistics.shown;
+        statistics.latencies.push(std::chrono::duration<double, std::milli>(Clock::now() - present.requested).count());
     }
 }
 

@@ -1,29 +1,30 @@
-// Shows pictures on a thread of its own.
+// Shows pictures on a thread of its own. Nobody else waits for the display: when it is slow, pictures are left out.
 #pragma once
 
 #include "renderer/present/present_progress.h"
-#include "renderer/present/ring.h"
 #include "renderer/record/vi.h"
 
+#include <deque>
 #include <thread>
 
 namespace Vantor {
 
 struct Present {
-    uint64_t id = 0;
     VI vi;
-    std::vector<u8> ramBytes;                   // the picture in the console's memory, when the GPU may not have it
+    std::vector<u8> ramBytes = {};              // the picture in the console's memory, when the GPU may not have it
     std::shared_ptr<PresentProgress> progress;  // of the workload that was the last before it
-    Clock::time_point requested;                // when the game asked for the picture
+    Clock::time_point requested = {};           // when the game asked for the picture
+    uint64_t id = 0;                            // the queue counts them from 1
 };
 
-// What the queue's thread shows pictures with. Tests have one of their own.
+// What the queue's thread shows pictures with. Tests have one of their own. The display may keep `acquire` and `show` waiting for
+// any time.
 class Screen {
 public:
     virtual ~Screen() = default;
 
-    // Draws the frame, or the picture that the game has drawn. False when there is nothing to show it on.
-    virtual bool draw(const Present& present, RenderTarget* frame) = 0;
+    virtual bool acquire() = 0;                                          // false when there is nothing to show a picture on
+    virtual void draw(const Present& present, RenderTarget* frame) = 0;  // without a frame, the picture that the game has drawn
     virtual void show() = 0;
 };
 
@@ -33,36 +34,45 @@ struct PresentStatistics {
 };
 
 class PresentQueue {
-    Screen& screen;
-    Ring<Present, 3> ring;
-    uint64_t published = 0;
-
-    std::mutex mutex;
-    std::condition_variable_any changed;
-    uint64_t drawn = 0;
-    PresentStatistics statistics;
-
-    Clock::time_point lastShown;
-    std::jthread thread;
-
-    void run(const std::stop_token& stop);
-    void show(const Present& present, const std::stop_token& stop);
-    void finishDrawing(const Present& present);
-
 public:
+    // A display that keeps the thread waiting for longer than this holds it up.
+    static constexpr std::chrono::milliseconds patience{4};
+
     explicit PresentQueue(Screen& screen);
 
-    // For the thread that records: fills the next place, and waits until there is one.
-    Present& beginWrite() { return ring.beginWrite(); }
-    void publish(Present& present);
-    uint64_t lastPresent() const { return published; }  // its number; they count from 1
-    void repeatLast() { ring.repeatLast(); }            // as the window may have another size
+    // For the thread that records.
+    void push(Present present);
+    uint64_t lastPresent() const { return pushed; }
 
     // Whether a present's first frame was drawn, or left out for a newer one.
-    bool hasDrawn(uint64_t present);
-    bool waitUntilDrawn(uint64_t present, const std::stop_token& stop);  // false when the thread shall stop
+    bool hasDrawn(uint64_t present) const;
+    bool isHeldUp() const;
 
-    PresentStatistics getStatistics();
+    // Until its picture may be drawn over: one of both is the case. False when the thread that waits shall stop.
+    bool waitForTurn(uint64_t present, const std::stop_token& stop);
+
+    PresentStatistics getStatistics() const;
+
+private:
+    void run(const std::stop_token& stop);
+    Present take();
+    void show(const Present& present, bool hasScreen, const std::stop_token& stop);
+    void waitForDisplay(const auto& function);
+    bool hasLostPatience() const { return waitingSince && Clock::now() - *waitingSince > patience; }
+
+    Screen& screen;
+    uint64_t pushed = 0;
+    Clock::time_point lastShown;
+
+    mutable std::mutex mutex;
+    std::condition_variable_any changed;
+    std::deque<Present> waiting;
+    uint64_t drawn = 0;
+    std::optional<Clock::time_point> waitingSince;  // for the display
+    bool wasHeldUp = false;                         // since the last present was taken
+    PresentStatistics statistics;
+
+    std::jthread thread;
 };
 
 }

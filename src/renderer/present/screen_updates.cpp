@@ -6,24 +6,30 @@
 
 namespace Vantor {
 
-bool ScreenUpdates::update(const VI& vi, std::span<const u8> memory)
+std::optional<VI> ScreenUpdates::update(const VI& vi, std::span<const u8> memory, PresentationMode mode)
 {
-    const bool hasChanged = vi.differs(current);
-    current = vi;
-    if (!vi.visible()) return !std::exchange(isBlack, true);
-    if (hasChanged) {
-        history.push(vi, vi.resolution().width);
-        history.pushFrameVICount(std::exchange(retraces, 0) + 1);
-    } else ++retraces;
+    const bool hasChanged = vi.differs(std::exchange(current, vi));
+    const bool wasBlack = std::exchange(isBlack, !vi.showsPicture());
+    if (isBlack) return wasBlack ? std::nullopt : std::optional(vi);
 
     const u64 hashOfMemory = memory.empty() ? 0 : hash(memory);
     const bool isDrawnAnew = std::exchange(memoryHash, hashOfMemory) != hashOfMemory && !memory.empty();
-    return std::exchange(isBlack, false) || isDrawnAnew;
+    ++retraces;
+    if (hasChanged) history.push(vi, vi.resolution().width);
+    if (hasChanged || isDrawnAnew) history.pushFrameVICount(std::exchange(retraces, 0));
+
+    if (wasBlack || isDrawnAnew) return vi;
+    const bool isDrawnOnScreen = newest && newest->origin == vi.origin;
+    if (mode == PresentationMode::PresentEarly || !(hasChanged || isDrawnOnScreen)) return {};
+    const std::optional<VI> ahead = std::exchange(newest, {});
+    const bool skips = mode == PresentationMode::SkipBuffering && memory.empty() && ahead && ahead->sameDisplayGeometry(vi);
+    return skips ? ahead : vi;
 }
 
-const VI* ScreenUpdates::findPicture(const Workload& workload, const FramebufferManager& framebuffers) const
+std::optional<VI> ScreenUpdates::findPicture(const Workload& workload, const FramebufferManager& framebuffers)
 {
-    if (!current.visible()) return nullptr;
+    newest.reset();
+    if (!current.showsPicture()) return {};
     std::unordered_set<u32> seen;
     for (std::size_t i = workload.framebufferPairs.size(); i-- > 0;) {
         const FramebufferPair& pair = workload.framebufferPairs[i];
@@ -31,15 +37,15 @@ const VI* ScreenUpdates::findPicture(const Workload& workload, const Framebuffer
         if (!seen.insert(image.address).second || !pair.lacksBlendColorFill()) continue;
         for (const auto& [vi, width] : history.all())
             if (framebuffers.findBestVI(vi) == image.address && width == image.width && vi.pixelSizeShift() == image.siz)
-                return &vi;
+                return newest = vi;
     }
-    return nullptr;
+    return {};
 }
 
-std::span<const u8> findInMemory(const VI& vi, const FramebufferManager& framebuffers, const Rdram& rdram)
+std::span<const u8> findInMemory(const VI& vi, const Rdram& rdram)
 {
     const VI::Size size = vi.resolution();
-    if (!vi.visible() || vi.pixelSizeShift() < Bits16 || framebuffers.contains(framebuffers.findBestVI(vi))) return {};
+    if (!vi.showsPicture() || vi.pixelSizeShift() < Bits16) return {};
     return rdram.bytes(vi.fbAddress(), (size.width << vi.pixelSizeShift() >> 1) * size.height);
 }
 

@@ -1,6 +1,7 @@
-// Follows what the console's video interface shows.
+// Follows what the console's video interface shows, and decides when the window gets which picture.
 #pragma once
 
+#include "renderer/present/configuration.h"
 #include "renderer/record/workload.h"
 
 namespace Vantor {
@@ -8,23 +9,23 @@ namespace Vantor {
 class ScreenUpdates {
     VI current;
     VIHistory history;
-    u32 retraces = 0;  // since the picture changed
+    std::optional<VI> newest;  // what will be shown of the last workload, until a retrace has shown something
+    u32 retraces = 0;          // since the picture changed
     u64 memoryHash = 0;
     bool isBlack = false;
 
 public:
-    // At each retrace, with the picture's bytes when only the game's own code has drawn it. True when this is the time to show
-    // it: what the GPU draws is shown before.
-    bool update(const VI& vi, std::span<const u8> memory);
+    // At each retrace, with the picture's bytes when only the game's own code has drawn it. Gives what is to be shown now.
+    std::optional<VI> update(const VI& vi, std::span<const u8> memory, PresentationMode mode);
 
-    // What the interface will show of a workload: the last picture in it that was on the screen before. Null without one.
-    const VI* findPicture(const Workload& workload, const FramebufferManager& framebuffers) const;
+    // For each workload. Gives what the interface will show of it: its last picture that was on the screen before.
+    std::optional<VI> findPicture(const Workload& workload, const FramebufferManager& framebuffers);
 
     const VI& shown() const { return current; }
     u32 gameFrameRate() const { return history.gameFrameRate(); }
 };
 
-// The bytes that the interface shows. Empty when the GPU has drawn there.
-std::span<const u8> findInMemory(const VI& vi, const FramebufferManager& framebuffers, const Rdram& rdram);
+// The bytes that the interface shows.
+std::span<const u8> findInMemory(const VI& vi, const Rdram& rdram);
 
 }

@@ -4,7 +4,7 @@
 
 namespace Vantor {
 
-// A value that one thread sets and others copy.
+// A value that some threads set and others copy.
 template <class T> class Shared {
     mutable std::mutex mutex;
     T value;
@@ -20,6 +20,11 @@ public:
     {
         const std::lock_guard lock(mutex);
         value = next;
+    }
+    void change(auto function)
+    {
+        const std::lock_guard lock(mutex);
+        function(value);
     }
 };
 

@@ -30,8 +30,7 @@ struct UserConfiguration {
     int32_t refreshRateTarget = 60;  // for the manual rate
     InternalColorFormat internalColorFormat = InternalColorFormat::Automatic;
     HardwareResolve hardwareResolve = HardwareResolve::Automatic;
-    bool removeBlackBorders = true;  // else the picture is a part of the console's whole screen
-    bool idleWorkActive = true;      // keeps the GPU awake between frames
+    bool idleWorkActive = true;  // keeps the GPU awake between frames
     bool developerMode = false;
 
     void validate();  // forces every value into its range

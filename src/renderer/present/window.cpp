@@ -1,17 +1,37 @@
 #include "renderer/present/window.h"
 
 #include <utility>
+#include <vector>
 
 namespace Vantor {
 
-ApplicationWindow::ApplicationWindow(SDL_Window* window, Listener listener) : window(window), listener(std::move(listener))
+// SDL throws the events that are waiting away when it gets a filter.
+static void setFilterKeepingEvents(SDL_EventFilter filter, void* data)
 {
-    detectRefreshRate();
-    SDL_GetEventFilter(&previousFilter, &previousData);
-    SDL_SetEventFilter(filterEvent, this);
+    std::vector<SDL_Event> waiting;
+    for (SDL_Event event; SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1;)
+        waiting.push_back(event);
+    SDL_SetEventFilter(filter, data);
+    if (!waiting.empty()) SDL_PeepEvents(waiting.data(), int(waiting.size()), SDL_ADDEVENT, 0, 0);
 }
 
-ApplicationWindow::~ApplicationWindow() { SDL_SetEventFilter(previousFilter, previousData); }
+ApplicationWindow::ApplicationWindow(SDL_Window* window, Listener given) : window(window), listener(std::move(given))
+{
+    if (!window) return;
+    hidden = SDL_GetWindowFlags(window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED);
+    detectRefreshRate();
+    SDL_AddEventWatch(watchEvent, this);
+    if (!listener) return;
+    SDL_GetEventFilter(&previousFilter, &previousData);
+    setFilterKeepingEvents(filterEvent, this);
+}
+
+ApplicationWindow::~ApplicationWindow()
+{
+    if (!window) return;
+    SDL_DelEventWatch(watchEvent, this);
+    if (listener) setFilterKeepingEvents(previousFilter, previousData);
+}
 
 void ApplicationWindow::detectRefreshRate()
 {
@@ -20,17 +40,33 @@ void ApplicationWindow::detectRefreshRate()
         rate = roundRefreshRate(uint32_t(mode.refresh_rate));
 }
 
+int ApplicationWindow::watchEvent(void* self, SDL_Event* event)
+{
+    ApplicationWindow& watched = *static_cast<ApplicationWindow*>(self);
+    if (event->type == SDL_DISPLAYEVENT) watched.detectRefreshRate();
+    if (event->type != SDL_WINDOWEVENT || event->window.windowID != SDL_GetWindowID(watched.window)) return 0;
+    switch (event->window.event) {
+    case SDL_WINDOWEVENT_HIDDEN:
+    case SDL_WINDOWEVENT_MINIMIZED: watched.hidden = true; break;
+    case SDL_WINDOWEVENT_SHOWN:
+    case SDL_WINDOWEVENT_RESTORED:
+    case SDL_WINDOWEVENT_MAXIMIZED:
+    case SDL_WINDOWEVENT_FOCUS_GAINED:  // some window systems tell no more of a window that comes back
+    case SDL_WINDOWEVENT_EXPOSED:
+        watched.hidden = false;
+        watched.isExposed = true;
+        break;
+    case SDL_WINDOWEVENT_SIZE_CHANGED: watched.isExposed = true; [[fallthrough]];
+    case SDL_WINDOWEVENT_MOVED:
+    case SDL_WINDOWEVENT_DISPLAY_CHANGED: watched.detectRefreshRate();
+    }
+    return 0;
+}
+
 int ApplicationWindow::filterEvent(void* self, SDL_Event* event)
 {
-    ApplicationWindow& window = *static_cast<ApplicationWindow*>(self);
-    const auto happens = [event](SDL_WindowEventID what) {
-        return event->type == SDL_WINDOWEVENT && event->window.event == what;
-    };
-    const bool hasNewSize = happens(SDL_WINDOWEVENT_SIZE_CHANGED);
-    if (hasNewSize || happens(SDL_WINDOWEVENT_EXPOSED)) window.isExposed = true;
-    const bool mayHaveMoved = hasNewSize || happens(SDL_WINDOWEVENT_MOVED) || happens(SDL_WINDOWEVENT_DISPLAY_CHANGED);
-    if (mayHaveMoved || event->type == SDL_DISPLAYEVENT) window.detectRefreshRate();
-    if (window.listener && window.listener(*event)) return 0;
+    const ApplicationWindow& window = *static_cast<ApplicationWindow*>(self);
+    if (window.listener(*event)) return 0;
     return window.previousFilter ? window.previousFilter(window.previousData, event) : 1;
 }
 

@@ -14,7 +14,7 @@ constexpr uint32_t roundRefreshRate(uint32_t rate) { return rate % 10 == 9 ? rat
 
 class ApplicationWindow {
 public:
-    // Sees every event before the program does. True: the program doesn't get it.
+    // Sees every event before the program does. True: the program doesn't get it. It runs on the thread of the events.
     using Listener = std::function<bool(const SDL_Event& event)>;
 
     explicit ApplicationWindow(SDL_Window* window, Listener listener = {});
@@ -23,18 +23,20 @@ public:
 
     SDL_Window* handle() const { return window; }
     uint32_t refreshRate() const { return rate; }  // of the display that the window is on; 0 when it isn't known
+    bool isHidden() const { return hidden; }       // or minimised
 
     // Whether the window has another size, or came to light, since it was last asked for: then it needs its picture again.
     bool takeExposure() { return isExposed.exchange(false); }
 
 private:
     static int filterEvent(void* self, SDL_Event* event);
+    static int watchEvent(void* self, SDL_Event* event);
     void detectRefreshRate();
 
     SDL_Window* const window;
     const Listener listener;
     std::atomic<uint32_t> rate = 0;
-    std::atomic<bool> isExposed = false;
+    std::atomic<bool> isExposed = false, hidden = false;
     SDL_EventFilter previousFilter = nullptr;
     void* previousData = nullptr;
 };

@@ -5,52 +5,54 @@ namespace Vantor {
 using rhi::TextureLayout;
 
 WindowScreen::WindowScreen(RenderResources& resources, PictureDrawer& pictures, const ApplicationWindow& window,
-                           const Shared<UserConfiguration>& user, Shared<DisplaySize>& display, Overlay* overlay)
+                           const Shared<Configuration>& configuration, Shared<DisplaySize>& display,
+                           rhi::RenderSwapChain* chain, Overlay* overlay)
     : resources(resources),
       pictures(pictures),
       window(window),
-      user(user),
+      configuration(configuration),
       display(display),
+      chain(chain),
       overlay(overlay),
-      chain(
-          resources.device.createSwapChain(user.get().displayBuffering == UserConfiguration::DisplayBuffering::Triple ? 3 : 2)),
       worker(resources.device),
-      memoryPicture(0, RenderTarget::Color, {}, resources.library.usesHDR)
+      memoryPicture(0, RenderTarget::Color, resources.multisampling, resources.library.usesHDR)
 {
-    if (chain) display.set({chain->width(), chain->height(), window.refreshRate()});
-    if (overlay) overlay->create(resources.device);
+    if (chain) publishDisplay();
 }
 
-WindowScreen::~WindowScreen()
+void WindowScreen::publishDisplay()
 {
-    if (overlay) overlay->destroy();
+    const uint32_t ofChain = chain->refreshRate(), ofWindow = window.refreshRate();
+    display.set({chain->width(), chain->height(), ofChain ? std::min(ofChain, ofWindow) : ofWindow});
 }
 
-bool WindowScreen::draw(const Present& present, RenderTarget* frame)
+bool WindowScreen::acquire()
 {
-    if (!chain || resources.device.lost()) return false;
+    if (!chain || resources.device.lost() || window.isHidden()) return false;
+    chain->waitForPresents();  // else pictures would queue up before the display
     if (chain->needsResize()) chain->resize();
-    display.set({chain->width(), chain->height(), window.refreshRate()});
-    rhi::RenderTexture* const target = chain->acquire();
-    if (!target) return false;
+    publishDisplay();
+    target = chain->acquire();
+    return target != nullptr;
+}
 
+void WindowScreen::draw(const Present& present, RenderTarget* frame)
+{
     // Frames in between are this thread's alone.
     std::unique_lock lock(pictures.mutex, std::defer_lock);
     if (!frame) lock.lock();
     worker.list->begin();
-    drawPicture(present, frame, *target);
-    worker.execute(chain.get());
+    drawPicture(present, frame);
+    worker.execute(chain);
     worker.wait();
-    return true;
 }
 
-void WindowScreen::drawPicture(const Present& present, RenderTarget* frame, rhi::RenderTexture& target)
+void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
 {
     const VI& vi = present.vi;
     const ShaderLibrary& library = resources.library;
     RenderTarget* picture = nullptr;
-    if (vi.visible() && vi.resolution().width)
-        picture = frame ? frame : present.ramBytes.empty() ? findPicture(vi) : loadPicture(present);
+    if (vi.showsPicture()) picture = frame ? frame : present.ramBytes.empty() ? findPicture(vi) : loadPicture(present);
 
     rhi::RenderTexture* texture = nullptr;
     if (picture && picture->downsampleFactor > 1) {
@@ -62,18 +64,19 @@ void WindowScreen::drawPicture(const Present& present, RenderTarget* frame, rhi:
 
     rhi::RenderCommandList& list = *worker.list;
     if (texture) list.barrier(*texture, TextureLayout::ShaderRead, rhi::Graphics);
-    list.barrier(target, TextureLayout::ColorWrite, rhi::Graphics);
-    list.setFramebuffer({&target});
+    list.barrier(*target, TextureLayout::ColorWrite, rhi::Graphics);
+    list.setFramebuffer({target});
     list.clearColor({0, 0, 0, 1});
     if (texture) {
-        const UserConfiguration choice = user.get();
+        const Configuration choice = configuration.get();
         const float divisor = float(picture->downsampleFactor);
         const Float2 scale{picture->resolutionScale[0] / divisor, picture->resolutionScale[1] / divisor};
         output.draw(worker, library, vi, {*texture, scale, lineOffset},
-                    placePicture(vi, scale, target.width, target.height, choice.removeBlackBorders), choice.filtering);
+                    placePicture(vi, scale, target->width, target->height, choice.enhancement.removeBlackBorders),
+                    choice.user.filtering);
     }
-    if (overlay) overlay->draw(list, {&target});
-    list.barrier(target, TextureLayout::Present, rhi::Graphics);
+    if (overlay) overlay->draw(list, {target});
+    list.barrier(*target, TextureLayout::Present, rhi::Graphics);
 }
 
 // What the GPU has drawn. Null when it has drawn nothing there.

@@ -12,11 +12,12 @@ class WindowScreen final : public Screen {
     RenderResources& resources;
     PictureDrawer& pictures;
     const ApplicationWindow& window;
-    const Shared<UserConfiguration>& user;
+    const Shared<Configuration>& configuration;
     Shared<DisplaySize>& display;
+    rhi::RenderSwapChain* const chain;
     Overlay* const overlay;
 
-    const std::unique_ptr<rhi::RenderSwapChain> chain;
+    rhi::RenderTexture* target = nullptr;  // that was acquired
     RenderWorker worker;
     PictureOutput output;
     uint32_t lineOffset = 0;  // see ShownPicture
@@ -28,15 +29,17 @@ class WindowScreen final : public Screen {
 
     RenderTarget* findPicture(const VI& vi);
     RenderTarget* loadPicture(const Present& present);
-    void drawPicture(const Present& present, RenderTarget* frame, rhi::RenderTexture& target);
+    void drawPicture(const Present& present, RenderTarget* frame);
+    void publishDisplay();
 
 public:
     WindowScreen(RenderResources& resources, PictureDrawer& pictures, const ApplicationWindow& window,
-                 const Shared<UserConfiguration>& user, Shared<DisplaySize>& display, Overlay* overlay);
-    ~WindowScreen() override;
+                 const Shared<Configuration>& configuration, Shared<DisplaySize>& display, rhi::RenderSwapChain* chain,
+                 Overlay* overlay);
 
     bool isReady() const { return worker.list && (chain || !window.handle()); }
-    bool draw(const Present& present, RenderTarget* frame) override;
+    bool acquire() override;
+    void draw(const Present& present, RenderTarget* frame) override;
     void show() override { chain->present(); }
 };
 

@@ -8,20 +8,90 @@ WorkloadQueue::WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents)
     : drawer(drawer), presents(presents), thread([this](const std::stop_token& stop) { run(stop); })
 {}
 
+static bool drawsAllImagesOf(const Workload& newer, const Workload& older)
+{
+    return std::ranges::all_of(older.framebufferPairs, [&](const FramebufferPair& pair) {
+        return std::ranges::any_of(newer.framebufferPairs, [&](const FramebufferPair& other) {
+            return other.colorImage.address == pair.colorImage.address;
+        });
+    });
+}
+
+// Nobody will see what is drawn anew before the display goes on. The rest is kept, since a later frame may show it.
+void WorkloadQueue::dropOvertaken(const Workload& newest)
+{
+    constexpr std::size_t most_waiting = 6;  // the textures of older ones may be forgotten
+    for (auto older = waiting.begin(); older != waiting.end();) {
+        const bool isOvertaken = !older->overwritten && drawsAllImagesOf(newest, older->workload);
+        if (!isOvertaken && waiting.size() < most_waiting) {
+            ++older;
+            continue;
+        }
+        older->progress->end();
+        older = waiting.erase(older);
+    }
+}
+
+void WorkloadQueue::push(QueuedWorkload queued)
+{
+    // One is drawn while the next one waits; more would only make the player wait.
+    const auto hasRoom = [this] { return waiting.size() + isDrawing < 2; };
+    std::unique_lock lock(mutex);
+    while (!hasRoom() && !presents.isHeldUp()) changed.wait_for(lock, PresentQueue::patience, hasRoom);
+    if (!hasRoom()) dropOvertaken(queued.workload);
+    waiting.push_back(std::move(queued));
+    changed.notify_all();
+}
+
+Workload WorkloadQueue::takeSpare()
+{
+    const std::lock_guard lock(mutex);
+    return std::exchange(spare, {});
+}
+
+std::optional<QueuedWorkload> WorkloadQueue::stop()
+{
+    thread = {};
+    for (QueuedWorkload& queued : waiting)
+        if (!queued.overwritten) last = std::move(queued);
+    return std::move(last);
+}
+
+bool WorkloadQueue::hasNext()
+{
+    const std::lock_guard lock(mutex);
+    return !waiting.empty();
+}
+
 void WorkloadQueue::run(const std::stop_token& stop)
 {
     base::name_thread("Vantor Workload");
-    while (const QueuedWorkload* const queued = ring.take(stop)) {
-        // The picture before may not be drawn over until it is shown.
-        const bool isBehind = !presents.hasDrawn(queued->lastPresent);
-        if (!presents.waitUntilDrawn(queued->lastPresent, stop)) return;
-        drawFrames(*queued, isBehind);
-        ring.release();
+    for (std::unique_lock lock(mutex);
+         changed.wait(lock, stop, [this] { return !waiting.empty(); }) && !stop.stop_requested();) {
+        QueuedWorkload queued = std::move(waiting.front());
+        waiting.pop_front();
+        isDrawing = true;
+        lock.unlock();
+        const bool isBehind = !presents.hasDrawn(queued.lastPresent);
+        if (presents.waitForTurn(queued.lastPresent, stop)) drawFrames(queued, isBehind);
+        queued.progress->end();
+        lock.lock();
+        isDrawing = false;
+        if (!queued.overwritten) {
+            if (last) spare = std::move(last->workload);
+            last = std::move(queued);
+        }
+        changed.notify_all();
     }
 }
 
 void WorkloadQueue::drawFrames(const QueuedWorkload& queued, bool isBehind)
 {
+    if (queued.overwritten) {
+        drawer.merge(*queued.overwritten);
+        queued.progress->add({});
+        return;
+    }
     const auto start = Clock::now();
     const uint32_t count = plan.begin(queued.gameRate, drawer.begin(queued), isBehind);
     const auto prepared = Clock::now();
@@ -32,11 +102,10 @@ void WorkloadQueue::drawFrames(const QueuedWorkload& queued, bool isBehind)
         const float weight = plan.takeFrame();
         // What would come late is left out, and so is the rest when the game is further already.
         const auto spent = Clock::now() - prepared;
-        if (i > 0 && (ring.hasNext() || spent > time * i / count || spent + spent / drawn > time)) continue;
+        if (i > 0 && (hasNext() || spent > time * i / count || spent + spent / drawn > time)) continue;
         queued.progress->add({.picture = drawer.draw(queued, weight, i == 0), .interval = plan.interval()});
         ++drawn;
     }
-    queued.progress->end();
 }
 
 }

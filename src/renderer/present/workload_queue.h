@@ -1,19 +1,21 @@
 // Draws the game's workloads on a thread of its own.
 #pragma once
 
+#include "renderer/draw/drawn_images.h"
 #include "renderer/present/frame_plan.h"
 #include "renderer/present/present_queue.h"
-#include "renderer/record/workload.h"
 
 namespace Vantor {
 
 struct QueuedWorkload {
     Workload workload;
+    std::optional<OverwrittenPicture> overwritten;  // in its place: what the game's own code has drawn
     std::shared_ptr<PresentProgress> progress;
     uint64_t lastPresent = 0;  // the last one that was asked for before it
     uint32_t gameRate = 0;     // the game's frames a second; 0 when it isn't known
     VI::Size shownSize;        // what the video interface shows
     float pixelAspect = 1;
+    bool fillsWindow = false;  // see frameFillsWindow
 };
 
 // What the queue's thread draws with. Tests have one of their own.
@@ -27,24 +29,39 @@ public:
     // Draws a frame: the workload where `weight` is 1, else one between it and the workload before. Gives the picture when it is
     // not the game's own.
     virtual std::shared_ptr<RenderTarget> draw(const QueuedWorkload& queued, float weight, bool isFirst) = 0;
+
+    virtual void merge(const OverwrittenPicture& picture) = 0;
 };
 
 class WorkloadQueue {
-    FrameDrawer& drawer;
-    PresentQueue& presents;
-    Ring<QueuedWorkload, 2> ring;  // one is drawn while the next one waits; more would only make the player wait
-    FramePlan plan;
-    std::jthread thread;
-
-    void run(const std::stop_token& stop);
-    void drawFrames(const QueuedWorkload& queued, bool isBehind);
-
 public:
     WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents);
 
-    // For the thread that records: fills the next place, and waits until there is one.
-    QueuedWorkload& beginWrite() { return ring.beginWrite(); }
-    void publish() { ring.publish(); }
+    // For the thread that records. It waits for a GPU that is too slow, but not for a display that keeps the GPU from working.
+    void push(QueuedWorkload queued);
+    Workload takeSpare();  // to record over: an old one has its memory already
+
+    // Ends the thread, and gives the newest workload, whether it was drawn or not.
+    std::optional<QueuedWorkload> stop();
+
+private:
+    void run(const std::stop_token& stop);
+    void drawFrames(const QueuedWorkload& queued, bool isBehind);
+    bool hasNext();
+    void dropOvertaken(const Workload& newest);
+
+    FrameDrawer& drawer;
+    PresentQueue& presents;
+    FramePlan plan;
+
+    std::mutex mutex;  // before that of the presents
+    std::condition_variable_any changed;
+    std::deque<QueuedWorkload> waiting;
+    bool isDrawing = false;
+    std::optional<QueuedWorkload> last;  // that the thread is done with
+    Workload spare;
+
+    std::jthread thread;
 };
 
 }

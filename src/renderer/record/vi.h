@@ -19,6 +19,7 @@ struct VI {
     u32 heightLimit = 0;  // ours: 0 for none
 
     bool visible() const;
+    bool showsPicture() const { return visible() && resolution().width; }  // else the screen is black
     u8 pixelSizeShift() const;
     u32 fbAddress() const;
     Size resolution() const;

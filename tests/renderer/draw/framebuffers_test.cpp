@@ -99,6 +99,10 @@ TEST_F(Framebuffers, ShareTheConsolesMemory)
     EXPECT_EQ(pixels.at(300, 300), (Color{255, 0, 0, 255})) << "was drawn first";
     for (uint32_t x = 90; x < 130; ++x)
         EXPECT_EQ(pixels.at(x, 200), (x >= 100 && x < 120 ? Color{0, 255, 0, 255} : Color{255, 0, 0, 255})) << x;
+
+    write(picture + (150 * 320 + 50) * 2, {0x07C1});
+    draw({list::fillRect(0, 0, 9, 9)});
+    EXPECT_EQ(show().at(100, 300), (Color{0, 255, 0, 255})) << "below all that the frame before has drawn";
 }
 
 }

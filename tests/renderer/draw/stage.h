@@ -33,6 +33,23 @@ struct Pixels {
     }
 };
 
+inline Pixels download(RenderResources& resources, RenderTarget& target)
+{
+    RenderWorker worker(resources.device);
+    rhi::RenderTexture& texture = *target.readTexture();
+    const auto copy = resources.device.createBuffer({texture.width * texture.height * 4, rhi::Heap::Readback});
+    {
+        const RenderWorkerScope scope(worker);
+        target.resolve(worker, resources.library);
+        worker.list->barrier(texture, rhi::TextureLayout::CopySource, rhi::Copy);
+        worker.list->copyToBuffer({*copy, 0, texture.width, texture.height, texture.width}, texture);
+    }
+    Pixels pixels{texture.width, texture.height, {}};
+    pixels.colors.resize(texture.width * texture.height);
+    std::memcpy(pixels.colors.data(), copy->map(), copy->size);
+    return pixels;
+}
+
 class Stage : public Recorder {
 protected:
     inline static std::unique_ptr<rhi::RenderDevice> device;
@@ -65,26 +82,9 @@ protected:
         else createResources(1);
     }
 
-    Pixels download(RenderTarget& target)
-    {
-        RenderWorker worker(*device);
-        rhi::RenderTexture& texture = *target.readTexture();
-        const auto copy = device->createBuffer({texture.width * texture.height * 4, rhi::Heap::Readback});
-        {
-            const RenderWorkerScope scope(worker);
-            target.resolve(worker, resources->library);
-            worker.list->barrier(texture, rhi::TextureLayout::CopySource, rhi::Copy);
-            worker.list->copyToBuffer({*copy, 0, texture.width, texture.height, texture.width}, texture);
-        }
-        Pixels pixels{texture.width, texture.height, {}};
-        pixels.colors.resize(texture.width * texture.height);
-        std::memcpy(pixels.colors.data(), copy->map(), copy->size);
-        return pixels;
-    }
-
     Pixels show(u32 address = picture, u32 siz = Bits16, u32 width = 320)
     {
-        return download(renderer->images.targets.get({address, width, siz, RenderTarget::Color}));
+        return download(*resources, renderer->images.targets.get({address, width, siz, RenderTarget::Color}));
     }
 
     // Records and draws.

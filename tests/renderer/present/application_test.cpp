@@ -3,9 +3,9 @@
 #include "renderer/present/idle_work.h"
 #include "tests/gpu.h"
 #include "tests/output_of.h"
+#include "tests/renderer/draw/stage.h"
 #include "tests/renderer/present/console_screen.h"
 #include "tests/renderer/present/thread_count.h"
-#include "tests/renderer/record/recorder.h"
 
 #include <chrono>
 #include <random>
@@ -18,6 +18,7 @@ namespace Vantor {
 class Window : public Recorder {
 protected:
     static constexpr u32 red = 0xF801F801, green = 0x07C107C1;
+    inline static std::atomic<bool> displayWaits = false;
 
     SDL_Window* window = nullptr;
     std::optional<Application> application;
@@ -28,28 +29,47 @@ protected:
         if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
         Recorder::SetUp();
         ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
-        window = SDL_CreateWindow("test", 0, 0, 1280, 960, SDL_WINDOW_VULKAN | SDL_WINDOW_RESIZABLE | SDL_WINDOW_BORDERLESS);
+        rhi::RenderDevice::claimsSamplePositions = true;
+    }
+    void open(int width, int height, bool renderToRam = false)
+    {
+        window =
+            SDL_CreateWindow("test", 0, 0, width, height, SDL_WINDOW_VULKAN | SDL_WINDOW_RESIZABLE | SDL_WINDOW_BORDERLESS);
         ASSERT_TRUE(window) << SDL_GetError();
-        application.emplace(window, state.rdram, user);
+        application.emplace(window, state.rdram,
+                            Configuration{.user = user,
+                                          .emulator = {.renderToRam = renderToRam},
+                                          .enhancement = {.presentationMode = PresentationMode::PresentEarly}});
         ASSERT_EQ(application->setup(), rhi::Missing::Nothing);
     }
     void TearDown() override
     {
         application.reset();
+        rhi::RenderDevice::claimsSamplePositions = false;
         if (window) SDL_DestroyWindow(window);
         SDL_Quit();
     }
 
-    void draw(u32 address, u32 color)
+    static List fill(u32 color) { return list::fill(picture, Bits16, 320, 240, color); }
+    void draw(const List& commands)
     {
-        write(list_start, List{list::colorImage(address),
-                               {0xED000000, 320 << 14 | 240 << 2},
-                               list::fill_cycle,
-                               {0xF7000000, color},
-                               list::fillRect(0, 0, 319, 239),
-                               list::full_sync,
-                               list::end});
+        write(list_start, commands + List{list::full_sync, list::end});
         application->runDisplayList({text, ucode, list_start});
+    }
+    void retrace()
+    {
+        SDL_PumpEvents();
+        application->updateScreen(showOnScreen(picture));
+    }
+
+    u64 countPictures() const
+    {
+        const PresentStatistics statistics = application->getStatistics();
+        return statistics.shown + statistics.leftOut;
+    }
+    void waitForPictures(u64 count) const
+    {
+        while (countPictures() < count) std::this_thread::sleep_for(1ms);
     }
 
     // Waits for it, since the screen has its own time.
@@ -57,7 +77,7 @@ protected:
     {
         const std::string look = "import -silent -window root -depth 8 -format '%[hex:p{" + std::to_string(x) + "," +
                                  std::to_string(y) + "}]' info:-";
-        for (int tries = 0; tries < 50; ++tries) {
+        for (int tries = 0; tries < 200; ++tries) {
             SDL_PumpEvents();
             std::string found;
             output_of(look) >> found;
@@ -70,6 +90,7 @@ protected:
 
 TEST_F(Window, ShowsWhatOnlyTheMemoryHolds)
 {
+    open(1280, 960);
     std::mt19937 random(1);
     for (u32 i = 0; i < 320 * 240 / 2; ++i) memory[picture / 4 + i] = u32(random()) | 0x00010001;
     std::string expected;
@@ -81,59 +102,170 @@ TEST_F(Window, ShowsWhatOnlyTheMemoryHolds)
                 expected += char(bits << 3 | bits >> 2);
             }
         }
-    application->updateScreen(showOnScreen(picture));
+    retrace();
 
     const auto isShown = [&] {
         return output_of("import -silent -window root -crop 1280x960+0+0 -depth 8 rgb:-").str() == expected;
     };
-    for (int tries = 0; tries < 20 && !isShown(); ++tries) std::this_thread::sleep_for(20ms);
-    EXPECT_TRUE(isShown());
+    for (const auto antialiasing : {UserConfiguration::Antialiasing::None, UserConfiguration::Antialiasing::MSAA4X}) {
+        user.antialiasing = antialiasing;
+        application->configure(user);
+        waitForPictures(1);
+        for (int tries = 0; tries < 20 && !isShown(); ++tries) std::this_thread::sleep_for(20ms);
+        EXPECT_TRUE(isShown()) << user.msaaSampleCount();
+    }
 }
 
 TEST_F(Window, KeepsThePictureWhateverHappens)
 {
+    open(640, 480);
     application->updateScreen({});
-    EXPECT_TRUE(hasColor(640, 480, "000000")) << "registers that describe no picture";
+    EXPECT_TRUE(hasColor(320, 240, "000000")) << "registers that describe no picture";
 
-    application->updateScreen(showOnScreen(picture));
-    draw(picture, red);
-    EXPECT_TRUE(hasColor(640, 480, "FF0000")) << "as soon as it is drawn";
+    retrace();
+    draw(fill(red));
+    EXPECT_TRUE(hasColor(320, 240, "FF0000")) << "as soon as it is drawn";
 
     SDL_SetWindowSize(window, 600, 400);
     for (int tries = 0; tries < 50; ++tries) {
-        SDL_PumpEvents();
-        application->updateScreen(showOnScreen(picture));
+        retrace();
         std::this_thread::sleep_for(10ms);
     }
     EXPECT_TRUE(hasColor(300, 390, "FF0000")) << "in a window of another size, while the game draws nothing";
     EXPECT_TRUE(hasColor(10, 200, "000000")) << "beside it";
 
-    const auto countPictures = [&] {
-        const PresentStatistics statistics = application->getStatistics();
-        return statistics.shown + statistics.leftOut;
-    };
-    const auto pictures = countPictures();
+    constexpr u32 texels = free;
+    std::fill_n(&memory[texels / 4], 4, 0x003F003F);
+    const List blue_corner = List{list::plain_cycle, list::one_texture, list::textureImage(texels, RGBA, Bits16, 4),
+                                  list::tile(0, RGBA, Bits16, 1), list::area(list::load_tile, 0, 0, 0, 3 * 4, 4)} +
+                             list::texRect(0, 0, 64 * 4, 64 * 4);
     {
+        const u64 pictures = countPictures();
         const Instead lost(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto...) { return VK_ERROR_DEVICE_LOST; }));
-        draw(picture, green);
-        while (countPictures() == pictures) std::this_thread::sleep_for(1ms);
+        draw(fill(green) + blue_corner);
+        waitForPictures(pictures + 1);
     }
-    application->updateScreen(showOnScreen(picture));
-    draw(picture, green);
-    EXPECT_TRUE(hasColor(300, 200, "00FF00")) << "on a new device";
+    retrace();
+    EXPECT_TRUE(hasColor(300, 200, "00FF00")) << "on a new device, without being drawn again";
+    EXPECT_TRUE(hasColor(60, 30, "0000FF")) << "with its textures";
 
+    user.antialiasing = UserConfiguration::Antialiasing::MSAA4X;
     user.internalColorFormat = UserConfiguration::InternalColorFormat::Standard;
+    user.hardwareResolve = UserConfiguration::HardwareResolve::Disabled;
     application->configure(user);
-    draw(picture, red);
-    EXPECT_TRUE(hasColor(300, 200, "FF0000")) << "with other settings";
+    waitForPictures(1);
+    EXPECT_TRUE(hasColor(60, 30, "0000FF")) << "with other settings";
+    draw({list::fill_cycle, list::fillRect(0, 0, 319, 239)});
+    EXPECT_TRUE(hasColor(60, 30, "00FF00")) << "the rasteriser still has its image and its colour";
 
     VI black = showOnScreen(picture);
-    black.hVideo = 0;
+    black.vVideo = 0;
     application->updateScreen(black);
     EXPECT_TRUE(hasColor(300, 200, "000000")) << "the game turns the screen off";
-    draw(picture, red);
-    application->updateScreen(showOnScreen(picture));
+    draw(fill(red));
+    retrace();
     EXPECT_TRUE(hasColor(300, 200, "FF0000")) << "and on";
+}
+
+// As a player with a real GPU finds it.
+TEST_F(Window, ShowsAWideViewWithSmoothEdges)
+{
+    user.aspectRatio = UserConfiguration::AspectRatio::Expand;
+    user.antialiasing = UserConfiguration::Antialiasing::MSAA4X;
+    open(640, 360);
+    retrace();
+    draw(fill(0x00010001) + scene() +
+         List{list::plain_cycle, list::no_texture, list::geometryMode(list::shade), list::triangle(0, 1, 2)});
+    ASSERT_TRUE(hasColor(230, 250, "FFFFFF"));
+
+    // Half as wide as the console's screen, which is 480 pixels wide here, and half as high.
+    int width = 0, height = 0, shades = 0;
+    char times;
+    const std::string look = "import -silent -window root -crop 640x360+0+0 +repage -depth 8 ";
+    output_of(look + "ppm:- | convert - -format '%k ' -write info:- -threshold 30% -trim -format %wx%h info:-") >> shades >>
+        width >> times >> height;
+    EXPECT_NEAR(width, 240, 3);
+    EXPECT_NEAR(height, 180, 3);
+    EXPECT_GT(shades, 2);
+}
+
+TEST_F(Window, ShowsWhatTheGameWritesOverAPicture)
+{
+    for (const bool renderToRam : {false, true}) {
+        open(320, 240, renderToRam);
+        retrace();
+        draw(fill(red));
+        draw({list::fillRect(0, 0, 319, 99)});
+        std::fill_n(&memory[picture / 4 + 200 * 160], 160 * 4, green);
+        retrace();
+        EXPECT_TRUE(hasColor(100, 202, "00FF00")) << renderToRam;
+        EXPECT_TRUE(hasColor(100, 150, "FF0000")) << "the rest stays";
+
+        std::fill_n(&memory[picture / 4], 160 * 120, 0x003F003F);
+        std::fill_n(&memory[picture / 4 + 160 * 120], 160 * 120, 0);
+        retrace();
+        EXPECT_TRUE(hasColor(100, 150, "000000")) << "unless it is a new picture";
+        application.reset();
+        SDL_DestroyWindow(std::exchange(window, nullptr));
+    }
+}
+
+TEST_F(Window, ShowsTheMemoryOnADevelopersKey)
+{
+    user.developerMode = true;
+    open(320, 240);
+    std::fill_n(&memory[picture / 4], 160 * 240, green);
+    retrace();
+    draw(fill(red));
+    EXPECT_TRUE(hasColor(100, 100, "FF0000"));
+    retrace();
+    SDL_Event key{.type = SDL_KEYDOWN};
+    key.key.keysym.scancode = SDL_SCANCODE_F3;
+    EXPECT_EQ(SDL_PushEvent(&key), 0) << "the game doesn't get it";
+    retrace();
+    EXPECT_TRUE(hasColor(100, 100, "00FF00"));
+}
+
+// The test would never end if the game had to wait.
+TEST_F(Window, LetsTheGameGoOnWhileTheDisplayWaits)
+{
+    open(320, 240);
+    static const auto acquire = vkAcquireNextImageKHR;
+    static const auto present = vkQueuePresentKHR;
+    const auto play = [&](u32 lastColor) {
+        for (int frame = 0; frame < 60; ++frame) {
+            retrace();
+            draw(fill(frame == 59 ? lastColor : 0));
+        }
+    };
+    const auto playWhileItWaits = [&](u32 lastColor) {
+        displayWaits = true;
+        play(lastColor);
+        displayWaits = false;
+        displayWaits.notify_all();
+    };
+    {
+        const Instead waits(vkQueuePresentKHR,
+                            PFN_vkQueuePresentKHR([](auto... given) { return displayWaits.wait(true), present(given...); }));
+        playWhileItWaits(red);
+        EXPECT_TRUE(hasColor(100, 100, "FF0000"));
+    }
+    {
+        const Instead waits(vkAcquireNextImageKHR, PFN_vkAcquireNextImageKHR([](auto... given) {
+                                return displayWaits.wait(true), acquire(given...);
+                            }));
+        playWhileItWaits(green);
+        EXPECT_TRUE(hasColor(100, 100, "00FF00"));
+    }
+
+    SDL_HideWindow(window);
+    const u64 pictures = countPictures(), shown = application->getStatistics().shown;
+    play(red);
+    waitForPictures(pictures + 60);
+    EXPECT_LE(application->getStatistics().shown, shown + 1) << "while nobody can see the window";
+    SDL_ShowWindow(window);
+    retrace();
+    EXPECT_TRUE(hasColor(100, 100, "FF0000"));
 }
 
 // Without a window, since that is somebody else's.
@@ -142,7 +274,7 @@ TEST_F(Recorder, StartsAndEndsAtAnyMoment)
     const ThreadCount threads;
     std::mt19937 random(1);
     for (int i = 0; i < 5; ++i) {
-        Application application(nullptr, state.rdram, {});
+        Application application(nullptr, state.rdram, {.emulator = {.renderToRam = false}});
         ASSERT_EQ(application.setup(), rhi::Missing::Nothing);
         for (auto pictures = random() % 5; pictures > 0; --pictures) application.clearPicture(picture);
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
@@ -150,14 +282,20 @@ TEST_F(Recorder, StartsAndEndsAtAnyMoment)
     threads.expectNoMore();
 }
 
-TEST(IdleWork, RunsBesideTheRest)
+TEST(IdleWork, KeepsTheGpuBusyIfThatIsWanted)
 {
     const auto device = rhi::RenderDevice::create();
     RenderResources resources(*device, {}, false);
-    const Shared<UserConfiguration> user;
-    const IdleWork work(resources, user);
+    static std::atomic<int> lists;
+    static const auto submit = vkQueueSubmit2;
+    const Instead counted(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto... given) { return ++lists, submit(given...); }));
+    Shared<Configuration> configuration({.user = {.idleWorkActive = false}});
+    const IdleWork work(resources, configuration);
     std::this_thread::sleep_for(20ms);
-    EXPECT_FALSE(device->lost());
+    EXPECT_EQ(lists, 0);
+    configuration.set({});
+    for (int tries = 0; tries < 1000 && lists < 3; ++tries) std::this_thread::sleep_for(10ms);
+    EXPECT_GE(lists, 3);
 }
 
 }

@@ -83,7 +83,10 @@ TEST(ApplicationWindow, SeesEventsFirst)
         return SDL_PeepEvents(&event, 1, SDL_GETEVENT, type, type) == 1;
     };
     {
+        SDL_Event quit{.type = SDL_QUIT};
+        SDL_PushEvent(&quit);
         const ApplicationWindow seen(window, [](const SDL_Event& event) { return event.type == SDL_KEYDOWN; });
+        EXPECT_TRUE(SDL_HasEvent(SDL_QUIT)) << "what was waiting is still there";
         EXPECT_FALSE(arrives(SDL_KEYDOWN));
         EXPECT_FALSE(arrives(SDL_USEREVENT)) << "the filter before it still decides";
         EXPECT_TRUE(arrives(SDL_KEYUP));

@@ -11,32 +11,47 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Draws and shows nothing, but looks at what it is asked for.
+// Draws and shows nothing, but looks at what it is asked for. Like most drivers it has one queue, which `show` keeps to itself.
 class FakeGpu : public FrameDrawer, public Screen {
+    std::mutex queue;
+
 public:
-    std::atomic<u64> drawnWorkload = 0;
-    std::atomic<u32> shownFrames = 0;
+    std::atomic<u64> drawnWorkload = 0, shownWorkload = 0;
+    std::atomic<u32> shownFrames = 0, overdrawnFrames = 0;
+    std::atomic<bool> acquireWaits = false, showWaits = false;
     u32 displayRate = 0;
     std::chrono::microseconds drawTime{0}, showTime{0};
     std::vector<float> weights;
+    std::vector<u64> drawnWorkloads;
 
     uint32_t begin(const QueuedWorkload&) override { return displayRate; }
     std::shared_ptr<RenderTarget> draw(const QueuedWorkload& queued, float weight, bool isFirst) override
     {
-        EXPECT_EQ(drawnWorkload + isFirst, queued.workload.id);
-        drawnWorkload = queued.workload.id;
+        const std::lock_guard lock(queue);
+        EXPECT_LE(drawnWorkload + isFirst, queued.workload.id);
+        drawnWorkloads.push_back(drawnWorkload = queued.workload.id);
         weights.push_back(weight);
         std::this_thread::sleep_for(drawTime);
         return isFirst ? nullptr : std::make_shared<RenderTarget>(0, RenderTarget::Color, rhi::Multisampling{}, false);
     }
-    bool draw(const Present& present, RenderTarget*) override
+    void merge(const OverwrittenPicture&) override {}
+
+    bool acquire() override
     {
-        EXPECT_EQ(drawnWorkload, present.vi.origin) << "it is drawn, and nothing was drawn over it";
+        acquireWaits.wait(true);
         return true;
+    }
+    void draw(const Present& present, RenderTarget*) override
+    {
+        EXPECT_GE(drawnWorkload, present.vi.origin) << "it is drawn before it is shown";
+        overdrawnFrames += drawnWorkload != present.vi.origin;
+        shownWorkload = present.vi.origin;
     }
     void show() override
     {
+        const std::lock_guard lock(queue);
         ++shownFrames;
+        showWaits.wait(true);
         std::this_thread::sleep_for(showTime);
     }
 };
@@ -50,21 +65,22 @@ protected:
     u32 gameRate = 0;
 
     // As the game does it: each workload's picture is asked for at once.
-    void play()
+    void play(u32 image = 0)
     {
         const auto progress = std::make_shared<PresentProgress>();
-        QueuedWorkload& queued = workloads->beginWrite();
-        queued.workload.id = ++count;
+        QueuedWorkload queued;
+        queued.workload.reset(++count);
+        queued.workload.addFramebufferPair({.address = image}, 0);
         queued.progress = progress;
         queued.lastPresent = presents->lastPresent();
         queued.gameRate = gameRate;
-        workloads->publish();
-        Present& present = presents->beginWrite();
-        present.vi.origin = u32(count);
-        present.progress = progress;
-        presents->publish(present);
+        workloads->push(std::move(queued));
+        presents->push({.vi = {.origin = u32(count)}, .progress = progress});
     }
-    void finish() { EXPECT_TRUE(presents->waitUntilDrawn(presents->lastPresent(), {})); }
+    void finish()
+    {
+        while (!presents->hasDrawn(presents->lastPresent())) std::this_thread::sleep_for(1ms);
+    }
     void TearDown() override
     {
         workloads.reset();
@@ -82,7 +98,8 @@ TEST_F(Queues, ShowPicturesInTheirOrderAtAnySpeed)
         play();
     }
     finish();
-    EXPECT_EQ(gpu.drawnWorkload, 10000);
+    EXPECT_EQ(gpu.shownWorkload, 10000);
+    EXPECT_LT(gpu.overdrawnFrames, 100) << "only a thread that was kept from running looks like a display that waits";
 }
 
 TEST_F(Queues, ShowPicturesAlsoWhenTheGpuIsTooSlow)
@@ -93,12 +110,21 @@ TEST_F(Queues, ShowPicturesAlsoWhenTheGpuIsTooSlow)
     EXPECT_GT(gpu.shownFrames, 40);
 }
 
-TEST_F(Queues, LeavePicturesOutForASlowDisplay)
+TEST_F(Queues, LeavePicturesOutForADisplayThatWaits)
 {
-    gpu.showTime = 20ms;
-    for (int i = 0; i < 20; ++i) play();
-    finish();
-    EXPECT_LT(gpu.shownFrames, 15);
+    for (std::atomic<bool>* const waits : {&gpu.acquireWaits, &gpu.showWaits}) {
+        const u32 shownBefore = gpu.shownFrames;
+        constexpr u32 drawn_once = 2;
+        const u64 capture = count + 21;
+        *waits = true;
+        for (u32 i = 0; i < 100; ++i) play(count + 1 == capture ? drawn_once : i % 2);
+        *waits = false;
+        waits->notify_all();
+        finish();
+        EXPECT_EQ(gpu.shownWorkload, count);
+        EXPECT_LE(gpu.shownFrames - shownBefore, 3);
+        EXPECT_THAT(gpu.drawnWorkloads, testing::Contains(capture)) << "later frames may show what only this one draws";
+    }
 }
 
 TEST_F(Queues, SpreadTheDisplaysFramesOverTheGames)

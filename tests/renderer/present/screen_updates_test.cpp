@@ -10,12 +10,18 @@ protected:
     static constexpr u32 first = picture, second = picture + 0x40000, elsewhere = picture + 0x80000;
     ScreenUpdates updates;
 
-    bool update(const VI& vi) { return updates.update(vi, findInMemory(vi, state.framebuffers, state.rdram)); }
+    PresentationMode mode = PresentationMode::PresentEarly;
+
+    std::optional<VI> update(const VI& vi)
+    {
+        const bool isDrawn = state.framebuffers.contains(vi.fbAddress());
+        return updates.update(vi, isDrawn ? std::span<const u8>() : findInMemory(vi, state.rdram), mode);
+    }
 
     // The address of the picture that will be on the screen; 0 for none.
     u32 findPicture(const List& commands)
     {
-        const VI* const vi = updates.findPicture(record(commands), state.framebuffers);
+        const std::optional<VI> vi = updates.findPicture(record(commands), state.framebuffers);
         return vi ? vi->fbAddress() : 0;
     }
     static List draw(u32 address) { return {list::colorImage(address), list::fill_cycle, list::fillRect(0, 0, 319, 239)}; }
@@ -49,6 +55,33 @@ TEST_F(Updates, ShowWhatTheGpuHasNotDrawn)
     EXPECT_TRUE(update(showOnScreen(first))) << "after black";
 }
 
+TEST_F(Updates, ShowBlackForRegistersWithoutAPicture)
+{
+    for (u32 VI::*const field : {&VI::width, &VI::vVideo, &VI::yScale}) {
+        update(showOnScreen(first));
+        VI empty = showOnScreen(first);
+        empty.*field = 0;
+        EXPECT_TRUE(update(empty));
+        EXPECT_EQ(findPicture(draw(first)), 0) << "and it stays black";
+    }
+}
+
+TEST_F(Updates, WaitForTheRetraceUnlessTheyPresentEarly)
+{
+    record(draw(first) + draw(second));
+    for (const auto& [tried, shown] :
+         {std::pair{PresentationMode::Console, first}, {PresentationMode::SkipBuffering, second}}) {
+        mode = tried;
+        update(showOnScreen(first));
+        update(showOnScreen(second));
+        findPicture(draw(second));
+        EXPECT_EQ(update(showOnScreen(first)).value().fbAddress(), shown);
+        EXPECT_FALSE(update(showOnScreen(first))) << "nothing has changed";
+        findPicture(draw(first));
+        EXPECT_TRUE(update(showOnScreen(first))) << "the game draws on the screen";
+    }
+}
+
 TEST_F(Updates, MeasureTheGame)
 {
     for (u32 retrace = 0; retrace < 12; ++retrace) update(showOnScreen(retrace / 3 % 2 ? first : second));
@@ -56,6 +89,11 @@ TEST_F(Updates, MeasureTheGame)
     update(showOnScreen(elsewhere));
     update(showOnScreen(first));
     EXPECT_EQ(updates.gameFrameRate(), 0) << "while it changes";
+    for (u32 retrace = 0; retrace < 10; ++retrace) {
+        writeByte(first, u8(retrace / 2));
+        update(showOnScreen(first));
+    }
+    EXPECT_EQ(updates.gameFrameRate(), 30) << "of one that draws with its own code";
 }
 
 }
