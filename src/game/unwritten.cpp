@@ -14,9 +14,6 @@
 #include "game/sound/services.h"
 #include "game/sound/system.h"
 #include "game/track/geometry.h"
-#include "game/vehicle/car_body.h"
-#include "game/vehicle/progress.h"
-#include "game/vehicle/simulation.h"
 #include "game/vehicle/upwards.h"
 
 namespace game {
@@ -26,15 +23,9 @@ CARTRIDGE_ROUTINE(0x8008FFD0, node_find_prev_sibling);
 
 CARTRIDGE_ROUTINE(0x800DB81C, update_race_flow);
 CARTRIDGE_ROUTINE(0x800FBF88, race_frame);
-CARTRIDGE_ROUTINE(0x800E6AF8, sim_tick);
 CARTRIDGE_ROUTINE(0x800B7A40, view_icons_update);
 
 CARTRIDGE_ROUTINE(0x800C1A00, moving_object_velocity);
-CARTRIDGE_ROUTINE(0x800CF06C, car_ground_contact);
-CARTRIDGE_ROUTINE(0x800D0424, car_pose_step);
-CARTRIDGE_ROUTINE(0x800BCEE4, wheel_orientation_update);
-CARTRIDGE_ROUTINE(0x800BCBB8, wheel_contact_update);
-CARTRIDGE_ROUTINE(0x800CF604, car_is_in_play);
 
 CARTRIDGE_ROUTINE(0x800D5E64, start_car_sounds);
 CARTRIDGE_ROUTINE(0x800E05F0, update_car_sounds);
@@ -42,8 +33,6 @@ CARTRIDGE_ROUTINE(0x800D5828, reset_car_feedback_state);
 CARTRIDGE_ROUTINE(0x800DEC8C, update_player_views);
 
 CARTRIDGE_ROUTINE(0x800C3578, reset_trick_state);
-
-CARTRIDGE_ROUTINE(0x800BEE2C, obstacle_speed_factor);
 
 CARTRIDGE_ROUTINE(0x800DB1E0, run_settings_screen);
 CARTRIDGE_ROUTINE(0x800D91A0, run_controls_screen);
@@ -105,6 +94,7 @@ GAME_STAND_IN(0x800C813C, void, pak_scan_game_notes)(s32, s32) {}
 GAME_STAND_IN(0x800B55FC, void, write_dirty_pak_notes)(s32) {}
 
 GAME_STAND_IN(0x800B0868, void, game_objects_update)() {}
+GAME_STAND_IN(0x800BEE2C, void, scan_objects_ahead)(const CarRecord&, f32&) {}
 GAME_STAND_IN(0x800B61FC, void, update_countdown_display)(s32) {}
 GAME_STAND_IN(0x800FD024, void, run_demo_race_state)() { request_game_state(state_boot_screen); }
 

@@ -7,6 +7,7 @@ namespace game {
 
 enum class RaceMode : s32 { Single, Practice, Ghost, Series, Tricks, Obstacles, Battle };
 inline constexpr Global<RaceMode> race_mode{0x8014A110};
+inline bool races_in_arena() { return race_mode == RaceMode::Tricks || race_mode == RaceMode::Battle; }
 
 inline constexpr Global<s16> player_count{0x8014A108};
 inline constexpr Global<s16> view_count{0x80151AD0};

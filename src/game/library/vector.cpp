@@ -37,6 +37,20 @@ GAME_ROUTINE(0x8008E0B8, f32, vec3_normalize_in_place)(Vec3& v)
     return length;
 }
 
+GAME_ROUTINE(0x800BDD90, f32, vec2_normalize)(Vec2& v)
+{
+    const f32 length = std::sqrt(v.x * v.x + v.y * v.y);
+    v = length == 0 ? Vec2{1, 0} : Vec2{v.x * (1 / length), v.y * (1 / length)};
+    return length;
+}
+
+GAME_ROUTINE(0x80098A54, f32, normalize_vec3_default_x)(Vec3& v)
+{
+    const f32 length = std::sqrt(dot(v, v));
+    v = length == 0 ? Vec3{1, 0, 0} : v * (1 / length);
+    return length;
+}
+
 GAME_ROUTINE(0x8008D6B0, void, mat3_copy)(const Mat3& from, Mat3& to) { to = from; }
 
 GAME_ROUTINE(0x8008B32C, void, mat3_scale)(const Mat3& from, Mat3& to, f32 factor)

@@ -51,6 +51,10 @@ extern Routine<f32(const Vec3& v)> vec3_inverse_length;
 extern Routine<void(const Vec3& from, Vec3& to)> vec3_normalize;
 extern Routine<f32(Vec3& v)> vec3_normalize_in_place;  // returns the length it had; 0 for what is too short, which stays
 
+// These return the length that it had. What has none points along x afterwards.
+extern Routine<f32(Vec2& v)> vec2_normalize;
+extern Routine<f32(Vec3& v)> normalize_vec3_default_x;
+
 extern Routine<void(const Mat3& from, Mat3& to)> mat3_copy;
 extern Routine<void(const Mat3& from, Mat3& to, f32 factor)> mat3_scale;
 extern Routine<void(const Vec3& direction, Mat3& matrix)> mat3_from_direction;

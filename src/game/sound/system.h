@@ -35,6 +35,7 @@ inline constexpr Global<MessageQueue> sound_command_lock{0x80142728};
 inline constexpr Global<MessageQueue> sound_thread_queue{0x801427A8};
 extern Routine<Ptr<SoundCommand>()> alloc_sound_command;  // null when all are in use; for who holds the lock
 
+inline const Live<s8> race_sounds_enabled{0x8010FFC0};
 extern Routine<s32(s32 sound, u32 source, s32 mode, u8 priority)> start_sound;  // returns its handle, or -1
 
 // The library, and the thread that drives it.

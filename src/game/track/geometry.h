@@ -39,13 +39,18 @@ enum class Surface : s32 {
 
 constexpr f32 q14_one = 16384;
 
+constexpr u32 push_strongly = 0x10;
+constexpr u32 push_with_object = 0x20;
+constexpr u32 push_strength_shift = 11;  // above it stands how strongly, or with which object
+
 struct TrackPolygon {
     static constexpr u16 surface_bits = 0xF;
     static constexpr u16 curved = 0x1000, tube = 0x2000;  // its path node knows the exact shape
-    static constexpr u16 vertex_count_bits = 0xF;         // of `push`
+    static constexpr u16 slows = 0x8000;
+    static constexpr u16 vertex_count_bits = 0xF;  // of `push`
 
     Small<u16> flags;
-    Small<u16> push;         // how it carries cars along, see below
+    Small<u16> push;         // how it carries cars along
     Small<s16> frame[3][3];  // the second row is the normal
     Small<u16> vertex_list;
 
@@ -53,12 +58,14 @@ struct TrackPolygon {
     Ptr<s16> packed_frame() const { return Ptr<s16>(address_of(*this).address + u32(offsetof(TrackPolygon, frame))); }
     bool is_wall() const { return surface() == Surface::Wall || surface() == Surface::Fence; }
     bool is_ground() const { return !is_wall() && surface() != Surface::Absent; }
+    bool pushes() const { return push & (push_strongly | push_with_object); }
+
+    // What a wheel learns of it.
+    s32 look() const { return flags >> 4 & 0xF; }
+    s32 pace() const { return (flags >> 8 & 0xF) * (flags & slows ? -1 : 1); }
+    s32 id() const { return pushes() ? push & ((1 << push_strength_shift) - 1) : s32(push); }
 };
 static_assert(sizeof(TrackPolygon) == 24);
-
-constexpr u32 push_strongly = 0x10;
-constexpr u32 push_with_object = 0x20;
-constexpr u32 push_strength_shift = 11;  // above it stands how strongly, or with which object
 
 struct TrackVertex {
     Small<s16> x, y, z;

@@ -72,6 +72,13 @@ GAME_ROUTINE(0x800B9338, s16, track_next_index)(s16 point, s16 lane)
     return s16(point + 1);
 }
 
+GAME_ROUTINE(0x800DC080, s16, track_prev_index)(s16 point, s16 lane)
+{
+    if (point == 0 && track_sections->loop_entry_section > 0) return 0;
+    const bool begins_lap = point == 0 || point == track_sections->loop_entry().list_point[lane];
+    return s16(std::max((begins_lap ? s32(track_lanes[lane].point_count) : point) - 1, 0));
+}
+
 GAME_ROUTINE(0x800B9F60, s32, route_next_point)(s32 route, s32 point, Ptr<s32> next_route, s32& next_point)
 {
     next_point = point + 1;

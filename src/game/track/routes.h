@@ -63,7 +63,7 @@ inline constexpr Global<RoutePoint> track_bounds_min{0x801407D4}, track_bounds_m
 void lay_out_routes(Ptr<TrackRouteHeader> header);
 
 extern Routine<void()> compute_track_bounds;
-extern Routine<s16(s16 point, s16 lane)> track_next_index;
+extern Routine<s16(s16 point, s16 lane)> track_next_index, track_prev_index;
 
 // Gives the route of the next point, which it also writes where `next_route` leads.
 extern Routine<s32(s32 route, s32 point, Ptr<s32> next_route, s32& next_point)> route_next_point;

@@ -5,11 +5,11 @@
 
 namespace game {
 
-struct CollisionCell;
-
 enum Wheel { FrontLeft, FrontRight, RearLeft, RearRight };
 
 constexpr s16 ground_plain = 0, ground_rough = 1, ground_dusty = 2, ground_none = 8;  // how it looks and feels
+
+inline bool is_loose(Surface surface) { return surface == Surface::Loose1 || surface == Surface::Loose2; }
 
 enum class Driver : s8 { None, Computer, Player };
 

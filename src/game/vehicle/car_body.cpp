@@ -95,8 +95,8 @@ static void update_wheels(CarRecord& car)
 
     // As the game does: the second kind of loose ground counts under the front left wheel, not the rear right one.
     const Surface* under = car.surface;
-    const bool loose = (under[RearLeft] == Surface::Loose1 || under[RearLeft] == Surface::Loose2) &&
-                       (under[RearRight] == Surface::Loose1 || under[FrontLeft] == Surface::Loose2);
+    const bool loose =
+        is_loose(under[RearLeft]) && (under[RearRight] == Surface::Loose1 || under[FrontLeft] == Surface::Loose2);
     for (s32 w : {RearLeft, RearRight}) update_wheel(car, w, loose);
 }
 
@@ -161,7 +161,7 @@ GAME_ROUTINE(0x800E1F80, void, car_apply_surface_push)(CarRecord& car)
     bool carried[4];
     for (s32 w = 0; w < 4; ++w) {
         const TrackPolygon& under = track_polygons[car.ground_polygon[w]];
-        carried[w] = car.clearance[w] <= 0.0f && under.push & (push_strongly | push_with_object);
+        carried[w] = car.clearance[w] <= 0.0f && under.pushes();
     }
 
     const bool with_object = zone.push & push_with_object;

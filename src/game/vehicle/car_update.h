@@ -8,6 +8,8 @@ namespace game {
 extern Routine<void(s32 car)> update_car;
 extern Routine<void(CarRecord& car)> update_clutch_input;  // no controller has that pedal
 
+bool is_heard(const CarRecord& car);  // ghosts are not
+
 extern Routine<void(s16 car)> car_wreck_timer_step;
 extern Routine<void(s32 car, f32 time)> car_retire_start;
 extern Routine<void(CarRecord& car)> retired_car_step;  // once it is out of the race

@@ -22,7 +22,7 @@ extern Routine<void(s32 player, f32 time)> record_lap_time;
 
 // Once a frame.
 extern Routine<void()> compute_race_positions;
-extern Routine<void()> update_cars_track_progress;  // fetches back cars that have left the track
+extern Routine<void()> update_cars_track_progress;
 
 extern Routine<s32(s32 car)> car_is_in_play;  // not wrecked, nor just back
 

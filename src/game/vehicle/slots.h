@@ -40,6 +40,6 @@ extern Routine<void()> init_car_records;  // once the track is loaded
 u32 start_state_of(s32 car);
 void measure_body(CarRecord& car);  // by its type
 
-extern Routine<void(PlayerRecord& player)> clear_player_event_slots;
+extern Routine<void(PlayerRecord& player)> clear_car_part_slots;
 
 }

@@ -10,7 +10,7 @@ extern Routine<void(s16 car)> reset_car_feedback_state;  // stops it, with its s
 extern Routine<void()> update_player_views;              // moves the players' ears
 
 extern Routine<void(s32 player)> reset_trick_state;
-extern Routine<void(const CarRecord& car, f32& factor)> obstacle_speed_factor;  // lowers it for what moves ahead of the car
+extern Routine<void(const CarRecord& car, f32& factor)> scan_objects_ahead;  // lowers it for what moves ahead of the car
 
 namespace battle {
 extern Routine<void(s8 player, s8 other, s8 points)> push_player_event;

@@ -1,0 +1,10 @@
+// Drives a car along the track's point lists, with the controls that a player has.
+#pragma once
+
+#include "game/vehicle/car.h"
+
+namespace game {
+
+extern Routine<void(CarRecord& car)> computer_driver_step;
+
+}

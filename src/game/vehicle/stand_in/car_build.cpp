@@ -1,0 +1,131 @@
+// Makes a car from its type and its driver's choices, and stands it on the track. Its twin builds from tables of its own.
+
+#include "game/vehicle/stand_in/car_build.h"
+
+#include "game/core/game_state.h"
+#include "game/core/race_rules.h"
+#include "game/library/memory.h"
+#include "game/track/queries.h"
+#include "game/track/sections.h"
+#include "game/vehicle/car_update.h"
+#include "game/vehicle/placement.h"
+#include "game/vehicle/slots.h"
+#include "game/vehicle/stand_in/progress.h"
+
+#include <algorithm>
+
+namespace game {
+
+namespace {
+
+struct Tyres {
+    f32 road_grip;   // a share of the type's
+    f32 loose_grip;  // 1 would not be slowed by loose ground
+};
+
+}
+
+constexpr Tyres tyre_kinds[] = {{1.0f, 0.5f}, {1.02f, 0.4f}, {1.04f, 0.3f}, {0.98f, 0.65f}, {0.96f, 0.8f}};
+constexpr f32 chassis_weights[] = {1.0f, 0.97f, 0.94f, 1.04f, 1.08f, 1.12f};
+
+constexpr f32 usual_gravity = 32.2f;
+constexpr f32 crash_speed_change = 80.0f;  // in a sixtieth of a second: a wall wrecks only what runs fast and straight into it
+constexpr f32 belly_height = 0.7f;         // of its corners, so that it takes what the springs can't
+constexpr f32 grid_half_width = 6.0f, grid_row_length = 20.0f;
+
+static const CarBuild& build_of(const CarRecord& car) { return *car.physics.as<CarBuild>(); }
+static const Tyres& tyres_of(const CarRecord& car) { return tyre_kinds[u8(car.tyres) % std::size(tyre_kinds)]; }
+
+f32 tyre_grip(const CarRecord& car, const CarWheelState& wheel)
+{
+    const s64 w = &wheel - car.wheel;
+    const f32 grip = w <= FrontRight ? build_of(car).front_grip : build_of(car).rear_grip;
+    return grip * (is_loose(car.surface[w]) ? 0.6f + 0.4f * car.grip : tyres_of(car).road_grip);
+}
+
+// All that the physics works on starts anew, also what has become no number.
+static void stop(CarRecord& car)
+{
+    const f32 time_scale = car.time_scale;
+    game_memset(address_of(car.force), 0, offsetof(CarRecord, crash_force) - offsetof(CarRecord, force));
+    car.time_scale = time_scale;
+    car.wrecked = car.rolls_over = car.reset_by_button = car.reset_by_surface = 0;
+    car.next_shift_time = 0.0f;
+}
+
+static void assemble(CarRecord& car)
+{
+    car.physics = car_physics_params[car.type];
+    CarBuild& build = *car.physics.as<CarBuild>();
+    car.drivetrain = address_of(build.drivetrain);
+    car.torque_table = build.torque_table;
+    car.weight = build.weight * chassis_weights[u8(car.chassis) % std::size(chassis_weights)];
+    car.mass = car.collision_mass = car.weight / usual_gravity;
+    car.crash_force = car.mass * crash_speed_change * 60.0f;
+    car.grip = tyres_of(car).loose_grip;
+    car.steering_lock = build.steering_lock;
+    car.steering_assist = build.steering_assist;
+    car.air_steering = 40.0f;
+    car.drive_follows_load = car.rear_wheels_linked = 1;
+    car.inverse_axle_inertia = 0.33f;
+    for (s32 w = 0; w < 4; ++w) {
+        car.wheel[w].radius = build.wheel_radius;
+        car.wheel[w].inverse_inertia = 2.0f * car.inverse_axle_inertia;
+        car.brake_torque[w] = w <= FrontRight ? build.front_brake : build.rear_brake;
+    }
+    measure_body(car);
+    for (Vec3& corner : car.corner) corner.y = belly_height;
+}
+
+// Only a race lines up. In an arena and in the demonstration each car has a place of its own already.
+static void line_up(CarRecord& car)
+{
+    if (state_flags & state_demo_race) {
+        const RouteState& following = players[car.index].following;
+        route_point_frame(false, following.point, following.list, car.start_orientation);
+    } else if (!races_in_arena()) {
+        const Mat3& axes = car.start_orientation;
+        car.start_position += axes.right * (car.grid_place % 2 ? grid_half_width : -grid_half_width);
+        car.start_position -= axes.forward * (grid_row_length * f32(car.grid_place / 2 + 1));
+        find_player_list_point(car, main_route, track_sections->sections[car.section].main_point);
+    }
+}
+
+static void return_to_route(CarRecord& car)
+{
+    const s32 point = nearest_allowed_point(car, car.start_position);
+    car.start_position = track_routes->main_points[point].place();
+    route_point_frame(false, point, main_route, car.start_orientation);
+    find_player_list_point(car, main_route, point);
+
+    PlayerRecord& player = players[car.index];
+    if (std::exchange(player.wreck_time, 0.0f) != 0.0f) player.reset_event = ResetEvent::Ended;
+}
+
+static void stand_on_ground(CarRecord& car)
+{
+    Vec3 place = car.start_position, ground = place;
+    Mat3 frame = car.start_orientation;
+    track_ground_probe(place, ground, frame);
+    car.orientation = {.right = {}, .up = frame.up, .forward = car.start_orientation.forward};
+    car.orientation.forward -= frame.up * dot(car.orientation.forward, frame.up);
+    square_up(car.orientation);
+
+    const f32 sag = car.weight / 4.0f / car.physics->spring[FrontLeft];
+    car.world_position = car.last_world_position = ground - frame.up * (car.physics->mount[FrontLeft].y + sag);
+    carry_contact_points(car);
+    std::ranges::copy(car.world_corner, car.last_world_corner);
+}
+
+GAME_STAND_IN(0x800D3B28, void, collide_car_with_world)(CarRecord& car)
+{
+    stop(car);
+    assemble(car);
+    if (car.grid_place < most_cars) line_up(car);
+    else return_to_route(car);
+    stand_on_ground(car);
+    car.moves = car.wanted_gear = 1;
+    car_store_tick_outputs(car.index, car.time);
+}
+
+}

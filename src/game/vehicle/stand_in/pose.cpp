@@ -1,0 +1,91 @@
+// Moves cars by their velocities, and tells the frames where they are.
+
+#include "game/library/rotations.h"
+#include "game/vehicle/car_body.h"
+#include "game/vehicle/car_update.h"
+#include "game/vehicle/player.h"
+#include "game/vehicle/stand_in/car_build.h"
+
+#include <algorithm>
+
+namespace game {
+
+constexpr f32 fastest_spin = 8.0f;  // from 10 on a spin wrecks a car, and its damping overshoots
+
+static void turn(Mat3& axes, const Vec3& angles)
+{
+    mat3_rotate_x(angles.x, axes);
+    mat3_rotate_y(angles.y, axes);
+    mat3_rotate_z(angles.z, axes);
+}
+
+void square_up(Mat3& axes)
+{
+    vec3_normalize_in_place(axes.forward);
+    axes.right = cross(axes.up, axes.forward);
+    vec3_normalize_in_place(axes.right);
+    axes.up = cross(axes.forward, axes.right);
+}
+
+void carry_contact_points(CarRecord& car)
+{
+    for (s32 w = 0; w < 4; ++w) {
+        car.world_mount[w] = car.world_position + to_world_axes(car, car.physics->mount[w]);
+        car.world_corner[w] = car.world_position + to_world_axes(car, car.corner[w]);
+    }
+}
+
+GAME_STAND_IN(0x800D0424, void, car_pose_step)(CarRecord& car)
+{
+    car.last_world_position = car.world_position;
+    car.world_acceleration = to_world_axes(car, car.acceleration);
+    car.world_velocity = to_world_axes(car, car.velocity);
+    car.world_position += car.world_velocity * car.tick_length;
+
+    const f32 spin = vec3_length(car.angular_velocity);
+    if (spin > fastest_spin) car.angular_velocity *= fastest_spin / spin;
+    const Vec3 angles = car.angular_velocity * car.tick_length;
+    turn(car.orientation, angles);
+    square_up(car.orientation);  // rounding would wear it out of shape in a long race
+    car.rotation += angles;
+
+    car.velocity = to_car_axes(car, car.world_velocity);  // it keeps its direction while the car turns
+    carry_contact_points(car);
+}
+
+// With the pose too, so that computer drivers see the same however often frames come.
+GAME_STAND_IN(0x800D4D84, void, car_store_tick_outputs)(s32 index, f32)
+{
+    CarRecord& car = cars[index];
+    car.shown_acceleration = car.tick_acceleration = car.world_acceleration;
+    car.shown_velocity = car.tick_velocity = car.world_velocity * car.tick_scale;
+    car.shown_position = car.tick_position = car.world_position;
+    car.shown_orientation = car.orientation;
+    car.shown_speed = truncate(4.0f * car.speed);
+    std::ranges::copy(car.compression, car.shown_compression);
+    std::ranges::copy(car.clearance, car.shown_height);
+}
+
+GAME_STAND_IN(0x800D4EF4, void, cars_extrapolate_render_pose)(f32 time)
+{
+    for (s32 i = 0; i < most_cars; ++i) {
+        CarRecord& car = cars[i];
+        if (!car.in_race || players[i].race_state >= RaceState::OutOfRace) continue;
+        const f32 seconds = (time - car.time) * car.tick_scale;
+        car.shown_position = car.world_position + car.world_velocity * seconds;
+        car.shown_orientation = car.orientation;
+        turn(car.shown_orientation, car.angular_velocity * seconds);
+    }
+}
+
+GAME_STAND_IN(0x800CED3C, void, retired_car_step)(CarRecord& car)
+{
+    car.velocity = car.world_velocity = car.angular_velocity = car.world_acceleration = {};
+    car_store_tick_outputs(car.index, car.time);
+}
+
+// Only objects that the demonstration doesn't have take a car over.
+GAME_STAND_IN(0x800D1248, void, car_scripted_motion_start)(CarRecord&) {}
+GAME_STAND_IN(0x800D000C, void, car_scripted_motion_step)(CarRecord&) {}
+
+}
