@@ -10,8 +10,6 @@
 #include "game/saves/paks.h"
 #include "game/scene/nodes.h"
 #include "game/scene/upwards.h"
-#include "game/sound/groups.h"
-#include "game/sound/services.h"
 #include "game/sound/system.h"
 #include "game/track/geometry.h"
 #include "game/vehicle/upwards.h"
@@ -44,11 +42,6 @@ CARTRIDGE_ROUTINE(0x800C7308, pak_file_release);
 CARTRIDGE_ROUTINE(0x800A3424, set_note_in_use);
 CARTRIDGE_ROUTINE(0x800DE20C, pak_message_loop);
 
-CARTRIDGE_ROUTINE(0x8001536C, push_sound_group);
-CARTRIDGE_ROUTINE(0x800154A4, pop_sound_group);
-CARTRIDGE_ROUTINE(0x800156E8, start_group_song);
-CARTRIDGE_ROUTINE(0x80018E2C, song_stop);
-
 }
 
 namespace game::battle {
@@ -75,7 +68,6 @@ CARTRIDGE_ROUTINE(0x8039C910, run_unlockable_options_screen);
 
 namespace game {
 
-GAME_STAND_IN(0x800205E4, void, set_sound_hw_flag)() {}
 GAME_STAND_IN(0x800A5D34, void, sound_system_startup)(u8, s32, s32) {}
 GAME_STAND_IN(0x800A4C54, void, sound_shutdown)() {}
 GAME_STAND_IN(0x80092360, s32, start_sound)(s32, u32, s32, u8) { return -1; }

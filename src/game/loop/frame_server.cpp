@@ -6,7 +6,7 @@
 #include "game/core/scheduler.h"
 #include "game/core/screen.h"
 #include "game/loop/picture.h"
-#include "game/sound/services.h"
+#include "game/sound/library/output.h"
 #include "game/vehicle/simulation.h"
 
 namespace game {

@@ -2,6 +2,8 @@
 
 #include "game/core/files.h"
 #include "game/core/resources.h"
+#include "game/sound/library/registry.h"
+#include "game/sound/library/songs.h"
 
 namespace game {
 
@@ -23,7 +25,7 @@ constexpr Global<s32> song_resource{0x80151AD4};
 constexpr Global<Ptr<void>> song_data{0x80151ADC};
 
 constexpr Global<Ptr<void>> sound_project{0x80152464};
-constexpr Global<Ptr<void>> sound_samples{0x801525FC};
+constexpr Global<u32> sound_samples{0x801525FC};
 constexpr Global<Ptr<void>> sound_directory{0x80152690};
 constexpr Global<Ptr<void>> sound_pool{0x801526D8};
 

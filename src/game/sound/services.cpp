@@ -3,6 +3,7 @@
 #include "game/core/clock.h"
 #include "game/core/heap.h"
 #include "game/hooks.h"
+#include "game/sound/library/output.h"
 #include "os/cartridge.h"
 
 namespace game {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/core/scheduler.h"
+#include "game/sound/library/service_table.h"
 
 namespace game {
 
@@ -10,16 +11,7 @@ extern Routine<void(u32)> sound_frame_thread, dma_queue_thread;
 
 inline constexpr Global<f32> sound_clock{0x80152748};  // in seconds, below 4 hours
 
-// A reset of the console tells the library here.
-extern Routine<void()> set_sound_hw_flag;
-
 inline constexpr Global<MessageQueue> sound_task_done{0x80152750};
-
-struct RomDmaRequest {
-    u32 size;
-    u32 cartridge_address;
-    Ptr<void> destination;
-};
 
 // The library calls these by their places in a table.
 extern Routine<void(const OSTask& task)> start_sound_rsp_task;

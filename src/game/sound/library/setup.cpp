@@ -1,0 +1,127 @@
+#include "game/sound/library/setup.h"
+
+#include "base/log.h"
+#include "game/sound/library/echo.h"
+#include "game/sound/library/emitters.h"
+#include "game/sound/library/frames.h"
+#include "game/sound/library/macro_commands.h"
+#include "game/sound/library/output.h"
+#include "game/sound/library/song_player.h"
+#include "game/sound/library/sound_frames.h"
+#include "game/sound/library/streams.h"
+#include "game/sound/library/transfers.h"
+
+namespace game {
+
+using namespace synth;
+
+const Live<SynthInfo> synth_info{0x8004F810};
+constexpr Global<u8[20]> library_name_length{0x8002D890}, library_name{0x8002D8A4};  // the first is a text as long
+
+constexpr u32 lowest_rate = 4000, highest_rate = 96000;
+constexpr s32 failed = -1;
+
+static Blocks working_memory;
+
+static u32 blocks_per_voice(u32 flags)
+{
+    constexpr std::pair<u32, u32> choices[] = {
+        {LargeSampleCache, 2}, {LargerSampleCache, 3}, {LargestSampleCache, 4}, {SmallSampleCache, 0}};
+    for (const auto& [flag, index] : choices)
+        if (flags & flag) return sample_blocks_per_voice[index];
+    return sample_blocks_per_voice[1];
+}
+
+// Counted for a console with 50 retraces a second.
+static u32 sound_frames_in(Ptr<f32> reserves)
+{
+    const f32 frames = f32(synth_output_rate) / (has_long_frames ? 25.0f : 50.0f) / orvane::frame_samples;
+    return u32(std::clamp(truncate(frames * reserves[has_long_frames]), 0, 255)) + 1;
+}
+
+static void describe_library(u8 voices, u8 music_limit, u8 effect_limit)
+{
+    SynthInfo& info = synth_info;
+    info.rate = u32(synth_output_rate);
+    info.is_stereo = 1;
+    info.sample_bits = 16;
+    u32 length = 0;
+    for (; length < library_name.size() && library_name_length[length]; ++length) info.name[length] = library_name[length];
+    info.name[length] = 0;
+    info.voices = voices;
+    info.music_limit = music_limit;
+    info.effect_limit = effect_limit;
+}
+
+static bool take_memory(u32 voices, u16 delay_line_ms, u32 flags)
+{
+    const u32 blocks = voices * blocks_per_voice(flags), codebooks = voices * sound_frames_in(codebook_reserves);
+    working_memory = {};
+    start_frames(working_memory, sound_frames_in(list_reserves));
+    start_transfers(working_memory, blocks + codebooks);
+    start_sound_frames(working_memory, blocks, codebooks);
+    start_echo(working_memory, delay_line_ms);
+    if (!working_memory.lacks_any()) return true;
+    working_memory.give_back();
+    return false;
+}
+
+GAME_ROUTINE(0x80010840, s32, sound_init)(u32 rate, u8 voices, u8 music_limit, u8 effect_limit, u16 delay_line_ms, u32 flags)
+{
+    sound_exit();
+    audio_mutex_init();
+    has_long_frames = bool(flags & LongSoundFrames);
+    return sound_reinit(rate, voices, music_limit, effect_limit, delay_line_ms, flags);
+}
+
+GAME_ROUTINE(0x800108E0, s32, sound_reinit)(u32 rate, u8 voices, u8 music_limit, u8 effect_limit, u16 delay_line_ms, u32 flags)
+{
+    sound_exit_keep_thread();
+    if (rate < lowest_rate || rate > highest_rate) return failed;
+    voices = std::min<u8>(voices, orvane::max_voices);
+    synth_output_rate = osAiSetFrequency(rate);
+    if (!start_output(has_long_frames) || !take_memory(voices, delay_line_ms, flags)) {
+        base::log("[sound] no room in the game's heap: there will be no sound");
+        return failed;
+    }
+
+    describe_library(voices, music_limit, effect_limit);
+    reset_registry();
+    reset_songs();
+    reset_channels();
+    reset_voices(voices, music_limit, effect_limit);
+    reset_volume_groups();
+    reset_streams();
+    sound3d_init();
+    for (auto& variable : macro_global_vars) variable = 0;
+    sound_library_running = 1;
+    services->start_frames(synth_frame);
+    return 0;
+}
+
+GAME_ROUTINE(0x800109C0, void, sound_exit_keep_thread)()
+{
+    if (!sound_library_running) return;
+    const u64 silent = sound_frames_made() + 2 * output_buffer_count();
+    while (sound_frames_made() < silent && !output_is_halted()) yield_hook();
+
+    when_running([] {
+        sound_library_running = 0;
+        services->stop_frames();
+        wait_for_mixer();
+        finish_transfers();
+        working_memory.give_back();
+    });
+}
+
+GAME_ROUTINE(0x80010980, void, sound_exit)()
+{
+    sound_exit_keep_thread();
+    stop_output();
+}
+
+GAME_ROUTINE(0x80010A00, u8, sound_is_initialised)() { return sound_library_running; }
+
+GAME_ROUTINE(0x80010A14, Ptr<SynthInfo>, sound_get_info)() { return sound_library_running ? address_of(synth_info) : nullptr; }
+
+}
