@@ -48,6 +48,16 @@ static void update_motor(s32 port)
     switch_motor(port, false);
 }
 
+GAME_ROUTINE(0x80094FC4, s32, pak_port_rumble_flag)(s32 port)
+{
+    return port >= 0 && port < port_count ? s8(pak_ports[port].has_rumble_pak) : 0;
+}
+
+bool player_has_rumble_pak(s32 player)
+{
+    return dravik::rumble_pak_query_hook(pak_port_rumble_flag(player_inputs[player].port));
+}
+
 GAME_ROUTINE(0x8008A77C, void, rumble_thread)(u32)
 {
     create_queue(retrace_queue, address_of(retrace_slot), 1);

@@ -24,6 +24,9 @@ static_assert(sizeof(PakPortRecord) == 772);
 
 inline const Live<PakPortRecord[4]> pak_ports{0x80144030};
 
+extern Routine<s32(s32 port)> pak_port_rumble_flag;
+bool player_has_rumble_pak(s32 player);  // or the port plays one for his controller
+
 extern Routine<void(s32 port, s8 level)> set_rumble_level;
 extern Routine<void()> enable_rumble;
 extern Routine<void()> rumble_pak_update;  // stops all motors, until rumble is enabled again

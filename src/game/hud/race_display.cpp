@@ -42,7 +42,6 @@ constexpr Global<Colour[4]> position_colours{0x80116168};
 constexpr Global<u8> box_alpha{0x80116187};
 
 constexpr s32 lap_text = 206;
-constexpr s32 shadow_colour = 0, normal_colour = 1;
 
 // Reached only by their addresses, from the tables that the race screen is made from.
 extern Routine<UpdateElement> draw_hud_race_clock, draw_hud_race_clock_box, draw_hud_race_position, draw_hud_lap_counter,

@@ -1,5 +1,8 @@
 #include "game/text/element_table.h"
 
+#include "game/core/game_state.h"
+#include "game/core/race_rules.h"
+#include "game/core/rumble.h"
 #include "game/scene/flat.h"
 #include "game/text/elements.h"
 
@@ -15,7 +18,7 @@ extern Routine<void(s32 place, s32 hidden, s32 alpha, u16 depth)> set_2d_element
 extern Routine<void(s32 place, s32 on)> set_2d_element_alt_mode, set_2d_element_blank;
 extern Routine<void(s32 place, u16 image, Ptr<void> picture, Ptr<void> colour, s16 x, s16 y, s16 width, s16 height)>
     set_2d_element_fields;
-extern Routine<s32(HudElement& element, s8 hidden)> set_2d_element_variant;
+extern Routine<UpdateElement> hud_show_on_state_bit25;
 
 GAME_ROUTINE(0x800A79F4, s32, alloc_2d_element)
 (u16 image, Ptr<void> picture, Ptr<void> colour, s16 x, s16 y, s16 width, s16 height)
@@ -96,6 +99,20 @@ GAME_ROUTINE(0x80094F88, s32, set_2d_element_variant)(HudElement& element, s8 hi
         register_2d_element(element);
     }
     return s8(element.hidden);
+}
+
+GAME_ROUTINE(0x80094FE8, HudResult, hud_check_rumble_paks)(HudElement& element)
+{
+    bool all_rumble = true;
+    for (s32 player = 0; player < player_count; ++player) all_rumble &= player_has_rumble_pak(player);
+    set_hidden(element, all_rumble);
+    return HudResult::Keep;
+}
+
+GAME_ROUTINE(0x80095154, HudResult, hud_show_on_state_bit25)(HudElement& element)
+{
+    if (state_flags & state_results) set_hidden(element, false);
+    return HudResult::Keep;
 }
 
 }

@@ -170,24 +170,31 @@ GAME_ROUTINE(0x800F733C, void, run_hud_element_callbacks)()
     }
 }
 
-static void place(HudElement& element, s32 x, s32 y, s32 width, s32 height)
+GAME_ROUTINE(0x800EF5B0, void, create_sprite_element)(HudElement& element, Ptr<u8> image_name, s32 picture_only)
 {
-    element.x = x;
-    element.y = y;
-    element.width = width;
-    element.height = height;
+    element.image_name = image_name;
+    if (picture_only) element.picture = find_sprite_by_name(image_name, element.image, 0, s8(resource_bank_count - 1));
+    else set_hud_element_image(element);
     register_2d_element(element);
 }
 
-GAME_ROUTINE(0x800B39BC, void, update_hud_element_group)(FramedBox& box, s16 x0, s16 y0, s16 x1, s16 y1)
+static s32 picture_width_of(const HudElement& element)
 {
-    const s32 x = std::min(x0, x1), y = std::min(y0, y1);
-    const s32 width = std::max(x0, x1) - x, height = std::max(y0, y1) - y;
-    place(*box.top, x, y, width, 1);
-    place(*box.left, x, y + 1, 1, height - 2);
-    place(*box.inside, x + 1, y + 1, width - 2, height - 2);
-    place(*box.right, x + width - 1, y + 1, 1, height - 2);
-    place(*box.bottom, x, y + height - 1, width, 1);
+    return element.picture ? s32(element.picture.as<TextureHeader>()->width) : 0;
+}
+
+GAME_ROUTINE(0x800FE5B0, void, set_sprite_frame)(Ptr<HudElement> element, s32 cell, s32 width, s32 height)
+{
+    if (!element || width < 1 || element->image_name == box_element) return;
+    if (picture_width_of(*element) == 0) create_sprite_element(*element, element->image_name, 1);
+    if (!element->picture) return;
+
+    const s32 whole_width = picture_width_of(*element), columns = std::max(whole_width / width, 1), column = cell % columns;
+    element->top = cell / columns * height;
+    element->bottom = element->top + height - 1;
+    element->left = element->mirrored ? width * (columns - column - 1) + whole_width % width : width * column;
+    element->right = element->left + width - 1;
+    register_2d_element(*element);
 }
 
 }

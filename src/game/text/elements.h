@@ -53,12 +53,11 @@ extern Routine<void(HudElement& element)> set_hud_element_image;                
 extern Routine<void()> run_hud_element_callbacks;
 inline constexpr Global<ElementGroup> idle_overlay{0x801146E8};
 
-// A box with a frame around it.
-struct FramedBox {
-    GAP(0x00, 0x0C)
-    Ptr<HudElement> top, left, inside, right, bottom;
-};
-extern Routine<void(FramedBox& box, s16 x0, s16 y0, s16 x1, s16 y1)> update_hud_element_group;
+// Gives an element another image. Unless only its picture is wanted, it also gets the image's size and is shown whole.
+extern Routine<void(HudElement& element, Ptr<u8> image_name, s32 picture_only)> create_sprite_element;
+
+// Shows one cell of an element's image. They are counted row by row.
+extern Routine<void(Ptr<HudElement> element, s32 cell, s32 width, s32 height)> set_sprite_frame;
 
 // Handles name an image by its bank and its number there; 0 is none.
 struct TextureHeader;

@@ -22,7 +22,7 @@ constexpr u32 draws_with_depth = 0x10, draws_with_alpha = 0x20, tall_picture = 0
 
 extern Routine<void(f32 depth)> set_text_depth;
 extern Routine<void(AlignH horizontal, AlignV vertical)> set_text_alignment;
-constexpr s32 pulsing_colour = 22;
+constexpr s32 shadow_colour = 0, normal_colour = 1, bright_colour = 14, pulsing_colour = 22;
 extern Routine<void(s32 colour)> set_text_color;  // of the game's palette
 extern Routine<void(s32 red, s32 green, s32 blue, s32 alpha)> set_text_rgba;
 extern Routine<void(u32 strong, u32 weak)> set_text_pulse_colors;
