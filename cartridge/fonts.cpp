@@ -1,7 +1,7 @@
 // One font, which serves as all sixteen of the game's, and the colours of the texts.
 
-#include "cartridge/images.h"
 #include "cartridge/letters.h"
+#include "cartridge/models/model_file.h"
 #include "game/core/files.h"
 #include "game/text/font.h"
 #include "game/text/text_style.h"
@@ -62,7 +62,7 @@ static File page_file()
                 if (letter_has(letter, x, y)) page.pixels[std::size_t(pixel / 2)] |= pixel % 2 ? 0x0F : 0xF0;
             }
     }
-    return image_file(pages);
+    return ModelFile{.images = pages}.write();
 }
 
 static const Subject fonts("fonts", [] {

@@ -1,7 +1,7 @@
 // The picture with which the game greets: a road into the sunset.
 
-#include "cartridge/images.h"
 #include "cartridge/letters.h"
+#include "cartridge/models/model_file.h"
 #include "game/frontend/screens.h"
 #include "game/menus/help_texts.h"
 #include "game/text/elements.h"
@@ -18,19 +18,6 @@ constexpr s32 width = 320, height = 220, horizon = 130;
 constexpr std::string_view name = "DRAVIK";
 constexpr s32 name_scale = 7, name_x = (width - s32(name.size()) * letter_width * name_scale) / 2, name_y = 10;
 
-namespace {
-
-struct Colour {
-    f64 red, green, blue;  // 0 to 1
-};
-
-}
-
-static Colour mix(const Colour& a, const Colour& b, f64 part)
-{
-    return {std::lerp(a.red, b.red, part), std::lerp(a.green, b.green, part), std::lerp(a.blue, b.blue, part)};
-}
-
 static bool is_in_name(s32 x, s32 y)
 {
     const s32 column = (x - name_x) / name_scale, line = (y - name_y) / name_scale;
@@ -38,47 +25,35 @@ static bool is_in_name(s32 x, s32 y)
     return letter_has(name[std::size_t(column / letter_width)], column % letter_width, line);
 }
 
-static Colour sky(s32 x, s32 y)
+static Colour sky(f32 x, f32 y)
 {
-    const f64 from_sun = std::hypot(x - width / 2, 1.3 * (y - horizon + 12));
-    if (from_sun < 34) return {1, 0.93, 0.6};
-    const Colour plain = mix({0.08, 0.08, 0.3}, {1, 0.45, 0.2}, std::pow(f64(y) / horizon, 1.6));
-    return mix({1, 0.75, 0.35}, plain, std::min((from_sun - 34) / 60, 1.0));
+    const f32 from_sun = std::hypot(x - width / 2, 1.3f * (y - horizon + 12));
+    if (from_sun < 34) return rgb(0xFFED99);
+    const Colour plain = mix(rgb(0x14144C), rgb(0xFF7333), std::pow(y / horizon, 1.6f));
+    return mix(rgb(0xFFBF59), plain, (from_sun - 34) / 60);
 }
 
-static Colour land(s32 x, s32 y)
+static Colour land(f32 x, f32 y)
 {
-    const f64 distance = 40.0 / (y - horizon + 1), from_middle = std::abs(x - width / 2) * distance / 40;
+    const f32 distance = 40 / (y - horizon + 1), from_middle = std::abs(x - width / 2) * distance / 40;
     const bool odd = s32(std::floor(distance * 6)) % 2;
-    if (from_middle > 1.15) return odd ? Colour{0.1, 0.22, 0.12} : Colour{0.13, 0.27, 0.14};
-    if (from_middle > 1) return odd ? Colour{0.85, 0.2, 0.15} : Colour{0.95, 0.95, 0.95};
-    if (from_middle < 0.03 && odd) return {0.95, 0.9, 0.6};
-    return {0.22, 0.21, 0.25};
+    if (from_middle > 1.15f) return rgb(odd ? 0x1A381F : 0x214524);
+    if (from_middle > 1) return rgb(odd ? 0xD93326 : 0xF2F2F2);
+    return rgb(from_middle < 0.03f && odd ? 0xF2E699 : 0x383640);
 }
 
-static Colour picture(s32 x, s32 y)
+static Colour picture(f32 place_x, f32 place_y)
 {
-    if (is_in_name(x, y)) return mix({1, 1, 1}, {1, 0.8, 0.3}, f64(y - name_y) / (letter_height * name_scale));
-    if (is_in_name(x - 3, y - 3)) return {0.05, 0.04, 0.15};
-    return y < horizon ? sky(x, y) : land(x, y);
-}
-
-static Image paint()
-{
-    File pixels;
-    const auto part = [](f64 value) { return u32(std::clamp(value, 0.0, 1.0) * 31 + 0.5); };
-    for (s32 y = 0; y < height; ++y)
-        for (s32 x = 0; x < width; ++x) {
-            const Colour colour = picture(x, y);
-            pixels.add<u16>(part(colour.red) << 11 | part(colour.green) << 6 | part(colour.blue) << 1 | 1);
-        }
-    return {width, height, PixelFormat::Colour, PixelSize::Bits16, pixels.bytes};
+    const s32 x = s32(place_x), y = s32(place_y);
+    if (is_in_name(x, y)) return mix(rgb(0xFFFFFF), rgb(0xFFCC4C), f32(y - name_y) / (letter_height * name_scale));
+    if (is_in_name(x - 3, y - 3)) return rgb(0x0D0A26);
+    return y < horizon ? sky(f32(x), f32(y)) : land(f32(x), f32(y));
 }
 
 // Every state of the front end has a file.
 static const Subject pictures("title", [] {
-    put_resource(54, image_file({{"title", paint()}}), Bank::Models);
-    for (const u32 file : {55, 56, 57, 58, 59, 60}) put_resource(file, image_file({}), Bank::Models);
+    put_resource(54, ModelFile{.images = {{"title", paint(width, height, PixelFormat::Colour, PixelSize::Bits16, picture)}}});
+    for (const u32 file : {55, 56, 57, 58, 59, 60}) put_resource(file, ModelFile());
 });
 
 static void describe(ElementDescriptor& descriptor, Ptr<u8> image, Ptr<UpdateElement> callback)

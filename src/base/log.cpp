@@ -2,6 +2,8 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <mutex>
+#include <set>
 
 namespace base {
 
@@ -14,6 +16,14 @@ void log(const char* format, ...)
     std::fputc('\n', stderr);
     funlockfile(stderr);
     va_end(values);
+}
+
+void log_once(const std::string& line)
+{
+    static std::mutex mutex;
+    static auto& said = *new std::set<std::string>;  // threads may still log while the program ends
+    const std::lock_guard lock(mutex);
+    if (said.insert(line).second) log("%s", line.c_str());
 }
 
 }

@@ -16,8 +16,7 @@
 
 namespace game {
 
-CARTRIDGE_ROUTINE(0x8009002C, node_find_parent);
-CARTRIDGE_ROUTINE(0x8008FFD0, node_find_prev_sibling);
+CARTRIDGE_ROUTINE(0x800B0580, skid_marks_clear);
 
 CARTRIDGE_ROUTINE(0x800DB81C, update_race_flow);
 CARTRIDGE_ROUTINE(0x800FBF88, race_frame);
@@ -85,8 +84,8 @@ GAME_STAND_IN(0x800A43FC, void, detect_pak_changes)() {}
 GAME_STAND_IN(0x800C813C, void, pak_scan_game_notes)(s32, s32) {}
 GAME_STAND_IN(0x800B55FC, void, write_dirty_pak_notes)(s32) {}
 
-GAME_STAND_IN(0x800B0868, void, game_objects_update)() {}
 GAME_STAND_IN(0x800BEE2C, void, scan_objects_ahead)(const CarRecord&, f32&) {}
+GAME_STAND_IN(0x800B066C, void, skid_marks_update)() {}
 GAME_STAND_IN(0x800B61FC, void, update_countdown_display)(s32) {}
 GAME_STAND_IN(0x800FD024, void, run_demo_race_state)() { request_game_state(state_boot_screen); }
 

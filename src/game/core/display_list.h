@@ -1,33 +1,27 @@
-// What the renderer shall draw: lists of commands, two words each.
+// What the renderer shall draw: lists of commands.
 #pragma once
 
+#include "game/core/graphics_commands.h"
 #include "guest/routine.h"
 
 namespace game {
 
-struct GraphicsCommand {
-    u32 high, low;
-};
-
 // A list that is being written. What no longer fits is left out.
 class DisplayList {
     const Live<Ptr<GraphicsCommand>> next;
+    const u32 size;  // it begins at a multiple of this
 
-    void put(u32 high, u32 low) const;
+    void put(GraphicsCommand command) const;
 
 public:
-    explicit DisplayList(u32 address) : next(address) {}
+    DisplayList(u32 address, u32 size) : next(address), size(size) {}
 
     void start(Ptr<GraphicsCommand> first) const { next = first; }
-    void add(u32 high, u32 low) const;
-    void sync() const { add(0xE7000000, 0); }
-    void call(Ptr<GraphicsCommand> list) const { add(0xDE000000, list.address); }
-
-    // Of the current fill colour. The last column and line belong to it.
-    void fill(s32 left, s32 top, s32 right, s32 bottom) const;
+    void add(std::span<const GraphicsCommand> commands) const;  // all of them, or none
+    void add(std::same_as<GraphicsCommand> auto... commands) const { add(std::array{commands...}); }
 
     // For the end of a list there is always room.
-    void end() const { put(0xDF000000, 0); }
+    void end() const { put(gfx::end); }
     void end_picture(Ptr<GraphicsCommand> last_call) const;
 
     bool is_open() const { return bool(Ptr<GraphicsCommand>(next)); }
@@ -35,7 +29,8 @@ public:
 };
 
 // Texts, boxes and all that lies flat on the screen have a list of their own, which is drawn after the scene.
-inline const DisplayList scene_list{0x801497C8}, screen_list{0x80149438};
+constexpr u32 list_size = 0x20000;
+inline const DisplayList scene_list{0x801497C8, list_size}, screen_list{0x80149438, list_size};
 
 inline const Live<Ptr<GraphicsCommand>> frame_commands{0x801497F4};  // where the scene's list stood when the logic began
 

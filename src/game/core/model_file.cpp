@@ -12,6 +12,9 @@
 
 namespace game {
 
+using enum gfx::Opcode;
+using gfx::Opcode;
+
 namespace {
 
 struct Chunk {
@@ -25,39 +28,11 @@ struct ModelFile {
     s32 chunk_count;
 };
 
-struct Vertex {
-    GAP(0x00, 0x06)
-    Small<u16> flags;
-    Small<s16> s;
-    GAP(0x0A, 0x10)
-};
-
-enum Opcode : u8 {
-    LoadVertices = 0x01,
-    BranchZ = 0x04,
-    Triangle = 0x05,
-    TwoTriangles = 0x06,
-    Quad = 0x07,
-    LoadMatrix = 0xDA,
-    MoveMemory = 0xDC,
-    LoadMicrocode = 0xDD,
-    CallList = 0xDE,
-    EndList = 0xDF,
-    JumpUnless = 0xE0,  // the files' own: unless a condition holds
-    BranchTarget = 0xE1,
-    SetImage = 0xFD,
-    SetDepthImage = 0xFE,
-    SetColourImage = 0xFF,
-};
-
 }
 
 constexpr u32 tag(const char (&letters)[5]) { return u32(letters[0] << 24 | letters[1] << 16 | letters[2] << 8 | letters[3]); }
 
-// Of vertices.
-constexpr u32 another_follows = 0x8000, is_prepared = 0x4000, texture_width = 0x1FF;
-
-constexpr u32 jump_to_list = 0xDE010000;
+constexpr u32 jump_to_list = gfx::command(CallList, 1 << 16).high;
 
 using Command = Ptr<GraphicsCommand>;
 using VisitCommand = s32(GraphicsCommand& command);  // returns how many words to go on
@@ -123,7 +98,7 @@ struct ListWalk {
             if (walk & ReplaceCalls && target == called) command->low = instead.address;
             return go_on(target, command + 1, !(walk & SkipCalls), command->high & 0xFF0000);
         }
-        if (opcode(command) == BranchTarget) {
+        if (opcode(command) == FirstHalf) {
             const bool branch = opcode(command + 1) == BranchZ;
             return go_on(target, command + 2, branch && walk & EnterBranches, branch && walk & JumpAtBranches);
         }
@@ -193,7 +168,7 @@ static bool names_place(Command command)
     case SetImage:
     case SetDepthImage:
     case SetColourImage: return true;
-    case BranchTarget: return opcode(command + 1) == BranchZ || opcode(command + 1) == LoadMicrocode;
+    case FirstHalf: return opcode(command + 1) == BranchZ || opcode(command + 1) == LoadMicrocode;
     default: return false;
     }
 }
@@ -209,7 +184,7 @@ static void move_list(FileMemory& room, Command command, u32 distance, u32 condi
 
         const Opcode current = opcode(command);
         const auto place = place_of(command->low);
-        if (current == BranchTarget) branch_target = place.as<GraphicsCommand>();
+        if (current == FirstHalf) branch_target = place.as<GraphicsCommand>();
         if (current == LoadVertices && std::exchange(first_vertices, false)) prepare_vertices(room, place.as<Vertex>());
         command = current == BranchZ ? branch_target : command + 1;
     }
@@ -267,7 +242,7 @@ class Preparation {
         const auto [commands, bytes] = bank<u8>(tag("TXLD"));
         const auto first = commands.as<GraphicsCommand>();
         for (Command command = first; command < first + bytes / sizeof(GraphicsCommand); ++command)
-            if (opcode(command) == SetImage || (opcode(command) == BranchTarget && opcode(command + 1) == BranchZ))
+            if (opcode(command) == SetImage || (opcode(command) == FirstHalf && opcode(command + 1) == BranchZ))
                 move_place(command->low, from_first);
     }
 

@@ -2,6 +2,7 @@
 // place in the file does so by its distance from the start, until the file is loaded.
 #pragma once
 
+#include "game/core/graphics_commands.h"
 #include "game/core/resources.h"
 
 namespace game {
@@ -9,34 +10,43 @@ namespace game {
 struct TextureHeader {
     Small<u8> name[16];
     Small<u16> width, height;
-    // Where the game keeps format and palette is not known. The demonstration cartridge has them here.
-    Small<u8> format, pixel_size;
-    GAP(0x16, 0x18)
+    // Where the game keeps format, order and palette is not known. The demonstration cartridge has them here.
+    Small<PixelFormat> format;
+    Small<PixelSize> pixel_size;
+    Small<u8> bottom_up;
+    GAP(0x17, 0x18)
     Ptr<void> image;
-    GAP(0x1C, 0x20)
+    u32 flags;
     Ptr<void> palette;
 };
 static_assert(sizeof(TextureHeader) == 36);
+constexpr u32 image_ends_in_s = 1 << 16, image_ends_in_t = 1 << 17;  // else it repeats
 
 struct PaletteHeader {
-    GAP(0x00, 0x14)
+    Small<u8> name[16];
+    GAP(0x10, 0x14)
     Ptr<void> colours;
 };
 
-struct GraphicsCommand;
+// In the flags of a vertex. Lettering has the width of its image there, so that it can be read in a mirrored world.
+constexpr u32 another_follows = 0x8000, is_prepared = 0x4000, texture_width = 0x1FF;
+
+// A level of detail, the finest first.
 struct ObjectSlot {
-    Small<u16> value;
+    Small<u16> image;  // a handle, or 1 + its number in the model's file, or 0
     Small<u16> flags;
-    GAP(0x04, 0x08)
+    f32 distance;  // up to which it is drawn; 0 for any
     Ptr<GraphicsCommand> commands;
     Ptr<void> _0c;
 };
+constexpr u32 slot_see_through = 0x1, slot_has_handle = 0x8000;
 
 constexpr s32 object_slots = 4;
 
 struct ObjectHeader {
     Small<u8> name[16];
-    GAP(0x10, 0x16)
+    f32 radius;
+    GAP(0x14, 0x16)
     Small<s16> slot_count;
     ObjectSlot slots[object_slots];
 };

@@ -16,6 +16,7 @@ struct Wave {
 
 }
 
+constexpr Global<u32[]> random_masks{0x80123418};
 constexpr Global<Wave> sine{0x8002D758};
 constexpr Global<Wave> cosine{0x8002D7A8};
 constexpr Global<f32> not_a_number{0x8002D880};
@@ -126,5 +127,14 @@ GAME_ROUTINE(0x8008B2B4, s32, random_int)()
 }
 
 GAME_ROUTINE(0x8008B2E4, f32, random_float)(f32 limit) { return f32(random_int()) * limit / 32768.0f; }
+
+GAME_ROUTINE(0x800B23E0, u8, random_bit_from_mask)(u8 choice)
+{
+    const u32 allowed = random_masks[choice];
+    u8 value = 0;
+    do value = u8(random_int() >> 10);
+    while (allowed && !(allowed >> value & 1));
+    return allowed ? value : 0;
+}
 
 }

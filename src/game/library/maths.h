@@ -21,4 +21,6 @@ extern Routine<f32(f32 value, f32& whole)> game_modff;
 extern Routine<s32()> random_int;             // 0 to 32767
 extern Routine<f32(f32 limit)> random_float;  // from 0, always below the limit
 
+extern Routine<u8(u8 choice)> random_bit_from_mask;  // 0 to 31, of those that the choice allows
+
 }

@@ -88,4 +88,6 @@ GAME_ROUTINE(0x80095120, s32, compare_names_15)(Ptr<u8> key, Ptr<u8> entry)
     return key && entry ? game_strncmp(key, entry, 15) : -1;
 }
 
+GAME_ROUTINE(0x8009508C, s32, compare_names)(Ptr<u8> key, Ptr<u8> entry) { return game_strcmp(key, entry); }
+
 }

@@ -9,7 +9,6 @@
 #include "game/hooks.h"
 #include "game/scene/viewports.h"
 #include "game/text/text_layer.h"
-#include "os/library.h"
 
 namespace game {
 
@@ -40,6 +39,7 @@ const Live<Ptr<GraphicsCommand>> scene_list_at_submission{0x80156BA8}, screen_li
 
 constexpr Ptr<GraphicsCommand> start_lists[] = {Ptr<GraphicsCommand>(0x8002E528), Ptr<GraphicsCommand>(0x8002E4A0)};
 constexpr u32 separator_colour = 0x00010001;  // black, for two pixels
+constexpr u32 farthest_depth = 0xFFFCFFFC;
 
 constexpr u32 waits_for_display_processor = 2;
 
@@ -51,18 +51,10 @@ const Live<s32> divot_filter{0x801613A4};
 constexpr u32 texture_filters[] = {0x2000, 0x3000, 0};   // bilinear, average, point
 constexpr u32 colour_dithers[] = {0xC0, 0x40, 0, 0x80};  // none, Bayer, magic square, noise
 
-static void draw_into(Ptr<void> image)
-{
-    scene_list.add(0xFF100000 | u32(picture_width - 1), osVirtualToPhysical(image.address));
-}
-
-static void set_fill_colour(u32 colour) { scene_list.add(0xF7000000, colour); }
-
 static void clear(Ptr<void> image, u32 colour)
 {
-    draw_into(image);
-    set_fill_colour(colour);
-    scene_list.fill(0, 0, picture_width - 1, picture_height - 1);
+    scene_list.add(gfx::set_colour_image(image, picture_width), gfx::set_fill_colour(colour),
+                   gfx::fill(0, 0, picture_width - 1, picture_height - 1));
 }
 
 static void draw_separators(ViewLayout layout)
@@ -71,23 +63,22 @@ static void draw_separators(ViewLayout layout)
     const s32 middle_x = picture_width / 2, middle_y = picture_height / 2;
     if (layout != ViewLayout::Stacked && layout != ViewLayout::Quarters) return;
 
-    scene_list.sync();
-    set_fill_colour(separator_colour);
-    scene_list.fill(0, middle_y - 1, right, middle_y);
+    scene_list.add(gfx::sync, gfx::set_fill_colour(separator_colour));
+    scene_list.add(gfx::fill(0, middle_y - 1, right, middle_y));
     if (layout == ViewLayout::Stacked) {
-        scene_list.fill(3 * picture_width / 4, 0, right, bottom);
-        scene_list.fill(0, 0, 1, bottom);
+        scene_list.add(gfx::fill(3 * picture_width / 4, 0, right, bottom));
+        scene_list.add(gfx::fill(0, 0, 1, bottom));
     } else {
-        scene_list.fill(middle_x - 1, 0, middle_x, bottom);
-        if (view_count == 3) scene_list.fill(middle_x, middle_y, right, bottom);
+        scene_list.add(gfx::fill(middle_x - 1, 0, middle_x, bottom));
+        if (view_count == 3) scene_list.add(gfx::fill(middle_x, middle_y, right, bottom));
     }
 }
 
 static void set_filters()
 {
-    scene_list.sync();
-    if (texture_filter < std::size(texture_filters)) scene_list.add(0xE3001201, texture_filters[texture_filter]);
-    if (colour_dither < std::size(colour_dithers)) scene_list.add(0xE3001801, colour_dithers[colour_dither]);
+    scene_list.add(gfx::sync);
+    if (texture_filter < std::size(texture_filters)) scene_list.add(gfx::set_texture_filter(texture_filters[texture_filter]));
+    if (colour_dither < std::size(colour_dithers)) scene_list.add(gfx::set_colour_dither(colour_dithers[colour_dither]));
     osViSetSpecialFeatures(dither_filter ? 0x40 : 0x80);
     osViSetSpecialFeatures(divot_filter ? 0x10 : 0x20);
 }
@@ -126,14 +117,12 @@ GAME_ROUTINE(0x800EDDC0, void, begin_gfx_frame)()
 {
     const PictureSlot& slot = slots[current_slot];
     open_slot();
-    scene_list.add(0xDB060000, 0);  // addresses are whole
-    for (const auto list : start_lists) scene_list.call(list);
-    scene_list.add(0xFE000000, osVirtualToPhysical(Ptr<void>(depth_buffer).address));
-    scene_list.sync();
-    scene_list.add(0xE3000A01, 0x00300000);  // rectangles are filled
-    clear(depth_buffer, 0xFFFCFFFC);
-    scene_list.add(0xD9FFFFFF, 1);  // depth counts
-    scene_list.sync();
+    scene_list.add(gfx::whole_addresses);
+    for (const auto list : start_lists) scene_list.add(gfx::call(list));
+    scene_list.add(gfx::set_depth_image(depth_buffer));
+    scene_list.add(gfx::sync, gfx::set_cycle(gfx::Filling));
+    clear(depth_buffer, farthest_depth);
+    scene_list.add(gfx::add_geometry(gfx::Depth), gfx::sync);
     clear(slot.framebuffer, background_colour);
     draw_separators(setup_race_viewports(0));
     set_filters();

@@ -9,13 +9,12 @@
 #include "game/loop/picture.h"
 #include "game/scene/nodes.h"
 #include "game/scene/upwards.h"
+#include "game/scene/viewports.h"
 #include "game/scene/views.h"
 #include "game/sound/system.h"
 #include "game/text/font.h"
 
 namespace game {
-
-const Live<f32> projection_angle{0x80154188};
 
 const Live<u8> text_lock_exists{0x801147C0};
 constexpr Global<Message> text_lock_message{0x801461FC};

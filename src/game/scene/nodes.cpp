@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "game/core/model_file.h"
 #include "game/library/memory.h"
+#include "game/scene/models.h"
 
 #include <algorithm>
 
@@ -10,30 +11,23 @@ namespace game {
 
 namespace {
 
-struct BoxVertex {
-    Small<s16> x, y, z;
-    GAP(0x06, 0x10)
-};
-
 enum class Reach { Node, Subtree, Chain };
 
 }
 
 constexpr Global<s32> most_nodes{0x801569A8};
-constexpr s16 free_node = -1;  // in place of a model
 
 constexpr Global<NodeTransform[150]> transforms{0x8015F740};  // the first is never used
 constexpr Global<s32> most_transforms{0x80156BD0};
 
-constexpr Global<BoxVertex[1024]> box_vertices{0x80157248};
 constexpr Global<s32> most_box_vertices{0x80156D30};
 
 // Reached only by their addresses.
 extern Routine<Node(Node node)> node_get_first_child, node_get_next_sibling;
-extern Routine<void(Node node, u32 word)> node_set_flag_word, node_set_word34, node_set_word38;
+extern Routine<void(Node node, u32 word)> node_set_flag_word, node_set_word34;
+extern Routine<void(Node node, Ptr<PaletteHeader> palette)> node_set_word38;
 extern Routine<u32(Node node)> node_get_flag_word;
 extern Routine<Ptr<u32>(Node node)> node_word3c_address;
-extern Routine<void(GameObject& object, Node node)> object_set_node_index;
 extern Routine<void()> call_scene_reset;
 
 // Takes the next places of a table, and returns the first of them.
@@ -43,8 +37,6 @@ static s32 take(s32 places, s32& count, s32& most, u32 room, const char* table)
     most = std::max(most, count += places);
     return count - places;
 }
-
-static ObjectHeader& header_of(s16 model) { return model_object_headers[model >> 10 & 0x3F].headers[model & 0x3FF]; }
 
 static void change_flags(Node node, Reach reach, u32 clear, u32 set)
 {
@@ -57,7 +49,7 @@ static void change_flags(Node node, Reach reach, u32 clear, u32 set)
 
 GAME_ROUTINE(0x8008AE8C, void, node_set_flags)(Node node, SetFlags reach, u32 groups)
 {
-    const u32 flags = groups << 8;
+    const u32 flags = node_hidden_in(groups);
     switch (reach) {
     case SetFlags::Disable: return change_flags(node, Reach::Node, 0, node_disabled);
     case SetFlags::Node: return change_flags(node, Reach::Node, 0, flags);
@@ -68,7 +60,7 @@ GAME_ROUTINE(0x8008AE8C, void, node_set_flags)(Node node, SetFlags reach, u32 gr
 
 GAME_ROUTINE(0x8008B0D8, void, node_clear_flags)(Node node, ClearFlags reach, u32 groups)
 {
-    const u32 flags = groups << 8 | node_disabled;
+    const u32 flags = node_hidden_in(groups) | node_disabled;
     switch (reach) {
     case ClearFlags::Node: return change_flags(node, Reach::Node, flags, 0);
     case ClearFlags::Subtree: return change_flags(node, Reach::Subtree, flags, 0);
@@ -83,15 +75,16 @@ GAME_ROUTINE(0x8008E26C, Node, node_alloc)(s16 model, Ptr<NodeTransform> transfo
     if (node.number == node_count) take(1, node_count, most_nodes, nodes.size(), "nodes");
 
     node->flags = flags;
-    node->model = 0;
+    node->box = 0;
     node->transform = transform;
     node->scale = node->_10 = 1;
     node->model_handle = model;
     node->first_child = node->next_sibling = Node{};
     node->light_mode = -1;
     node->lights = nullptr;
-    std::ranges::fill(node->parameters, 0);
-    node->_30 = node->word34 = node->word38 = node->word3c = 0;
+    std::ranges::fill(node->images, nullptr);
+    node->palette = nullptr;
+    node->_30 = node->_34 = node->colour = 0;
     node_link_child(node, parent);
     return node;
 }
@@ -123,6 +116,7 @@ GAME_ROUTINE(0x8008E144, Node, node_last_sibling)(Node node)
 
 GAME_ROUTINE(0x800A7AE4, void, node_reparent)(Node node, Node parent)
 {
+    if (!node) return;
     // As the game does: only a first child finds its parent, so any other moves to the end even under the same one.
     if (const Node old = node_find_parent(node)) {
         if (old == parent) return;
@@ -147,21 +141,10 @@ GAME_ROUTINE(0x800A7BF8, Node, node_find_parent_of)(Node node)
 GAME_ROUTINE(0x800A7C9C, Node, node_find_by_model_name)(Ptr<u8> name)
 {
     for (Node node{0}; node.number < node_count; ++node.number) {
-        const s16 model = node->model_handle;
-        if (model != free_node && game_strcmp(name, address_of(header_of(model).name)) == 0) return node;
+        const Ptr<ObjectHeader> model = model_header(u16(node->model_handle));
+        if (model && game_strcmp(name, address_of(model->name)) == 0) return node;
     }
     return {};
-}
-
-GAME_ROUTINE(0x8008B000, bool, model_set_entry_value)(s16 model, s16 slot, u16 value)
-{
-    ObjectHeader& header = header_of(model);
-    for (s32 i = 0; i < header.slot_count; ++i) {
-        if (slot >= 0 && slot != i) continue;
-        header.slots[i].value = value;
-        header.slots[i].flags |= 0x8000;
-    }
-    return slot < header.slot_count;
 }
 
 GAME_ROUTINE(0x800A7D6C, Ptr<NodeTransform>, transform_slot_alloc)()
@@ -174,67 +157,63 @@ GAME_ROUTINE(0x800A7D6C, Ptr<NodeTransform>, transform_slot_alloc)()
 GAME_ROUTINE(0x800A7E10, void, node_build_box_vertices)(const Vec3& corner, const Vec3& opposite, Node node)
 {
     const s32 first = take(8, box_vertex_count, most_box_vertices, box_vertices.size(), "box vertices");
-    node->model |= u32(first << 3 | 7);
+    node->box |= u32(first << 3) | box_mark;
 
     const auto fixed = [](f32 length) { return truncate(length * 16); };
     for (s32 i = 0; i < 8; ++i) {
-        BoxVertex& vertex = box_vertices[first + i];
+        Vertex& vertex = box_vertices[first + i];
         vertex.x = fixed((i & 4 ? opposite : corner).x);
         vertex.y = fixed((i & 2 ? opposite : corner).y);
         vertex.z = fixed((i & 1 ? opposite : corner).z);
     }
 }
 
+// The cartridge's code also calls these for a node that is none.
 GAME_ROUTINE(0x8008B640, void, node_orient_to_direction, a0, f12, f14, f16, f20, f22, f24)
 (Node node, f32 dx, f32 dy, f32 dz, f32 x, f32 y, f32 z)
 {
+    if (!node) return;
     mat3_from_direction({dx, dy, dz}, node->transform->rotation);
     node->transform->position = {x, y, z};
 }
 
 GAME_ROUTINE(0x8008D6FC, void, node_set_transform)(Node node, Ptr<Vec3> position, Ptr<Mat3> rotation)
 {
-    if (position) node->transform->position = *position;
-    if (rotation) node->transform->rotation = *rotation;
+    if (node && position) node->transform->position = *position;
+    if (node && rotation) node->transform->rotation = *rotation;
 }
 
-GAME_ROUTINE(0x8008D870, void, node_set_param)(Node node, u32 value, s32 slot)
+GAME_ROUTINE(0x8008D870, void, node_set_param)(Node node, Ptr<TextureHeader> image, s32 slot)
 {
-    for (s32 i = 0; i < 4; ++i)
-        if (slot < 0 || slot == i) node->parameters[i] = value;
+    for (s32 i = 0; node && i < object_slots; ++i)
+        if (slot < 0 || slot == i) node->images[i] = image;
 }
 
 GAME_ROUTINE(0x800A79B8, void, node_set_lights)(Node node, s16 mode, Ptr<void> lights)
 {
+    if (!node) return;
     node->light_mode = mode;
     node->lights = lights;
 }
 
-GAME_ROUTINE(0x8008B26C, s32, object_set_node_hidden, a3, s0)(const GameObject& object, s32 shown)
+template <class T> static void set(Node node, T ObjectNode::*field, T value)
 {
-    if (shown) node_clear_flags(object.node, ClearFlags::Node, all_views);
-    else node_set_flags(object.node, SetFlags::Node, all_views);
-    return shown;
+    if (node) nodes[node.number].*field = value;
 }
 
-GAME_ROUTINE(0x8008D8D8, s32, node_update_flags_by_state, a3, t0, s0)(s32 view, const GameObject& object, s32 shown)
+GAME_ROUTINE(0x8008AE48, void, node_set_flag_word)(Node node, u32 flags) { set(node, &ObjectNode::flags, flags); }
+GAME_ROUTINE(0x8008E06C, void, node_set_word3c)(Node node, const u32& colour) { set(node, &ObjectNode::colour, colour); }
+GAME_ROUTINE(0x800A7830, void, node_set_word34)(Node node, u32 word) { set(node, &ObjectNode::_34, word); }
+GAME_ROUTINE(0x800A785C, void, node_set_word38)(Node node, Ptr<PaletteHeader> palette)
 {
-    if (view < 0) return object_set_node_hidden(object, shown);
-    if (shown) node_clear_flags(object.node, ClearFlags::Node, 1u << view);
-    else node_set_flags(object.node, SetFlags::Node, 1u << view);
-    return shown;
+    set(node, &ObjectNode::palette, palette);
 }
 
 GAME_ROUTINE(0x8008AE10, Node, node_get_next_sibling)(Node node) { return node->next_sibling; }
 GAME_ROUTINE(0x8008AE2C, Node, node_get_first_child)(Node node) { return node->first_child; }
-GAME_ROUTINE(0x8008AE48, void, node_set_flag_word)(Node node, u32 flags) { node->flags = flags; }
 GAME_ROUTINE(0x8008AE64, u32, node_get_flag_word)(Node node) { return node->flags; }
 GAME_ROUTINE(0x8008B3A0, Ptr<NodeTransform>, node_get_transform)(Node node) { return node->transform; }
-GAME_ROUTINE(0x8008E06C, void, node_set_word3c)(Node node, const u32& word) { node->word3c = word; }
-GAME_ROUTINE(0x800A7830, void, node_set_word34)(Node node, u32 word) { node->word34 = word; }
-GAME_ROUTINE(0x800A785C, void, node_set_word38)(Node node, u32 word) { node->word38 = word; }
-GAME_ROUTINE(0x800A7884, Ptr<u32>, node_word3c_address)(Node node) { return address_of(node->word3c); }
-GAME_ROUTINE(0x800A78B0, void, object_set_node_index)(GameObject& object, Node node) { object.node = node; }
+GAME_ROUTINE(0x800A7884, Ptr<u32>, node_word3c_address)(Node node) { return address_of(node->colour); }
 GAME_ROUTINE(0x800A7DF0, void, call_scene_reset)() { scene_reset(); }
 
 }

@@ -1,6 +1,7 @@
 // The 3D scene: a forest of nodes in one table. A node has a model and a place in the world; its children follow it.
 #pragma once
 
+#include "game/core/model_file.h"
 #include "game/library/vector.h"
 
 namespace game {
@@ -16,7 +17,7 @@ struct NodeTransform {
 
 struct ObjectNode {
     u32 flags;
-    u32 model;  // its address, or the first of a box's vertices
+    u32 box;  // of a piece of track: its first vertex, and below that three bits that are set
     Ptr<NodeTransform> transform;
     f32 scale;
     f32 _10;
@@ -25,8 +26,10 @@ struct ObjectNode {
     Small<Node> next_sibling;
     Small<s16> light_mode;
     Ptr<void> lights;
-    u32 parameters[4];  // for the model's own routines
-    u32 _30, word34, word38, word3c, _40;
+    Ptr<TextureHeader> images[object_slots];  // in place of the model's own
+    u32 _30, _34;
+    Ptr<PaletteHeader> palette;
+    u32 colour, skin_colour;  // red, green, blue, alpha
 };
 static_assert(sizeof(ObjectNode) == 68);
 
@@ -37,6 +40,18 @@ inline constexpr Global<s32> box_vertex_count{0x80156CE0};
 
 inline constexpr Global<Mat3> initial_rotation{0x8011418C};  // of what is put into the scene
 
+inline constexpr Global<Vertex[1024]> box_vertices{0x80157248};
+
+constexpr s16 free_node = -1;  // in place of a model
+constexpr u32 box_mark = 7;
+
+// In a node's flags.
+constexpr u32 node_in_parents_place = 1 << 7;  // its own transform doesn't count, and may be missing
+constexpr u32 node_hidden_in(u32 views) { return views << 8; }
+constexpr u32 node_coloured = 1 << 13;
+constexpr u32 node_is_skin = 1 << 14;  // lies on its parent's surface
+constexpr u32 node_scaled = 1 << 16;
+constexpr u32 node_see_through = 1 << 23;
 constexpr u32 node_disabled = 1u << 31;  // not drawn, nor what is below it
 
 // Groups of flags: bits 0 to 3 hide a node in that view, the others are drawing options.
@@ -46,24 +61,14 @@ constexpr u32 all_views = 0xF;
 enum class SetFlags : s32 { Disable, Node, Subtree, Chain };
 enum class ClearFlags : s32 { Node, Subtree, Chain };
 
-// What moves or acts in the scene.
-struct GameObject {
-    Ptr<GameObject> next;
-    Small<s16> _4;
-    Small<Node> node;
-    Small<s16> car;
-    GAP(0x0A, 0x10)
-    f32 start_time;
-    Ptr<void(GameObject& object, s32 event)> update;
-};
-static_assert(sizeof(GameObject) == 24);
-extern Routine<void()> game_objects_update;
-
 extern Routine<void()> scene_reset;
 extern Routine<void()> unload_scene;  // with all resources that are not kept
 extern Routine<Node(s16 model, Ptr<NodeTransform> transform, Node parent, u32 flags)> node_alloc, node_alloc_short;
 extern Routine<Ptr<NodeTransform>()> transform_slot_alloc;
 extern Routine<void(const Vec3& corner, const Vec3& opposite, Node node)> node_build_box_vertices;
+extern Routine<void(Node node)> node_free;
+extern Routine<void(Node node, s32 with_children)> node_free_tree;
+extern Routine<void(Node node, s32 with_children, s32 with_siblings)> node_free_recursive;
 
 // A missing parent stands for the roots of the scene.
 extern Routine<void(Node node, Node parent)> node_link_child, node_reparent;
@@ -78,13 +83,9 @@ extern Routine<Ptr<NodeTransform>(Node node)> node_get_transform;
 extern Routine<void(Node node, Ptr<Vec3> position, Ptr<Mat3> rotation)> node_set_transform;  // changes what is given
 extern Routine<void(Node node, f32 dx, f32 dy, f32 dz, f32 x, f32 y, f32 z)> node_orient_to_direction;
 
-extern Routine<void(Node node, u32 value, s32 slot)> node_set_param;  // a negative slot stands for all
+extern Routine<void(Node node, s16 model)> node_set_model;
+extern Routine<void(Node node, Ptr<TextureHeader> image, s32 slot)> node_set_param;  // a negative slot stands for all
 extern Routine<void(Node node, s16 mode, Ptr<void> lights)> node_set_lights;
-extern Routine<void(Node node, const u32& word)> node_set_word3c;
-extern Routine<bool(s16 model, s16 slot, u16 value)> model_set_entry_value;  // a negative slot stands for all
-
-// These show and hide an object's node, and return whether it is shown. A negative view stands for all.
-extern Routine<s32(const GameObject& object, s32 shown)> object_set_node_hidden;
-extern Routine<s32(s32 view, const GameObject& object, s32 shown)> node_update_flags_by_state;
+extern Routine<void(Node node, const u32&colour)> node_set_word3c, node_set_word40;  // its colour, and that of a skin
 
 }

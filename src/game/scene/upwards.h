@@ -6,6 +6,7 @@
 namespace game {
 
 extern Routine<void()> init_text_bank, init_hud_element_pool;
+extern Routine<void()> skid_marks_update, skid_marks_clear;
 extern Routine<s32(s32)> view_icons_update;
 extern Routine<void(s32 shown)> update_countdown_display;
 

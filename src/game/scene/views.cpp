@@ -7,7 +7,6 @@
 
 namespace game {
 
-constexpr Global<Ptr<NodeTransform>[4]> view_follower_table { 0x80124FD0 };  // what moves along with each camera, like the sky
 constexpr Global<f32> icon_spin_angle{0x80116178};
 constexpr Global<f32> icon_spin_speed{0x80123DE0};
 constexpr Global<s16> start_countdown_value{0x80152032};
@@ -22,7 +21,7 @@ GAME_ROUTINE(0x800B821C, void, view_reset)(s16 view_bit)
     ViewRecord& view = views[number];
     view.player = number;
     view.camera = {initial_rotation, {0, 0, 0}};
-    view._90 = 0;
+    view.shake = 0;
 }
 
 GAME_ROUTINE(0x800B82C8, void, views_reset_all)()

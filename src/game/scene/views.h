@@ -10,15 +10,25 @@ struct ViewRecord {
     NodeTransform drawn;  // the camera as the scene's drawing takes it: mirrored from left to right
     Mat3 look;
     Vec3 looked_at;
-    s32 _90;
+    f32 shake;
     Small<u8> player;  // whom the camera follows
     GAP(0x95, 0x98)
 };
 static_assert(sizeof(ViewRecord) == 152);
 inline constexpr Global<ViewRecord[4]> views{0x80150B70};
+inline constexpr Global<Ptr<NodeTransform>[4]> view_follower_table { 0x80124FD0 };  // the sky of each view
 
 extern Routine<void(s16 view_bit)> view_reset;
 extern Routine<void()> views_reset_all;
 extern Routine<void()> views_update;  // with each frame
+
+// Between the world and the screen.
+struct ScreenPoint {
+    Small<s16> x, y;
+};
+extern Routine<void(s32 view, const Vec3& point, const ViewRecord& record, Ptr<Vec3> in_view, ScreenPoint& screen)>
+    point_to_view_space;
+extern Routine<void(s32 view, const ScreenPoint& screen, const ViewRecord& record, f32 depth, Vec3& point)>
+    viewport_screen_to_world;
 
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/core/controllers.h"
+#include "game/scene/game_objects.h"
 #include "game/scene/nodes.h"
 #include "game/vehicle/car.h"
 

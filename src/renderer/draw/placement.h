@@ -1,7 +1,7 @@
 // Where things go in a picture that is larger than the console's, and perhaps wider.
 #pragma once
 
-#include "renderer/record/extended_commands.h"
+#include "guest/extended_commands.h"
 #include "renderer/record/workload.h"
 #include "rhi/command_list.h"
 

@@ -1,7 +1,7 @@
 // The way through a display list.
 #pragma once
 
-#include "renderer/record/command.h"
+#include "guest/display_list_command.h"
 #include "renderer/record/rdram.h"
 
 #include <vector>

@@ -1,4 +1,4 @@
-#include "renderer/record/extended_commands.h"
+#include "guest/extended_commands.h"
 
 #include "renderer/record/state.h"
 

@@ -1,6 +1,6 @@
 // What each family's commands say, and whom they tell it.
 
-#include "renderer/record/extended_commands.h"
+#include "guest/extended_commands.h"
 #include "renderer/record/s2dex.h"
 #include "renderer/record/state.h"
 

@@ -9,6 +9,7 @@
 #include "game/loop/screens.h"
 #include "game/loop/states.h"
 #include "game/scene/flat.h"
+#include "game/scene/game_objects.h"
 #include "game/scene/nodes.h"
 #include "game/scene/views.h"
 #include "game/text/elements.h"

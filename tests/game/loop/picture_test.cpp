@@ -63,7 +63,7 @@ TEST_F(Game, PictureIsHandedOnWithTheScreensList)
     create_queue(task_queue, Ptr<Message>(free_memory), 8);
     begin_gfx_frame();
     const auto screen_end = screen_list.position();
-    for (u32 i = 0; i < 20'000; ++i) scene_list.add(0, i);  // more than there is room for
+    for (u32 i = 0; i < 20'000; ++i) scene_list.add(GraphicsCommand{0, i});  // more than there is room for
     submit_gfx_task();
 
     const Ptr<SchedulerTask> task = try_receive(task_queue).value().as<SchedulerTask>();

@@ -83,7 +83,7 @@ TEST_F(Picture, HasTheElementsInTheirPlaces)
     const Ptr<TextureHeader> images{free_memory + 0x1010};
     const auto describe_image = [&](s32 i, s32 width, s32 height, s32 format, s32 pixel_size) {
         images[i].width = width, images[i].height = height;
-        images[i].format = format, images[i].pixel_size = pixel_size;
+        images[i].format = PixelFormat(format), images[i].pixel_size = PixelSize(pixel_size);
         images[i].image = images[i].palette = Ptr<void>(free_memory + 0x2000);
         return images + i;
     };

@@ -80,7 +80,7 @@ TEST_F(Game, NodesMakeAForest)
     EXPECT_TRUE(node_find_parent_of(Node{3}) == Node{1} && !node_find_parent_of(Node{5}));
 
     const Ptr<ObjectHeader> models{free_memory};
-    model_object_headers[0].headers = models;
+    model_object_headers[0] = {models, 8};
     put(address_of(models[7].name), "tree");
     EXPECT_TRUE(node_find_by_model_name(put(first_text, "tree")) == Node{0} &&
                 !node_find_by_model_name(put(first_text, "tre")));

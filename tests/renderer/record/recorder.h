@@ -1,7 +1,7 @@
 // Display lists written word by word, and the workloads that come of them.
 #pragma once
 
-#include "renderer/record/extended_commands.h"
+#include "guest/extended_commands.h"
 #include "renderer/record/hash.h"
 #include "renderer/record/state.h"
 

@@ -1,14 +1,20 @@
-// Where the views lie. Of what their twins write, the game's other routines read the rectangle, the size and the centre.
+// Where the views lie. Of what their twins write, the game's other routines read the rectangle, sizes and angles.
 
+#include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/core/screen.h"
 #include "game/scene/viewports.h"
 
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
 namespace game {
 
-constexpr Global<ViewLayout> view_layout{0x8017A63C};
+constexpr f32 first_range = 1000;
 
-static void place(Viewport& viewport, s32 left, s32 top, s32 width, s32 height)
+// The lens is that for a view of the given width: a wider one shows more.
+static void place(Viewport& viewport, s32 left, s32 top, s32 width, s32 height, s32 lens_width)
 {
     ViewportRectangle& rectangle = viewport.own_rectangle;
     rectangle.left = left;
@@ -20,42 +26,71 @@ static void place(Viewport& viewport, s32 left, s32 top, s32 width, s32 height)
     viewport.half_height = f32(height) / 2;
     viewport.centre_x = f32(left) + viewport.half_width;
     viewport.centre_y = f32(top) + viewport.half_height;
+
+    const f32 focal_length = f32(lens_width) / 2 / std::tan(projection_angle * std::numbers::pi_v<f32> / 360);
+    viewport.angle_across = 2 * std::atan(viewport.half_width / focal_length);
+    viewport.angle_upwards = 2 * std::atan(viewport.half_height / focal_length);
+}
+
+// Two views lie one above the other. Three and four have a quarter each.
+static void split(s32 width_of_two, s32 lens_width_of_two)
+{
+    if (view_count <= 1) return reset_projection();
+    const bool two = view_count == 2;
+    const s32 columns = two ? 1 : 2, width = two ? width_of_two : picture_width / 2, height = picture_height / 2;
+    viewport_count = std::min<s32>(view_count, viewports.size());
+    for (s32 i = 0; i < viewport_count; ++i)
+        place(viewports[i], i % columns * width, i / columns * height, width, height, two ? lens_width_of_two : width);
 }
 
 GAME_STAND_IN(0x800A5A40, void, reset_projection)()
 {
     viewport_count = 1;
-    place(viewports[0], 0, 0, picture_width, picture_height);
+    place(viewports[0], 0, 0, picture_width, picture_height, picture_width);
 }
 
-// Two views lie one above the other and leave the right quarter of the screen blank. Three and four have a quarter each.
+GAME_STAND_IN(0x800A6404, void, setup_menu_viewports)()
+{
+    view_layout = ViewLayout::One;  // no lines run between them
+    split(picture_width, picture_width / 2);
+}
+
+// Two views of a race leave the right quarter of the screen to the map.
 GAME_STAND_IN(0x800A6BE4, ViewLayout, setup_race_viewports)(s32)
 {
-    const s32 half_height = picture_height / 2;
-    if (view_count <= 1) {
-        view_layout = ViewLayout::One;
-        reset_projection();
-        return view_layout;
+    if (state_flags & front_end_states) {
+        setup_menu_viewports();
+    } else {
+        view_layout = view_count <= 1 ? ViewLayout::One : view_count == 2 ? ViewLayout::Stacked : ViewLayout::Quarters;
+        split(3 * picture_width / 4, 3 * picture_width / 4);
     }
-    view_layout = view_count == 2 ? ViewLayout::Stacked : ViewLayout::Quarters;
-    const s32 columns = view_count == 2 ? 1 : 2;
-    const s32 width = view_count == 2 ? 3 * picture_width / 4 : picture_width / 2;
-    viewport_count = view_count;
-    for (s32 i = 0; i < view_count; ++i)
-        place(viewports[i], i % columns * width, i / columns * half_height, width, half_height);
     return view_layout;
 }
 
 GAME_STAND_IN(0x800A7480, void, set_viewport_params)
-(s16 far_depth, s16 near_depth, u8 red, u8 green, u8 blue, u8 alpha, s32 view)
+(u16 fog_near, u16 fog_far, u8 red, u8 green, u8 blue, u8 alpha, s32 view)
 {
     Viewport& viewport = viewports[view];
-    viewport.far_depth = far_depth;
-    viewport.near_depth = near_depth;
+    viewport.range = first_range;
+    viewport.fog_near = fog_near;
+    viewport.fog_far = fog_far;
     viewport.red = red;
     viewport.green = green;
     viewport.blue = blue;
     viewport.alpha = alpha;
+    set_fill_color16(red >> 3 << 11 | green >> 3 << 6 | blue >> 3 << 1 | 1);
+}
+
+GAME_STAND_IN(0x800A7428, void, get_viewport_params)
+(u16& fog_near, u16& fog_far, u8& red, u8& green, u8& blue, u8& alpha, s32 view)
+{
+    const Viewport& viewport = viewports[view];
+    fog_near = viewport.fog_near;
+    fog_far = viewport.fog_far;
+    red = viewport.red;
+    green = viewport.green;
+    blue = viewport.blue;
+    alpha = viewport.alpha;
 }
 
 }

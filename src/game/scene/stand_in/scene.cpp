@@ -17,6 +17,8 @@ GAME_STAND_IN(0x800A5B3C, void, scene_reset)()
     node_count = box_vertex_count = transform_count = flat_element_count = sprite_quad_count = 0;
     first_root = Node();
     reset_projection();
+    scene_scale = 1;
+    reset_scene_table_cursor();
 }
 
 static s32 count_banks()

@@ -2,7 +2,7 @@
 // sync. They have a number of their own, and after it the index of what they do.
 #pragma once
 
-#include "renderer/record/command.h"
+#include "guest/display_list_command.h"
 
 #include <array>
 

@@ -1,0 +1,20 @@
+// How a view turns what lies before its camera into places on the screen.
+#pragma once
+
+#include "game/library/matrices.h"
+#include "game/library/vector.h"
+#include "game/scene/viewports.h"
+
+namespace game {
+
+struct Lens {
+    f32 across, upwards;  // half views for each unit at a depth of 1; across is negative in a mirrored world
+
+    explicit Lens(const Viewport& viewport);
+    Mat4 projection(f32 near, f32 far) const;
+};
+
+inline Vec3 into_axes(const Vec3& v, const Mat3& axes) { return {dot(axes.right, v), dot(axes.up, v), dot(axes.forward, v)}; }
+inline Vec3 out_of_axes(const Vec3& v, const Mat3& axes) { return axes.right * v.x + axes.up * v.y + axes.forward * v.z; }
+
+}

@@ -1,0 +1,204 @@
+#include "game/scene/stand_in/node_drawing.h"
+
+#include "base/log.h"
+#include "game/scene/models.h"
+#include "game/scene/stand_in/lens.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace game {
+
+constexpr u32 white = 0xFFFFFFFF, opaque = 0xFF;
+
+namespace {
+
+// Where a piece of track lies. In its record a word behind its transform tells which pieces are seen from it.
+struct Piece {
+    s32 number;
+    Vec3 centre, half_size;
+
+    explicit Piece(Node node) : number(s32(node->box >> 3) / 8)
+    {
+        const auto corner = [](const Vertex& vertex) {
+            return Vec3{f32(vertex.x), f32(vertex.y), f32(vertex.z)} * (1.0f / 16);
+        };
+        const Vec3 low = corner(box_vertices[8 * number]), high = corner(box_vertices[8 * number + 7]);
+        centre = node->transform->position + (low + high) * 0.5f;
+        half_size = (high - low) * 0.5f;
+    }
+
+    static bool is(Node node)
+    {
+        return (node->box & box_mark) == box_mark && node->box >> 3 < u32(box_vertex_count) && node->transform;
+    }
+    static u32 seen_from(Node node) { return Ptr<u32>(node->transform.address + 0x38)[0]; }
+
+    bool is_under(const Vec3& point) const
+    {
+        return std::abs(point.x - centre.x) <= half_size.x && std::abs(point.z - centre.z) <= half_size.z;
+    }
+    f32 reach(const Vec3& direction) const
+    {
+        return dot(half_size, {std::abs(direction.x), std::abs(direction.y), std::abs(direction.z)});
+    }
+};
+
+class NodeDrawing {
+    Canvas& canvas;
+    const DisplayList& list;
+    const bool is_sky;
+    u32 seen_pieces = ~0u;
+    s32 nodes_left = nodes.size();  // links that lead in a circle must not hang the game
+
+    bool is_in_reach(const Vec3& centre, f32 radius) const;
+    bool is_seen(Node node) const;
+    u32 render_modes(Node node, bool see_through, u32 colour) const;
+    void draw_slot(Node node, const ObjectSlot& slot, Ptr<TextureHeader> image);
+    void draw_model(Node node, Node lender, const NodeTransform& world);
+
+public:
+    NodeDrawing(Canvas& canvas, const DisplayList& list, bool is_sky);
+    void draw(Node node, Node lender, const NodeTransform& parent);
+    void draw_chain(Node first, const NodeTransform& parent);
+};
+
+}
+
+static f32 length(const Vec3& v) { return std::sqrt(dot(v, v)); }
+
+static NodeTransform combine(const NodeTransform& own, const NodeTransform& parent)
+{
+    const Mat3 &inner = own.rotation, &outer = parent.rotation;
+    return {{out_of_axes(inner.right, outer), out_of_axes(inner.up, outer), out_of_axes(inner.forward, outer)},
+            out_of_axes(own.position, outer) + parent.position};
+}
+
+static bool follows_a_camera(Node node)
+{
+    return node->transform && std::ranges::find(view_follower_table, node->transform) != view_follower_table.end();
+}
+
+static Ptr<TextureHeader> own_image(const ObjectSlot& slot, u16 model)
+{
+    if (!slot.image) return nullptr;
+    const u16 handle = slot.flags & slot_has_handle ? u16(slot.image) : handle_of(bank_of(model), slot.image - 1);
+    const Ptr<TextureHeader> image = image_header(handle);
+    if (!image) base::log_once("A model names an image that its bank doesn't have");
+    return image;
+}
+
+static u32 colour_of(Node node)
+{
+    const u32 colour = node->flags & node_coloured && node->colour ? node->colour : white;
+    if (!(node->flags & node_is_skin)) return colour;
+    return (node->skin_colour & ~opaque) | (node->skin_colour & opaque) * (colour & opaque) / opaque;
+}
+
+NodeDrawing::NodeDrawing(Canvas& canvas, const DisplayList& list, bool is_sky) : canvas(canvas), list(list), is_sky(is_sky)
+{
+    for (Node node{0}; node.number < node_count; ++node.number) {
+        if (node->model_handle == free_node || !Piece::is(node) || !Piece(node).is_under(canvas.camera().position)) continue;
+        seen_pieces = Piece::seen_from(node);
+        break;
+    }
+}
+
+// Nothing is left out at the sides, where a wide window shows more.
+bool NodeDrawing::is_in_reach(const Vec3& centre, f32 radius) const
+{
+    const f32 depth = dot(centre - canvas.camera().position, canvas.camera().rotation.forward);
+    return is_sky || (depth + radius >= 0 && depth - radius <= canvas.range);
+}
+
+bool NodeDrawing::is_seen(Node node) const
+{
+    if (node->flags & node_disabled || (!is_sky && follows_a_camera(node))) return false;
+    if (is_sky || !Piece::is(node)) return true;
+    const Piece piece(node);
+    return (piece.number >= 32 || seen_pieces >> piece.number & 1) &&
+           is_in_reach(piece.centre, piece.reach(canvas.camera().rotation.forward));
+}
+
+u32 NodeDrawing::render_modes(Node node, bool see_through, u32 colour) const
+{
+    if (is_sky) return see_through ? gfx::BlendedInFog : gfx::SolidInFog;
+    if (node->flags & node_is_skin) return gfx::BlendedInFog | gfx::TestsDepth | gfx::OnSurface;
+    if (see_through) return gfx::BlendedInFog | gfx::TestsDepth | gfx::BehindSolids;
+    return ((colour & opaque) < opaque ? gfx::BlendedInFog : gfx::SolidInFog) | gfx::TestsDepth | gfx::WritesDepth;
+}
+
+// All is set anew for each model, since some set modes of their own. The fog takes the place of the vertices' alpha.
+void NodeDrawing::draw_slot(Node node, const ObjectSlot& slot, Ptr<TextureHeader> image)
+{
+    using namespace gfx;
+    const std::optional<u32> texture = image ? canvas.use_image(list, image, node->palette) : std::nullopt;
+    const bool see_through = node->flags & node_see_through || slot.flags & slot_see_through;
+    const bool lit = node->light_mode >= 0 && node->lights;
+    const u32 colour = colour_of(node);
+
+    if (lit) list.add(load_lights(node->lights));
+    list.add(gfx::sync, set_geometry(Shaded | Fog | (is_sky ? 0u : Depth) | (see_through ? 0u : CullsBacks) | (lit ? Lit : 0u)),
+             set_modes(TwoCycles | InPerspective | NoDither | texture.value_or(0), render_modes(node, see_through, colour)),
+             texture ? set_combiner({Texel, Shade}, {Texel, Colour}, {FirstCycle, Colour}, FirstCycle)
+                     : set_combiner(Shade, Colour, {FirstCycle, Colour}, FirstCycle),
+             set_colour(colour), use_texture(bool(texture)), gfx::call(slot.commands));
+}
+
+void NodeDrawing::draw_model(Node node, Node lender, const NodeTransform& world)
+{
+    const u16 handle = u16(node->model_handle);
+    if (!handle) return;
+    const Ptr<ObjectHeader> model = model_header(handle);
+    if (!model) return base::log_once("A node names a model that its bank doesn't have");
+
+    const f32 scale = node->flags & node_scaled ? node->scale : 1;
+    const auto& [right, up, forward] = world.rotation;
+    if (!is_in_reach(world.position, model->radius * std::abs(scale) * std::max({length(right), length(up), length(forward)})))
+        return;
+
+    const f32 distance = length(world.position - canvas.camera().position);
+    for (s32 i = 0; i < std::min<s32>(model->slot_count, object_slots); ++i) {
+        const ObjectSlot& slot = model->slots[i];
+        if (slot.distance != 0 && slot.distance <= distance) continue;
+        const Ptr<TextureHeader> given = node->images[i] ? node->images[i] : lender->images[i];
+        if (slot.commands && canvas.place(list, world, scale, u32(handle << 10 | node.number), false))
+            draw_slot(node, slot, given ? given : own_image(slot, handle));
+        return;
+    }
+}
+
+void NodeDrawing::draw(Node node, Node lender, const NodeTransform& parent)
+{
+    if (!is_seen(node)) return;
+    const bool has_place = node->transform && !(node->flags & node_in_parents_place);
+    const NodeTransform world = has_place ? combine(*node->transform, parent) : parent;
+    if (!(node->flags & node_hidden_in(1u << canvas.view))) draw_model(node, lender, world);
+    draw_chain(node->first_child, world);
+}
+
+void NodeDrawing::draw_chain(Node first, const NodeTransform& parent)
+{
+    Node lender;  // of images, to the siblings of the same model behind it: only the first wheel of a car is given one
+    for (Node node = first; node && nodes_left-- > 0; node = node->next_sibling) {
+        if (!lender || lender->model_handle != node->model_handle || node->images[0]) lender = node;
+        draw(node, lender, parent);
+    }
+}
+
+void draw_sky(Canvas& canvas)
+{
+    const Ptr<NodeTransform> follower = view_follower_table[canvas.view];
+    for (Node node{0}; follower && node.number < node_count; ++node.number)
+        if (node->transform == follower && node->model_handle != free_node)
+            NodeDrawing(canvas, scene_list, true).draw(node, node, world_axes);
+}
+
+void draw_nodes(Canvas& canvas)
+{
+    scene_list.add(gfx::call(node_list.position()));
+    NodeDrawing(canvas, node_list, false).draw_chain(first_root, world_axes);
+    node_list.end();
+}
+
+}
