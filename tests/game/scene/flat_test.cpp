@@ -1,11 +1,6 @@
-#include "cartridge/image.h"
-#include "game/core/display_list.h"
 #include "game/core/model_file.h"
-#include "game/core/scheduler.h"
-#include "game/loop/picture.h"
 #include "game/scene/flat.h"
-#include "renderer/record/state.h"
-#include "tests/game/game.h"
+#include "tests/game/recorded_picture.h"
 
 using namespace game;
 
@@ -20,42 +15,17 @@ GAME_ROUTINE(0x80900B00, void, draw_itself)(Ptr<void> element) { drawn += "<itse
 
 namespace {
 
-// What the renderer makes of a picture's lists.
-class Picture : public Game, public Vantor::WorkloadSink {
-    Vantor::Workload workload;
-
+class Picture : public RecordedPicture {
 protected:
-    void finish(Vantor::Workload& finished, const Vantor::SyncInfo&) override { std::swap(workload, finished); }
-
-    void SetUp() override
-    {
-        Game::SetUp();
-        cartridge::write_to_memory();
-        create_queue(task_queue, Ptr<Message>(free_memory), 8);
-        begin_gfx_frame();
-    }
-
     // Each rectangle in the screen's list: its place, its colour, and the texels at its corners.
     std::string drawn_rectangles()
     {
-        submit_gfx_task();
-        const OSTask& task = try_receive(task_queue).value().as<SchedulerTask>()->task;
-        Vantor::State state({memory, 16 << 20}, *this);
-        const auto physical = [](Ptr<void> place) { return place.address - memory_start; };
-        state.resetTask();
-        state.setupUcode(physical(task.microcode), physical(task.microcode_data));
-        state.runDisplayListHLE(physical(task.data));
-
         std::string result;
-        for (const auto& pair : workload.framebufferPairs)
-            for (const auto& projection : pair.projections)
-                for (const Vantor::DrawCall& call : projection.drawCalls) result += describe(call);
+        for (const Vantor::DrawCall& call : record()) result += describe(call);
         return result;
     }
 
 private:
-    const Global<MessageQueue> task_queue{0x8002E960};
-
     std::string describe(const Vantor::DrawCall& call) const
     {
         if (call.otherMode.drawsWholePixels()) return "";
