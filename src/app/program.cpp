@@ -15,6 +15,7 @@
 #include "base/threads.h"
 #include "base/version.h"
 #include "enhancements/frame_rate.h"
+#include "enhancements/music_tick.h"
 #include "game/sections.h"
 #include "os/timers.h"
 #include "runtime/discovery.h"
@@ -107,6 +108,7 @@ try {
     load_settings();
     host.input.load();
     pace_the_game();
+    skip_late_music_ticks();
 
     if (!host.sound.open()) base::end_program(1);
     start_video();

@@ -16,6 +16,9 @@ inline bool (*reduced_input_lag_hook)() = [] { return false; };
 // May change a task's lists just before it starts.
 inline void (*task_start_hook)(miravon::OSTask& task) = [](miravon::OSTask&) {};
 
+// Asked first in each tick of the sound thread: whether to leave this one out.
+inline bool (*music_tick_hook)() = [] { return false; };
+
 inline bool (*rumble_pak_query_hook)(bool present) = [](bool present) { return present; };
 
 // Rewinding a race: between the ticks of its cars, and once a frame, when it may put the game's memory back.

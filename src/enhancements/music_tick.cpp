@@ -1,0 +1,32 @@
+#include "enhancements/music_tick.h"
+
+#include "game/core/scheduler.h"
+#include "game/hooks.h"
+#include "game/sound/system.h"
+
+namespace dravik {
+
+using namespace game;
+
+static bool retrace_waits(const MessageQueue& queue)
+{
+    for (s32 i = 0; i < queue.count; ++i)
+        if (queue.messages[(queue.first + i) % queue.capacity].as<GameMessage>()->type == MessageType::Retrace) return true;
+    return false;
+}
+
+static bool is_late()
+{
+    const auto commands =
+        std::ranges::count_if(sound_commands, [](const SoundCommand& command) { return command.in_use != 0; });
+    if (commands > music_tick_counts.most_commands) music_tick_counts.most_commands = u32(commands);
+    ++music_tick_counts.ticks;
+
+    const bool late = retrace_waits(sound_thread_queue);
+    music_tick_counts.skipped += late;
+    return late;
+}
+
+void skip_late_music_ticks() { music_tick_hook = is_late; }
+
+}

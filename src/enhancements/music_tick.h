@@ -1,0 +1,19 @@
+// On a PC the sound thread can fall behind its retraces. Then it does the work of the last one only.
+#pragma once
+
+#include "guest/memory.h"
+
+#include <atomic>
+
+namespace dravik {
+
+// For any thread to read.
+struct MusicTickCounts {
+    std::atomic<u32> ticks, skipped;
+    std::atomic<u32> most_commands;  // in flight at once; who reports it begins it anew
+};
+inline MusicTickCounts music_tick_counts;
+
+void skip_late_music_ticks();
+
+}
