@@ -21,8 +21,9 @@ constexpr Global<f32> quick_settling_time{0x80124480};
 constexpr Global<f32> clutch_throttle{0x80124484}, clutch_brake{0x80124488}, clutch_per_turn{0x8012448C};
 
 constexpr Global<s32[37]> rumble_thresholds{0x801163F8};
-constexpr Global<Ptr<Profile>[]> default_profiles { 0x80146150 };  // by port
-constexpr u32 rumble_setting = 0x2B;                               // in a profile
+using ProfileHandle = Ptr<Profile>;
+const Live<ProfileHandle[port_count]> default_profiles{0x80146150};
+constexpr u32 rumble_setting = 0x2B;  // in a profile
 constexpr s32 rumble_off = 0, rumble_gentle = 1;
 
 bool is_heard(const CarRecord& car) { return race_mode != RaceMode::Ghost || car.index == 0; }
@@ -61,6 +62,7 @@ static void rumble(const CarRecord& car, PlayerRecord& player)
     while (level < s32(rumble_thresholds.size()) - 1 && rumble_thresholds[level] <= force) ++level;
 
     const PlayerInputRecord& input = *player.input;
+    if (input.port >= port_count) return;
     const Ptr<Profile> profile = input.save_profile ? *input.save_profile : default_profiles[input.port];
     const s32 setting = profile ? s32(profile.as<s8>()[rumble_setting]) : rumble_gentle;
     set_rumble(input, setting == rumble_off ? 0 : setting == rumble_gentle ? std::max(level - 4, 0) : level);

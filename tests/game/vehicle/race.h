@@ -27,12 +27,12 @@ inline const std::array<const RoutineBase*, 4> sounds{&start_car_sounds, &update
                                                       &update_player_views};
 inline void do_nothing(u8*, zarn_context*) {}
 
-inline void build_track(const std::vector<cartridge::Face>& faces, const cartridge::Course& course, cartridge::Layout layout)
+inline void build_track(const cartridge::File& collision, const cartridge::File& routes)
 {
     track_geometry_file = Ptr<TrackGeometry>(0x80500000);
     track_section_file = Ptr<TrackSectionTable>(0x80600000);
-    write_bytes(track_geometry_file, cartridge::collision_file(faces).bytes);
-    write_bytes(track_section_file, cartridge::route_file(course, layout).bytes);
+    write_bytes(track_geometry_file, collision.bytes);
+    write_bytes(track_section_file, routes.bytes);
     setup_track_data();
     load_track_sections();
     build_track_sections();
@@ -40,18 +40,18 @@ inline void build_track(const std::vector<cartridge::Face>& faces, const cartrid
 
 inline void build_track(const cartridge::Track& track, bool backwards = false)
 {
-    build_track(faces_of(track), backwards ? reversed(track.course) : track.course, track.layout);
+    build_track(collision_file(faces_of(track)), route_file(backwards ? reversed(track.course) : track.course, track.layout));
 }
 
 // The cars stand on the grid, and the next tick is the race's first.
-inline void line_up(s32 people, s32 computers, s32 first_type = 0)
+inline void line_up(s32 people, s32 computers, s32 first_type = 0, u32 state = state_race_runs)
 {
     seconds_per_tick = 1.0f / second;
     gravity = 32.2f;
     race_laps = laps_left = 3;
     player_count = people;
     computer_cars = computers;
-    state_flags = state_race_runs;
+    state_flags = state;
     for (s32 i = 0; i < people; ++i) player_inputs[i].car = player_inputs[i].port = i;
     for (s32 i = 0; i < most_cars; ++i) car_slots[i].type = (first_type + i) % car_types;
 

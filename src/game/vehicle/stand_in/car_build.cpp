@@ -51,6 +51,7 @@ static void stop(CarRecord& car)
     car.time_scale = time_scale;
     car.wrecked = car.rolls_over = car.reset_by_button = car.reset_by_surface = 0;
     car.next_shift_time = 0.0f;
+    car.state &= ~car_blinks;
 }
 
 static void assemble(CarRecord& car)
@@ -97,6 +98,8 @@ static void return_to_route(CarRecord& car)
     car.start_position = track_routes->main_points[point].place();
     route_point_frame(false, point, main_route, car.start_orientation);
     find_player_list_point(car, main_route, point);
+    car.start_time = car.time;
+    car.state |= car_blinks;  // and nothing hits it, for another car may stand there
 
     PlayerRecord& player = players[car.index];
     if (std::exchange(player.wreck_time, 0.0f) != 0.0f) player.reset_event = ResetEvent::Ended;

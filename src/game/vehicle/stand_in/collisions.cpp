@@ -6,10 +6,10 @@
 #include "game/vehicle/player.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 namespace game {
-
-constexpr f32 spared_seconds = 2.0f;  // after a car came back, maybe where another one is
 
 // The shares of their closing speed and of their overlap that two cars lose in a tick.
 constexpr f32 closing_share = 0.6f, overlap_share = 0.03f;
@@ -27,8 +27,7 @@ struct Touch {
 
 static bool is_solid(const CarRecord& car)
 {
-    const bool just_back = car.grid_place >= most_cars && car.time < car.start_time + spared_seconds;
-    return car.in_race && car.moves && !just_back && players[car.index].race_state == RaceState::Races;
+    return car.in_race && car.moves && !(car.state & car_blinks) && players[car.index].race_state == RaceState::Races;
 }
 
 static f32 half_width(const CarRecord& car) { return std::abs(car.corner[FrontLeft].x); }

@@ -13,6 +13,7 @@
 namespace game {
 
 constexpr f32 wreck_seconds = 3.5f, battle_wreck_seconds = 2.25f;
+constexpr f32 blinking_seconds = 2.0f;
 constexpr f32 longest_fall = 50.0f;  // below the lowest point of the route
 constexpr f32 longest_stay = 4.0f;   // of a computer car on one segment, in seconds: it can't reverse
 
@@ -45,6 +46,8 @@ GAME_STAND_IN(0x800D138C, void, car_wreck_timer_step)(s16 index)
 {
     CarRecord& car = cars[index];
     PlayerRecord& player = players[index];
+    if (car.time > car.start_time + blinking_seconds) car.state &= ~car_blinks;
+
     if (player.race_state > RaceState::Races) {
         if (is_lost(car)) car.rolls_out = 0;
     } else if (player.wreck_state == WreckState::Waits) {

@@ -18,7 +18,7 @@ constexpr f32 half_lock_speed = 110.0f;
 
 // From this compression on a spring meets its buffer, which is so much stiffer and slower.
 constexpr f32 buffer_travel = 0.65f, buffer_stiffness = 6.0f, buffer_damping = 3.0f;
-constexpr f32 most_load = 5.0f;  // times the car's weight
+constexpr f32 most_load = 12.0f;  // times the car's weight
 
 // A tyre grips fully when it slides sideways by this share of its speed and a little more, or spins so much faster.
 constexpr f32 side_slip_share = 0.12f, least_side_slip = 2.0f, full_spin_slip = 3.0f;
