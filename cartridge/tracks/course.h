@@ -1,17 +1,12 @@
 // The shape of a course: cuts across its road, from which come both what is driven on and what is seen.
 #pragma once
 
-#include "game/library/vector.h"
+#include "cartridge/models/mesh.h"
 
-#include <cmath>
 #include <span>
 #include <vector>
 
 namespace cartridge {
-
-using game::Vec3;
-
-inline Vec3 unit(const Vec3& v) { return v * (1 / std::sqrt(dot(v, v))); }
 
 constexpr f32 cut_spacing = 30;  // about: a lap is divided evenly
 constexpr f32 verge_width = 12;

@@ -3,18 +3,41 @@
 #include "game/core/files.h"
 #include "cartridge/tracks/collision.h"
 #include "cartridge/tracks/routes.h"
+#include "cartridge/tracks/world.h"
 
 namespace cartridge {
 
-using namespace game;
+namespace file = game::file;
+
+namespace {
+
+struct Resource {
+    u32 number;
+    File file;
+    Bank bank = Bank::Data;
+};
+
+}
+
+static std::vector<Resource> generate()
+{
+    std::vector<Resource> all;
+    for (const Track& track : tracks()) {
+        Scenery scenery = scenery_of(track);
+        add_object_models(scenery.file);
+        all.push_back({file::track_models + track.number, scenery.file.write(), Bank::Models});
+        all.push_back({file::track_world + track.number, world_file(track.name, scenery, pickups_of(track))});
+        all.push_back({file::track_collision + track.number, collision_file(faces_of(track))});
+        all.push_back({file::track_sections + track.number, route_file(track.course, track.layout)});
+        if (track.layout == Layout::Circuit)
+            all.push_back({file::backward_sections + track.number, route_file(reversed(track.course), track.layout)});
+    }
+    return all;
+}
 
 static const Subject track_files("track files", [] {
-    for (const Track& track : tracks()) {
-        put_resource(file::track_collision + track.number, collision_file(faces_of(track)));
-        put_resource(file::track_sections + track.number, route_file(track.course, track.layout));
-        if (track.layout == Layout::Circuit)
-            put_resource(file::backward_sections + track.number, route_file(reversed(track.course), track.layout));
-    }
+    static const std::vector<Resource> all = generate();  // once: every test asks for a cartridge
+    for (const Resource& resource : all) put_resource(resource.number, resource.file, resource.bank);
 });
 
 static const Subject track_searches("track searches", [] {

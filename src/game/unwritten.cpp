@@ -7,22 +7,25 @@
 #include "game/loop/game_loop.h"
 #include "game/loop/screens.h"
 #include "game/menus/settings_screens.h"
+#include "game/race/car_look/bursts.h"
+#include "game/race/car_look/choice.h"
+#include "game/race/car_look/paint.h"
+#include "game/race/course/object_sounds.h"
+#include "game/race/upwards.h"
+#include "game/saves/coins.h"
 #include "game/saves/paks.h"
 #include "game/scene/nodes.h"
 #include "game/scene/upwards.h"
 #include "game/sound/system.h"
-#include "game/track/geometry.h"
 #include "game/vehicle/upwards.h"
 
 namespace game {
-
-CARTRIDGE_ROUTINE(0x800B0580, skid_marks_clear);
 
 CARTRIDGE_ROUTINE(0x800DB81C, update_race_flow);
 CARTRIDGE_ROUTINE(0x800FBF88, race_frame);
 CARTRIDGE_ROUTINE(0x800B7A40, view_icons_update);
 
-CARTRIDGE_ROUTINE(0x800C1A00, moving_object_velocity);
+CARTRIDGE_ROUTINE(0x800B0F68, find_palette_by_name);
 
 CARTRIDGE_ROUTINE(0x800D5E64, start_car_sounds);
 CARTRIDGE_ROUTINE(0x800E05F0, update_car_sounds);
@@ -48,6 +51,12 @@ namespace game::battle {
 CARTRIDGE_ROUTINE(0x80391B00, mode_overlay_view_icons);
 CARTRIDGE_ROUTINE(0x803914B4, push_player_event);
 CARTRIDGE_ROUTINE(0x8038CA24, reset_player_mode_fields);
+
+CARTRIDGE_ROUTINE(0x803914A8, clear_pickup_spawn_count);
+CARTRIDGE_ROUTINE(0x80391490, count_pickup_spawn_point);
+CARTRIDGE_ROUTINE(0x8039133C, build_pickup_spawn_table);
+CARTRIDGE_ROUTINE(0x8038D3A4, apply_player_damage);
+CARTRIDGE_ROUTINE(0x8038D798, apply_splash_damage);
 
 }
 
@@ -77,6 +86,19 @@ GAME_STAND_IN(0x800992AC, void, sound_thread)(u32)
     for (;;) receive(sound_thread_queue).as<SoundCommand>()->in_use = 0;
 }
 
+GAME_STAND_IN(0x800BF394, void, play_object_release_sound, s0)(SceneObject&) {}
+GAME_STAND_IN(0x800BF45C, void, update_object_sound, s0)(SceneObject&) {}
+
+GAME_STAND_IN(0x800B338C, void, load_scene_model_handles)() { build_scene_objects(); }
+GAME_STAND_IN(0x800BB140, void, load_car_models)(s32) {}
+GAME_STAND_IN(0x800B2928, void, load_car_images)(s32) {}
+GAME_STAND_IN(0x800B0580, void, skid_marks_clear)() {}
+GAME_STAND_IN(0x800AF51C, void, reset_burst_effects)() {}
+CARTRIDGE_ROUTINE(0x800AF06C, spawn_burst_effect);
+
+GAME_STAND_IN(0x800F7A98, s32, profile_item_bit_test)(s32, s32) { return false; }
+GAME_STAND_IN(0x800F7C20, void, set_profile_course_bit)(s32, s32) {}
+
 GAME_STAND_IN(0x800A4508, void, start_pak_thread)(Ptr<ShowPakMessage>) {}
 GAME_STAND_IN(0x800A377C, void, service_controller_paks)(s32, s32) {}
 GAME_STAND_IN(0x800A3508, s32, bytes_to_pak_pages)(u32 bytes) { return s32(bytes + 255) / 256; }
@@ -84,10 +106,15 @@ GAME_STAND_IN(0x800A43FC, void, detect_pak_changes)() {}
 GAME_STAND_IN(0x800C813C, void, pak_scan_game_notes)(s32, s32) {}
 GAME_STAND_IN(0x800B55FC, void, write_dirty_pak_notes)(s32) {}
 
-GAME_STAND_IN(0x800BEE2C, void, scan_objects_ahead)(const CarRecord&, f32&) {}
 GAME_STAND_IN(0x800B066C, void, skid_marks_update)() {}
 GAME_STAND_IN(0x800B61FC, void, update_countdown_display)(s32) {}
 GAME_STAND_IN(0x800FD024, void, run_demo_race_state)() { request_game_state(state_boot_screen); }
+
+}
+
+namespace game::battle {
+
+GAME_STAND_IN(0x8038A8CC, void, reset_ground_marks)() {}
 
 }
 

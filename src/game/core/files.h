@@ -19,6 +19,12 @@ enum : u8 {
     front_end_panels = 58,
     front_end_cursors = 59,
     race_options = 60,
+    battles = 63,  // these six and the two lists below have the models and images that such races share
+    tricks = 67,
+    races = 68,
+    battle_tracks = 76,
+    roads = 78,
+    circuit = 82,        // by track
     car_model = 88,      // by car type
     track_models = 101,  // by track, as the four that follow
     track_world = 120,
@@ -27,6 +33,7 @@ enum : u8 {
     backward_sections = 177,
     count = 184,
 };
+constexpr u8 more_for_races[] = {77, 62, 80, 61, 64}, split_screen[] = {66, 65};
 
 }
 

@@ -1,6 +1,7 @@
 #include "game/core/model_file.h"
 
 #include "base/errors.h"
+#include "game/core/chunks.h"
 #include "game/core/display_list.h"
 #include "game/core/files.h"
 #include "game/core/heap.h"
@@ -14,23 +15,6 @@ namespace game {
 
 using enum gfx::Opcode;
 using gfx::Opcode;
-
-namespace {
-
-struct Chunk {
-    u32 tag;
-    Ptr<u8> data;
-    u32 length;  // in records, of display lists in bytes
-};
-
-struct ModelFile {
-    Ptr<Chunk> chunks;
-    s32 chunk_count;
-};
-
-}
-
-constexpr u32 tag(const char (&letters)[5]) { return u32(letters[0] << 24 | letters[1] << 16 | letters[2] << 8 | letters[3]); }
 
 constexpr u32 jump_to_list = gfx::command(CallList, 1 << 16).high;
 
@@ -202,7 +186,7 @@ namespace {
 class Preparation {
     const Resource resource;
     const bool fresh;
-    const Ptr<ModelFile> file;
+    const Ptr<ChunkFile> file;
     const u32 distance;  // by which its places must move
     FileMemory room;
 
@@ -211,16 +195,9 @@ class Preparation {
         if (!sound) base::fail("Resource %u is damaged\n", u32(resource->id));
     }
 
-    Chunk find(u32 tag) const
-    {
-        for (s32 i = 0; i < file->chunk_count; ++i)
-            if (file->chunks[i].tag == tag) return file->chunks[i];
-        return {};
-    }
-
     template <class T> Bank<T> bank(u32 tag) const
     {
-        const Chunk chunk = find(tag);
+        const Chunk chunk = file->find(tag);
         check(chunk.length == 0 || room.holds(chunk.data, chunk.length * u64(sizeof(T))));
         return {chunk.data.as<T>(), chunk.length};
     }
@@ -235,7 +212,7 @@ class Preparation {
     // Images are named by their distance from the first one.
     void move_images() const
     {
-        const u32 from_first = fresh ? find(tag("IMAG")).data.address : distance;
+        const u32 from_first = fresh ? file->find(tag("IMAG")).data.address : distance;
         for (TextureHeader& texture : model_texture_headers[resource.number]) move(texture.image, from_first);
         for (PaletteHeader& palette : model_palette_headers[resource.number]) move(palette.colours, from_first);
 
@@ -264,7 +241,7 @@ class Preparation {
         *address_of(path_headers) = bank<PathHeader>(tag("PTHD"));
         for (PathHeader& path : *address_of(path_headers)) {
             move(path._18, distance);
-            move(path._1c, distance);
+            move(path.points, distance);
         }
     }
 
@@ -272,7 +249,7 @@ public:
     Preparation(Resource resource, bool fresh)
         : resource(resource),
           fresh(fresh),
-          file(resource->address().as<ModelFile>()),
+          file(resource->address().as<ChunkFile>()),
           distance(file.address - (fresh ? 0 : resource->prepared_at.address)),
           room(file)
     {}

@@ -21,6 +21,7 @@ struct TextureHeader {
 };
 static_assert(sizeof(TextureHeader) == 36);
 constexpr u32 image_ends_in_s = 1 << 16, image_ends_in_t = 1 << 17;  // else it repeats
+constexpr u32 image_is_pixels = 1 << 27;                             // else a display list that loads them
 
 struct PaletteHeader {
     Small<u8> name[16];
@@ -52,11 +53,16 @@ struct ObjectHeader {
 };
 static_assert(sizeof(ObjectHeader) == 88);
 
+// A way along which objects move.
 struct PathHeader {
-    GAP(0x00, 0x18)
-    Ptr<void> _18, _1c;
-    GAP(0x20, 0x24)
+    Small<u8> name[16];  // of their type
+    u32 flags;
+    Small<s16> point_count;
+    Small<s16> variant;  // of the polygons that move with them; above 0 where there are any
+    Ptr<void> _18, points;
+    u32 key;
 };
+static_assert(sizeof(PathHeader) == 36);
 
 template <class T> struct Bank {
     Ptr<T> headers;

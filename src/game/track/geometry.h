@@ -151,6 +151,4 @@ extern Routine<Hit(const TrackPolygon& polygon, const Vec3& point, Vec3& local, 
                    f32 lowest, Ptr<Vec3> earlier)>
     polygon_probe_test;
 
-extern Routine<void(s32 object, Vec3& velocity)> moving_object_velocity;
-
 }

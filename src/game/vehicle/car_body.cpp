@@ -5,6 +5,7 @@
 
 #include "game/core/race_rules.h"
 #include "game/vehicle/player.h"
+#include "game/vehicle/upwards.h"
 
 #include <algorithm>
 #include <cmath>

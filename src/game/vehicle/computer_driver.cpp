@@ -233,4 +233,11 @@ GAME_ROUTINE(0x800E4B58, void, computer_driver_step)(CarRecord& car)
     car.off_route = stays || std::abs(route.along) > 100.0f || std::abs(route.aside) > 100.0f;
 }
 
+GAME_ROUTINE(0x800BAD58, void, setup_track_sections)()
+{
+    build_track_sections();
+    for (s32 car = 0; car < most_cars; ++car) last_steering[car] = last_brake[car] = last_throttle[car] = 0;
+    restart_lane_reviews();
+}
+
 }

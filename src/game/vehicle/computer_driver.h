@@ -7,4 +7,7 @@ namespace game {
 
 extern Routine<void(CarRecord& car)> computer_driver_step;
 
+// Builds the sections of a track that was loaded, and lets the drivers forget the last one.
+extern Routine<void()> setup_track_sections;
+
 }

@@ -124,4 +124,10 @@ GAME_ROUTINE(0x800E451C, void, computer_driver_route, a0, s5, s6)(s32 may_review
     route.bend = way.y * to_third.x - way.x * to_third.z;
 }
 
+void restart_lane_reviews()
+{
+    last_review_time = f32(race_clock);
+    next_reviewer = -1;
+}
+
 }

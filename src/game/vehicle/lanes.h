@@ -7,5 +7,6 @@ namespace game {
 
 // When it may review, and its turn has come, it first looks for a better lane.
 extern Routine<void(s32 may_review, const CarRecord& car, RouteState& route)> computer_driver_route;
+void restart_lane_reviews();
 
 }

@@ -110,9 +110,10 @@ struct PlayerRecord {
 };
 static_assert(sizeof(PlayerRecord) == 0x3B8);
 
-constexpr u32 battle_translucent = 0x1;  // among its battle flags
+constexpr u32 battle_translucent = 0x1, battle_shielded = 0x2, battle_shield_grows = 0x8;  // among its battle flags
 constexpr s32 full_health = 800;
 
 inline constexpr Global<PlayerRecord[most_cars]> players{0x80152818};
+inline constexpr Global<s8[4]> car_teams{0x8012E67C};  // in a battle
 
 }

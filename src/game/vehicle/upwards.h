@@ -11,6 +11,7 @@ extern Routine<void()> update_player_views;              // moves the players' e
 
 extern Routine<void(s32 player)> reset_trick_state;
 extern Routine<void(const CarRecord& car, f32& factor)> scan_objects_ahead;  // lowers it for what moves ahead of the car
+extern Routine<void(s32 object, Vec3& velocity)> moving_object_velocity;
 
 namespace battle {
 extern Routine<void(s8 player, s8 other, s8 points)> push_player_event;

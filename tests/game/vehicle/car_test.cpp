@@ -2,6 +2,7 @@
 #include "game/core/race_rules.h"
 #include "game/vehicle/car_body.h"
 #include "game/vehicle/player.h"
+#include "game/vehicle/upwards.h"
 #include "tests/game/game.h"
 
 #include <cstring>

@@ -1,0 +1,197 @@
+#include "game/race/course/loading.h"
+
+#include "base/errors.h"
+#include "game/core/chunks.h"
+#include "game/core/files.h"
+#include "game/core/game_state.h"
+#include "game/core/race_rules.h"
+#include "game/core/resources.h"
+#include "game/library/memory.h"
+#include "game/race/car_look/bursts.h"
+#include "game/race/car_look/choice.h"
+#include "game/race/course/hierarchy.h"
+#include "game/race/course/objects.h"
+#include "game/race/course/particles.h"
+#include "game/race/course/triggers.h"
+#include "game/race/upwards.h"
+#include "game/scene/models.h"
+#include "game/scene/upwards.h"
+#include "game/scene/views.h"
+#include "game/track/geometry.h"
+#include "game/track/sections.h"
+#include "game/vehicle/computer_driver.h"
+#include "game/vehicle/placement.h"
+
+namespace game {
+
+extern Routine<void()> setup_view_models, clear_view_follower_table;
+extern Routine<void()> reload_track_sections, cycle_course_list_entry;
+
+namespace {
+
+struct FileLoad {
+    Small<u8> requested, ready, prepared, published;
+    s32 resource;
+
+    Ptr<void> data() const { return resource_data({s16(resource)}); }
+};
+
+struct SceneLoadState {
+    Small<u8> built;
+    GAP(0x01, 0x04)
+    FileLoad models, world, geometry, sections, common;
+};
+static_assert(sizeof(SceneLoadState) == 44);
+
+}
+
+constexpr Global<SceneLoadState> scene_load{0x80143A10};
+constexpr Global<s32> trigger_tree_size{0x80149790};
+constexpr Global<s16[12]> demo_start_turns{0x801613D0};
+constexpr Global<u8[2]> section_marks{0x80110680};  // only the cartridge's code reads them
+
+static Resource load(s32 number, bool in_background = false)
+{
+    return resource_load(number, false, in_background, Storage::Fixed, nullptr);
+}
+
+// Asks for a file once, and tells whether it has come. Then `publish` runs once.
+static bool fetch(FileLoad& file, s32 number, bool in_background, void (*publish)(Ptr<void> data))
+{
+    if (!file.requested) {
+        file.resource = load(number, in_background).number;
+        file.requested = true;
+    }
+    if (!resource_is_ready({s16(file.resource)})) return false;
+    if (!file.published) publish(file.data());
+    file.ready = file.prepared = file.published = true;
+    return true;
+}
+
+static void open_world(Ptr<void> data)
+{
+    const Ptr<ChunkFile> file = data.as<ChunkFile>();
+    const bool is_fresh = !file->is_open();
+    if (is_fresh) open_chunks(file);
+    const Ptr<SceneRoots> roots = file->find(tag("WHDR")).data.as<SceneRoots>();
+    if (!roots) base::fail("The world file of track %d is damaged\n", s32(selected_track));
+    scene_root_chunk = roots;
+    scene_roots = (roots + 1).as<SceneRoot>();
+    for (s32 i = 0; is_fresh && i < roots->count; ++i) scene_roots[i].first.address += file.address;
+
+    const Chunk tree = file->find(tag("GDAT")), objects = file->find(tag("GTLD"));
+    trigger_tree = tree.data.as<TriggerNode>();
+    trigger_tree_size = tree.length;
+    trigger_objects = objects.data.as<Ptr<SceneObject>>();
+    trigger_object_count = objects.length;
+}
+
+static bool fetch_track(s32 track, bool in_background)
+{
+    SceneLoadState& state = scene_load;
+    const s32 sections = track_variant ? file::backward_sections : file::track_sections;
+    return fetch(state.models, file::track_models + track, in_background, [](Ptr<void>) {}) &&
+           fetch(state.world, file::track_world + track, in_background, open_world) &&
+           fetch(state.geometry, file::track_collision + track, in_background,
+                 [](Ptr<void> data) { track_geometry_file = data.as<TrackGeometry>(); }) &&
+           fetch(state.sections, sections + track, in_background,
+                 [](Ptr<void> data) { track_section_file = data.as<TrackSectionTable>(); });
+}
+
+// Their order gives the banks their numbers, and of two models with one name the first is found.
+static void load_common_files(s32 track)
+{
+    if (race_mode == RaceMode::Battle || (track >= first_battle_track && track < first_trick_track)) load(file::battle_tracks);
+    load(file::races);
+    if (track < circuits || track == obstacle_track) load(file::roads);
+    if (track < circuits) load(file::circuit + selected_track);
+    for (const u8 number : file::more_for_races) load(number);
+    if (view_count >= 2)
+        for (const u8 number : file::split_screen) load(number);
+    if (race_mode == RaceMode::Battle) load(file::battles);
+    if (race_mode == RaceMode::Tricks) load(file::tricks);
+}
+
+GAME_ROUTINE(0x800B90F8, void, clear_view_follower_table)()
+{
+    for (s32 view = 0; view < view_count; ++view) view_follower_table[view] = nullptr;
+}
+
+// Each view has a sky of its own, which follows its camera. Fog would hide it, and some tracks have a roof.
+GAME_ROUTINE(0x800BB69C, void, setup_view_models)()
+{
+    constexpr u32 tracks_without_sky = 0x7F << 7 | 1 << 17 | 1 << obstacle_track;
+    if (fog_level >= 1 || tracks_without_sky >> selected_track & 1) return clear_view_follower_table();
+    for (s32 view = 0; view < view_count; ++view) {
+        view_follower_table[view] = transform_slot_alloc();
+        node_alloc_in_views(find_model(sky_model_name), view_follower_table[view], 1 << view, {}, 0);
+    }
+}
+
+GAME_ROUTINE(0x800BAF64, void, reload_track_sections)()
+{
+    section_marks[0] = section_marks[1] = 0;
+    load_track_sections();
+}
+
+GAME_ROUTINE(0x800B9284, void, cycle_course_list_entry)()
+{
+    const s32 course = selected_track + (track_variant ? circuits : 0), next = demo_start_turns[course] + 1;
+    demo_start_turns[course] = next < 0 || next >= demo_start_counts[course] ? 0 : next;
+    demo_start_point = demo_start_lists[course][demo_start_turns[course]];
+}
+
+static void build_scene(s32 track, bool without_cars)
+{
+    reset_race_scene_state(track);
+    setup_view_models();
+    build_scene_tree(track_root_names[track], {});
+    setup_track_data();
+    reset_game_object_pool();
+    load_scene_model_handles();
+
+    if (!(state_flags & state_car_setup) && !without_cars) load_car_models(0);
+    load_car_images(!(state_flags & state_car_setup));
+
+    reload_track_sections();
+    setup_track_sections();
+    if (selected_track < circuits) cycle_course_list_entry();
+    skid_marks_clear();
+    init_race_sprite_pool();
+    reset_burst_effects();
+    battle::reset_ground_marks();
+}
+
+GAME_ROUTINE(0x800BB9B0, s32, load_race_scene)(s32 track, s32 in_background, s32 without_cars)
+{
+    if (!fetch_track(track, in_background)) return false;
+    FileLoad& common = scene_load->common;
+    if (!common.requested) {
+        common.requested = true;
+        if (!(state_flags & state_car_setup)) load_common_files(track);
+        common.ready = common.prepared = common.published = true;
+    }
+    if (!scene_load->built) {
+        scene_load->built = true;
+        build_scene(track, without_cars);
+    }
+    return true;
+}
+
+GAME_ROUTINE(0x800BC1E8, void, rebuild_race_scene)()
+{
+    scene_load->built = false;
+    load_race_scene(selected_track, false, true);
+}
+
+// A race that is left while it loads has not asked for all files yet.
+GAME_ROUTINE(0x800B912C, void, release_race_resources)()
+{
+    clear_scene_roots();
+    clear_view_follower_table();
+    for (const FileLoad* const file : {&scene_load->models, &scene_load->world, &scene_load->geometry})
+        if (file->requested) resource_unload({s16(file->resource)});
+    game_memset(address_of(scene_load), 0, sizeof(SceneLoadState));
+}
+
+}

@@ -1,0 +1,33 @@
+#include "game/race/course/particles.h"
+
+#include "game/core/model_file.h"
+#include "game/library/pools.h"
+#include "game/text/elements.h"
+#include "game/vehicle/car.h"
+
+namespace game {
+
+namespace {
+
+struct Particle {
+    GAP(0x00, 0x58)
+};
+
+}
+
+constexpr Global<Pool> particles{0x8013F1E0};
+constexpr Global<Particle[100]> particle_room{0x8013C378};
+constexpr Global<Ptr<u8>[6]> particle_image_names { 0x80117480 };
+constexpr Global<u16[6]> particle_images{0x8013F380};
+constexpr Global<u32[most_cars]> car_effect_flags{0x801392D8};
+
+GAME_ROUTINE(0x800B9194, void, init_race_sprite_pool)()
+{
+    pool_setup(particles, address_of(particle_room), sizeof(Particle), particle_room.size(), false);
+    std::ranges::fill(car_effect_flags, 0);
+    for (u32 i = 0; i < particle_images.size(); ++i)
+        if (particle_image_names[i])
+            find_sprite_by_name(particle_image_names[i], particle_images[i], 0, resource_bank_count - 1);
+}
+
+}

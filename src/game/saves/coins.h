@@ -1,0 +1,11 @@
+// The coins of the selected track that a player has found. Each is a bit in the profile.
+#pragma once
+
+#include "guest/routine.h"
+
+namespace game {
+
+extern Routine<s32(s32 player, s32 bit)> profile_item_bit_test;  // also where none can be found
+extern Routine<void(s32 player, s32 bit)> set_profile_course_bit;
+
+}
