@@ -2,6 +2,8 @@
 
 #include "guest/audio_task.h"
 
+#include <algorithm>
+
 namespace game::synth {
 
 using namespace controller;
@@ -24,11 +26,6 @@ void reset_channels()
 {
     channels_of_songs = {};
     channels_of_voices = {};
-}
-
-GAME_ROUTINE(0x80020610, void, set_channel_controller)(u8 controller, u8 channel, u8 slot, u8 value)
-{
-    if (Channel* found = find_channel({channel, slot})) found->set(controller, value);
 }
 
 void Channel::reset()

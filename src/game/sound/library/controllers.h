@@ -2,7 +2,8 @@
 #pragma once
 
 #include "game/sound/library/commands.h"
-#include "guest/routine.h"
+
+#include <optional>
 
 namespace game::synth {
 
@@ -31,8 +32,6 @@ struct ChannelId {
 };
 Channel* find_channel(ChannelId id);  // null without a number
 void reset_channels();
-
-extern Routine<void(u8 controller, u8 channel, u8 slot, u8 value)> set_channel_controller;
 
 u8 map_macro_controller_number(u8 number);
 

@@ -112,7 +112,7 @@ static void execute(Voice& voice, StartChild start)
     note.pan = u8(whole_of(voice.pan.level));
 
     voice.is_reserved = true;
-    Voice* child = start_voice_macro(note);
+    Voice* child = start_macro(note);
     voice.is_reserved = false;
     if (!child) return;
 

@@ -32,7 +32,7 @@ static s32 continue_legato(const Note& note)
 // Gives the handle that the sound has from now on.
 static s32 add_voice(const Note& note, s32 handle)
 {
-    Voice* voice = start_voice_macro(note);
+    Voice* voice = start_macro(note);
     if (!voice) return handle;
     return voice->handle = handle == no_handle ? next_sound_handle() : handle;
 }
@@ -48,7 +48,7 @@ static Note changed(Note note, u16 object, s8 transpose, u8 pan, s16 priority_of
 
 static s32 start_layers(const Note& note)
 {
-    const u32 list = lookup_layers(note.object);
+    const u32 list = find_layers(note.object);
     s32 handle = no_handle;
     for (u32 i = 0, count = list ? u32(read<LayerList>(list).count) : 0; i < count; ++i) {
         const LayerEntry entry = read<LayerEntry>(list + u32(sizeof(LayerList)), i);
@@ -69,7 +69,7 @@ static s32 start_macro_or_layers(const Note& note)
     return legato != no_handle ? legato : add_voice(note, no_handle);
 }
 
-s32 start_note_voices(const Note& note)
+s32 start_note(const Note& note)
 {
     if (note.object >= end_of_layers) return no_handle;
     if (note.object < first_keymap || note.object >= first_layer) return start_macro_or_layers(note);
@@ -84,14 +84,14 @@ GAME_ROUTINE(0x8001B1D0, s32, start_sound_effect)(u16 effect, u8 volume, u8 pan)
 {
     const EffectEntry* entry = find_effect(effect);
     if (!entry) return no_handle;
-    return start_note_voices({.object = entry->object,
-                              .priority = entry->priority,
-                              .limit = entry->limit,
-                              .key = u8(entry->key & highest_key),
-                              .volume = volume == no_byte ? entry->volume : volume,
-                              .pan = pan == no_byte ? entry->pan : pan,
-                              .voice_class = VoiceClass::Effect,
-                              .volume_group = entry->volume_group});
+    return start_note({.object = entry->object,
+                       .priority = entry->priority,
+                       .limit = entry->limit,
+                       .key = u8(entry->key & highest_key),
+                       .volume = volume == no_byte ? entry->volume : volume,
+                       .pan = pan == no_byte ? entry->pan : pan,
+                       .voice_class = VoiceClass::Effect,
+                       .volume_group = entry->volume_group});
 }
 
 }

@@ -141,7 +141,7 @@ static u32 find_object(ObjectKind kind, u16 id)
 GAME_ROUTINE(0x80016C20, u32, lookup_macro)(u16 id) { return find_object(Macros, id); }
 GAME_ROUTINE(0x80016E68, u32, lookup_table)(u16 id) { return find_object(Tables, id); }
 GAME_ROUTINE(0x80016EE0, u32, lookup_keymap)(u16 id) { return find_object(Keymaps, id); }
-u32 lookup_layers(u16 id) { return find_object(Layers, id); }
+u32 find_layers(u16 id) { return find_object(Layers, id); }
 
 const Sample* find_sample(u16 id) { return registry.samples.find(id); }
 EffectEntry* find_effect(u16 id) { return registry.effects.find(id); }

@@ -19,14 +19,15 @@ void reset_registry();
 
 // The address of its data, or 0.
 extern Routine<u32(u16 id)> lookup_macro, lookup_table, lookup_keymap;
-u32 lookup_layers(u16 id);
+u32 find_layers(u16 id);
 
 const Sample* find_sample(u16 id);
 EffectEntry* find_effect(u16 id);
 
 // The addresses of what a group knows about a song.
 struct Orchestra {
-    u32 programs, drums, setup;
+    u32 programs, drums;
+    u32 setup;  // 0 leaves the channels as they begin
 };
 std::optional<Orchestra> find_orchestra(u16 group_id, u16 song_id);
 

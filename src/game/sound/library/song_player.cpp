@@ -163,7 +163,7 @@ static void play_tracks(Song& song, s32 samples)
     }
 }
 
-static void start_note(Song& song, u8 number, const Event& event, u16 length)
+static void play_note(Song& song, u8 number, const Event& event, u16 length)
 {
     const Track& track = song.tracks[number];
     const PatternPlayer& pattern = track.pattern;
@@ -173,17 +173,16 @@ static void start_note(Song& song, u8 number, const Event& event, u16 length)
     if (!(song.track_mask[number / 32] >> number % 32 & 1) || !program || notes >= most_notes) return;
 
     // The notes of a song that fades out give way to those of the next.
-    const s32 handle =
-        start_note_voices({.object = program->object,
-                           .priority = clamp_priority(program->priority - group_is_fading_out(song.volume_group())),
-                           .limit = program->limit,
-                           .key = clamp_key(event.key + pattern.transpose),
-                           .volume = u8(std::clamp<s32>(event.velocity + pattern.velocity_offset, 0, full_volume)),
-                           .pan = centre_pan,
-                           .voice_class = VoiceClass::Music,
-                           .channel{pattern.channel, song.slot()},
-                           .track = number,
-                           .volume_group = track.volume_group});
+    const s32 handle = start_note({.object = program->object,
+                                   .priority = clamp_priority(program->priority - group_is_fading_out(song.volume_group())),
+                                   .limit = program->limit,
+                                   .key = clamp_key(event.key + pattern.transpose),
+                                   .volume = u8(std::clamp<s32>(event.velocity + pattern.velocity_offset, 0, full_volume)),
+                                   .pan = centre_pan,
+                                   .voice_class = VoiceClass::Music,
+                                   .channel{pattern.channel, song.slot()},
+                                   .track = number,
+                                   .volume_group = track.volume_group});
     if (handle != no_handle) song.notes.push_back({handle, pattern.last_tick + length, pattern.clock});
 }
 
@@ -209,7 +208,7 @@ static void play_events(Song& song, u8 track)
         else if (event.key >= Event::ValueMark && has_meaning)
             play_value(song, pattern.channel, event.velocity, u8(event.key - Event::ValueMark));
         else if (event.key || event.velocity) {
-            start_note(song, track, event, read<Big<u16>>(pattern.next_event));
+            play_note(song, track, event, read<Big<u16>>(pattern.next_event));
             pattern.next_event += 2;
         }
     }

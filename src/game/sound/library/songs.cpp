@@ -92,12 +92,6 @@ GAME_ROUTINE(0x80019194, void, song_fade_unlocked)(u8 volume, u16 milliseconds, 
     if (end == FadeEnd::Mute) next->flags |= SongCommand::StartsMuted;
 }
 
-static Song* begin_group_song(u16 group_id, u16 song_id, Ptr<void> data)
-{
-    const std::optional<Orchestra> orchestra = find_orchestra(group_id, song_id);
-    return orchestra ? begin_song(*orchestra, data.address) : nullptr;
-}
-
 static void apply(const SongStartParams& parameters, Song& song)
 {
     const auto fade = [&](u8 group) { start_group_fade(parameters.volume, parameters.fade_ms, group, FadeEnd::Nothing, 0); };
@@ -114,6 +108,14 @@ static void apply(const SongStartParams& parameters, Song& song)
     song.is_playing = !(flags & SongStartParams::Paused);
 }
 
+GAME_ROUTINE(0x800178B0, s32, sequencer_start_song)
+(u32 programs, u32 drums, u32 setup, Ptr<void> data, Ptr<SongStartParams> parameters)
+{
+    Song* song = begin_song({programs, drums, setup}, data.address);
+    if (song && parameters) apply(*parameters, *song);
+    return song ? song->handle : no_handle;
+}
+
 void run_transition(const Transition& transition)
 {
     const u8 flags = transition.flags;
@@ -124,10 +126,9 @@ void run_transition(const Transition& transition)
     if (!transition.result) return;
 
     const bool continues = flags & SongCommand::Continues;
-    const Song* next = continues ? find_slot(transition.next_song)
-                                 : begin_group_song(transition.group_id, transition.song_id, transition.data);
-    const s32 handle = *transition.result = !next ? no_handle : continues ? transition.next_song : next->handle;
-    if (!next) return;
+    const s32 handle = continues ? transition.next_song
+                                 : start_group_song_held(transition.group_id, transition.song_id, transition.data, nullptr);
+    *transition.result = song_is_active(handle) ? handle : no_handle;
 
     song_resume_unlocked(handle);
     song_fade_unlocked(transition.volume, transition.fade_in_ms, handle, FadeEnd::Nothing);
@@ -146,16 +147,13 @@ using namespace synth;
 
 GAME_ROUTINE(0x8001558C, s32, start_group_song_held)(u16 group_id, u16 song_id, Ptr<void> data, Ptr<SongStartParams> parameters)
 {
-    return when_running([&] {
-        Song* song = begin_group_song(group_id, song_id, data);
-        if (song && parameters) apply(*parameters, *song);
-        return song ? song->handle : no_handle;
-    });
+    const std::optional<Orchestra> found = sound_library_running ? find_orchestra(group_id, song_id) : std::nullopt;
+    return found ? sequencer_start_song(found->programs, found->drums, found->setup, data, parameters) : no_handle;
 }
 
 GAME_ROUTINE(0x800156E8, s32, start_group_song)(u16 group_id, u16 song_id, Ptr<void> data, Ptr<SongStartParams> parameters)
 {
-    return start_group_song_held(group_id, song_id, data, parameters);
+    return when_running(start_group_song_held, group_id, song_id, data, parameters);
 }
 
 GAME_ROUTINE(0x80018E2C, void, song_stop)(s32 handle) { when_running(song_stop_unlocked, handle); }

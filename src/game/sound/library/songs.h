@@ -81,6 +81,7 @@ extern Routine<s32(const s32& result)> song_command_done;
 namespace game::synth {
 
 // For those who hold the lock.
+extern Routine<s32(u32 programs, u32 drums, u32 setup, Ptr<void> data, Ptr<SongStartParams> parameters)> sequencer_start_song;
 extern Routine<void(s32 handle)> song_stop_unlocked, song_pause_unlocked, song_resume_unlocked;
 extern Routine<void(s32 handle, u16 speed)> song_set_speed_unlocked;
 extern Routine<void(s32 handle, u32 low_tracks, u32 high_tracks)> song_set_track_mask_unlocked;

@@ -11,12 +11,16 @@ namespace game::synth {
 
 static s32 set(s32 handle, u8 controller, u8 value)
 {
-    return change_sound(handle, [&](Voice& voice) { find_channel(voice.note.channel)->set(controller, value); });
+    return change_sound(handle, [&](Voice& voice) {
+        if (Channel* channel = find_channel(voice.note.channel)) channel->set(controller, value);
+    });
 }
 
 static s32 set_wide(s32 handle, u8 controller, u16 value)
 {
-    return change_sound(handle, [&](Voice& voice) { find_channel(voice.note.channel)->set_wide(controller, value); });
+    return change_sound(handle, [&](Voice& voice) {
+        if (Channel* channel = find_channel(voice.note.channel)) channel->set_wide(controller, value);
+    });
 }
 
 GAME_ROUTINE(0x8001B7C0, s32, handle_set_volume)(s32 handle, u8 value) { return set(handle, controller::Volume, value); }
@@ -44,10 +48,7 @@ GAME_ROUTINE(0x80020174, s32, sound_start_fx)(u16 effect, u8 volume, u8 pan)
     return when_running(start_sound_effect, effect, volume, pan);
 }
 
-GAME_ROUTINE(0x800201D0, s32, sound_check_handle)(s32 handle)
-{
-    return std::ranges::count(voices(), handle, &Voice::handle) ? handle : no_handle;
-}
+GAME_ROUTINE(0x800201D0, s32, sound_check_handle)(s32 handle) { return first_voice_of(handle) ? handle : no_handle; }
 
 GAME_ROUTINE(0x8001FE58, s32, sound_key_off)(s32 handle) { return when_running(handle_key_off, handle); }
 GAME_ROUTINE(0x8001FEA4, s32, sound_set_volume)(s32 handle, u8 value) { return when_running(handle_set_volume, handle, value); }
@@ -69,10 +70,12 @@ GAME_ROUTINE(0x8001FFA0, s32, sound_set_pitch_factor)(s32 handle, u16 value)
     return when_running(handle_set_pitch_factor, handle, value);
 }
 
+s32 sound_set_modulation(s32 handle, u16 value) { return when_running(set_wide, handle, controller::Modulation, value); }
+s32 sound_set_reverb_send(s32 handle, u8 value) { return when_running(set, handle, controller::Reverb, value); }
+
 GAME_ROUTINE(0x8001B968, u16, sound_get_volume)(s32 handle)
 {
-    const Voice* first = nullptr;
-    change_sound(handle, [&](const Voice& voice) { first = first && first->filed < voice.filed ? first : &voice; });
+    const Voice* first = first_voice_of(handle);
     return first && !first->is_starting ? first->output_volume : 0;
 }
 

@@ -102,7 +102,7 @@ static Level loudness(const Voice& voice)
     const VolumeGroup& master = volume_group(voice.note.voice_class == VoiceClass::Effect ? effect_master : music_master);
     Level volume = voice.volume.level;
     for (const Ramp& fader : {group.second, group.first, master.first}) volume = (volume >> 7) * whole_of(fader.level);
-    if (voice.track != no_byte) volume = (volume >> 7) * track_volumes[voice.track];
+    if (voice.track != no_byte) volume = (volume >> 7) * track_volumes[voice.track % song_tracks];
     return voice.channel ? (volume >> 7) * (voice.parameter(ToVolume) >> 7) : volume;
 }
 

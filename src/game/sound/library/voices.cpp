@@ -44,6 +44,8 @@ template <class Test, class Rank> static Voice* find_least(Test fits, Rank rank)
     return least;
 }
 
+static u64 filed_at(const Voice& voice) { return voice.filed; }
+
 static Voice* choose_voice(const Note& note)
 {
     const u8 class_limit = pool.class_limits[u8(note.voice_class)];
@@ -56,9 +58,7 @@ static Voice* choose_voice(const Note& note)
     const bool sound_is_full = note.limit < class_limit && std::ranges::count_if(voices(), is_same_sound) >= note.limit;
 
     if (!class_is_full && !sound_is_full)
-        if (Voice* free =
-                find_least([](const Voice& voice) { return voice.is_free; }, [](const Voice& voice) { return voice.filed; }))
-            return free;
+        if (Voice* free = find_least([](const Voice& voice) { return voice.is_free; }, filed_at)) return free;
 
     const auto can_be_stolen = [&](const Voice& voice) {
         return !voice.is_free && !voice.is_reserved && !voice.is_starting && voice.priority <= note.priority &&
@@ -86,7 +86,7 @@ static Voice* allocate_voice(const Note& note)
     return voice;
 }
 
-Voice* start_voice_macro(const Note& note)
+Voice* start_macro(const Note& note)
 {
     const u32 macro = lookup_macro(note.object);
     Voice* voice = macro ? allocate_voice(note) : nullptr;
@@ -140,6 +140,11 @@ s32 next_sound_handle()
 {
     while (pool.next_handle == no_handle || std::ranges::count(voices(), pool.next_handle, &Voice::handle)) ++pool.next_handle;
     return pool.next_handle++;
+}
+
+const Voice* first_voice_of(s32 handle)
+{
+    return find_least([&](const Voice& voice) { return handle != no_handle && voice.handle == handle; }, filed_at);
 }
 
 GAME_ROUTINE(0x8001B8C4, s32, handle_key_off)(s32 handle)

@@ -117,7 +117,7 @@ std::span<Voice> voices();
 void reset_voices(u32 count, u8 music_limit, u8 effect_limit);
 
 // Both give null when no voice can be had. The first has no handle yet.
-Voice* start_voice_macro(const Note& note);
+Voice* start_macro(const Note& note);
 Voice* allocate_stream_voice(u8 priority);
 
 void set_voice_priority(Voice& voice, u8 priority);
@@ -125,6 +125,7 @@ void release_voice(Voice& voice);  // ends its macro
 void stop_voice(Voice& voice);     // and its sample
 
 s32 next_sound_handle();
+const Voice* first_voice_of(s32 handle);  // null when the sound is over
 
 // Gives 0, or -1 when the sound has no voice.
 template <class Change> s32 change_sound(s32 handle, Change change)

@@ -29,9 +29,17 @@ GAME_ROUTINE(0x80901424, void, retrace_thread)(u32)
 
 }
 
+// They lie in the boot code's data, and are made only once.
+static void load_tables()
+{
+    const std::span words(&*Ptr<u32>(0x8002C000), 0x2000 / sizeof(u32));
+    static const std::vector<u32> tables = (cartridge::write_to_memory(), std::vector(words.begin(), words.end()));
+    std::ranges::copy(tables, words.begin());
+}
+
 void Studio::play(void (*body)())
 {
-    cartridge::write_to_memory();
+    load_tables();
     const rig::Rig devices;
     studio::test_body = body;
     schedule_thread(create_thread(studio::retrace_thread, 1));
