@@ -2,27 +2,23 @@
 
 #include "base/threads.h"
 
+#include <unordered_set>
+
 namespace Vantor {
 
 WorkloadQueue::WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents)
     : drawer(drawer), presents(presents), thread([this](const std::stop_token& stop) { run(stop); })
 {}
 
-static bool drawsAllImagesOf(const Workload& newer, const Workload& older)
-{
-    return std::ranges::all_of(older.framebufferPairs, [&](const FramebufferPair& pair) {
-        return std::ranges::any_of(newer.framebufferPairs, [&](const FramebufferPair& other) {
-            return other.colorImage.address == pair.colorImage.address;
-        });
-    });
-}
-
 // Nobody will see what is drawn anew before the display goes on. The rest is kept, since a later frame may show it.
 void WorkloadQueue::dropOvertaken(const Workload& newest)
 {
     constexpr std::size_t most_waiting = 6;  // the textures of older ones may be forgotten
+    std::unordered_set<u32> images;
+    for (const FramebufferPair& pair : newest.framebufferPairs) images.insert(pair.colorImage.address);
+    const auto isDrawnAnew = [&](const FramebufferPair& pair) { return images.contains(pair.colorImage.address); };
     for (auto older = waiting.begin(); older != waiting.end();) {
-        const bool isOvertaken = !older->overwritten && drawsAllImagesOf(newest, older->workload);
+        const bool isOvertaken = !older->overwritten && std::ranges::all_of(older->workload.framebufferPairs, isDrawnAnew);
         if (!isOvertaken && waiting.size() < most_waiting) {
             ++older;
             continue;

@@ -39,7 +39,6 @@ public:
 
     // The cache dropped them, so they must be uploaded anew when they are drawn again.
     void removeHashes(std::span<const u64> hashes);
-    void forgetTextures() { queuedHashes.clear(); }  // it is a new cache
 };
 
 }

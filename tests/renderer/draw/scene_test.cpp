@@ -217,11 +217,12 @@ TEST_F(Scene, OutlivesItsDevice)
     inPlace = nullptr;
     state.settings.renderToRam = false;
     memoryRenderer.reset();
+    std::vector<TextureUpload> textures = resources->textures.sources();
     renderer.reset();
     TearDownTestSuite();
     SetUpTestSuite();
     createResources(1);
-    state.textures.forgetTextures();
+    resources->textures.add(std::move(textures), workloads.back().id);
     draw(commands);
     EXPECT_EQ(show().at(9, 9), (Color{0, 255, 0, 255}));
 }

@@ -18,7 +18,6 @@ namespace Vantor {
 class Window : public Recorder {
 protected:
     static constexpr u32 red = 0xF801F801, green = 0x07C107C1;
-    inline static std::atomic<bool> displayWaits = false;
 
     SDL_Window* window = nullptr;
     std::optional<Application> application;
@@ -230,32 +229,26 @@ TEST_F(Window, ShowsTheMemoryOnADevelopersKey)
 TEST_F(Window, LetsTheGameGoOnWhileTheDisplayWaits)
 {
     open(320, 240);
+    static std::atomic<bool> acquireWaits, presentWaits;
     static const auto acquire = vkAcquireNextImageKHR;
     static const auto present = vkQueuePresentKHR;
+    const Instead slowAcquire(vkAcquireNextImageKHR, PFN_vkAcquireNextImageKHR([](auto... given) {
+                                  return acquireWaits.wait(true), acquire(given...);
+                              }));
+    const Instead slowPresent(vkQueuePresentKHR,
+                              PFN_vkQueuePresentKHR([](auto... given) { return presentWaits.wait(true), present(given...); }));
     const auto play = [&](u32 lastColor) {
         for (int frame = 0; frame < 60; ++frame) {
             retrace();
             draw(fill(frame == 59 ? lastColor : 0));
         }
     };
-    const auto playWhileItWaits = [&](u32 lastColor) {
-        displayWaits = true;
-        play(lastColor);
-        displayWaits = false;
-        displayWaits.notify_all();
-    };
-    {
-        const Instead waits(vkQueuePresentKHR,
-                            PFN_vkQueuePresentKHR([](auto... given) { return displayWaits.wait(true), present(given...); }));
-        playWhileItWaits(red);
-        EXPECT_TRUE(hasColor(100, 100, "FF0000"));
-    }
-    {
-        const Instead waits(vkAcquireNextImageKHR, PFN_vkAcquireNextImageKHR([](auto... given) {
-                                return displayWaits.wait(true), acquire(given...);
-                            }));
-        playWhileItWaits(green);
-        EXPECT_TRUE(hasColor(100, 100, "00FF00"));
+    for (const auto& [waits, color, shown] : {std::tuple{&presentWaits, red, "FF0000"}, {&acquireWaits, green, "00FF00"}}) {
+        *waits = true;
+        play(color);
+        *waits = false;
+        waits->notify_all();
+        EXPECT_TRUE(hasColor(100, 100, shown));
     }
 
     SDL_HideWindow(window);
@@ -266,6 +259,7 @@ TEST_F(Window, LetsTheGameGoOnWhileTheDisplayWaits)
     SDL_ShowWindow(window);
     retrace();
     EXPECT_TRUE(hasColor(100, 100, "FF0000"));
+    application.reset();  // while its functions are still ours
 }
 
 // Without a window, since that is somebody else's.
