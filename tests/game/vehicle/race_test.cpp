@@ -242,20 +242,21 @@ TEST_F(Race, AWallCostsTimeAndOnlyAHardBlowTheCar)
         f32 speed, angle;
         bool wrecks;
     } cases[] = {{160, 10, false}, {160, 40, false}, {60, 80, false}, {160, 80, true}};
-    for (const auto [speed, angle, wrecks] : cases) {
-        SCOPED_TRACE(testing::Message() << speed << " at " << angle);
-        line_up(1, 0);
-        speed_up(speed);
-        mat3_rotate_y((90 - angle) * degree, car->orientation);
-        car->world_position.z = wall_z - 12;
-        drive(0.5f, 1);
-        EXPECT_LT(car->speed, speed);
-        drive(1.5f, 1);
-        EXPECT_TRUE(car->state & car_touches_track);
-        EXPECT_LT(car->world_position.z, wall_z - 3);
-        EXPECT_EQ(bool(car->wrecked), wrecks);
-        EXPECT_TRUE(wrecks || car->speed > speed / 2);
-    }
+    for (const s32 type : {0, 6, 10})
+        for (const auto [speed, angle, wrecks] : cases) {
+            SCOPED_TRACE(testing::Message() << "type " << type << ", " << speed << " at " << angle);
+            line_up(1, 0, type);
+            speed_up(speed);
+            mat3_rotate_y((90 - angle) * degree, car->orientation);
+            car->world_position.z = wall_z - 12;
+            drive(0.5f, 1);
+            EXPECT_LT(car->speed, speed);
+            drive(1.5f, 1);
+            EXPECT_TRUE(car->state & car_touches_track);
+            EXPECT_LT(car->world_position.z, wall_z - 3);
+            EXPECT_EQ(bool(car->wrecked), wrecks);
+            EXPECT_TRUE(wrecks || car->speed > speed / 2);
+        }
 }
 
 TEST_F(Race, ALandingIsFeltInTheController)

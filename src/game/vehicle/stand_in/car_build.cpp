@@ -29,8 +29,11 @@ constexpr Tyres tyre_kinds[] = {{1.0f, 0.5f}, {1.02f, 0.4f}, {1.04f, 0.3f}, {0.9
 constexpr f32 chassis_weights[] = {1.0f, 0.97f, 0.94f, 1.04f, 1.08f, 1.12f};
 
 constexpr f32 usual_gravity = 32.2f;
-constexpr f32 crash_speed_change = 80.0f;  // in a sixtieth of a second: a wall wrecks only what runs fast and straight into it
-constexpr f32 belly_height = 0.7f;         // of its corners, so that it takes what the springs can't
+
+// A wall wrecks only what runs fast and straight into it. The game lets it strike a light car harder than a heavy one.
+constexpr f32 usual_crash_force = 450000.0f, usual_weight = 3000.0f;
+
+constexpr f32 belly_height = 0.7f;  // of its corners, so that it takes what the springs can't
 constexpr f32 grid_half_width = 6.0f, grid_row_length = 20.0f;
 
 static const CarBuild& build_of(const CarRecord& car) { return *car.physics.as<CarBuild>(); }
@@ -62,7 +65,7 @@ static void assemble(CarRecord& car)
     car.torque_table = build.torque_table;
     car.weight = build.weight * chassis_weights[u8(car.chassis) % std::size(chassis_weights)];
     car.mass = car.collision_mass = car.weight / usual_gravity;
-    car.crash_force = car.mass * crash_speed_change * 60.0f;
+    car.crash_force = usual_crash_force * usual_weight / car.weight;
     car.grip = tyres_of(car).loose_grip;
     car.steering_lock = build.steering_lock;
     car.steering_assist = build.steering_assist;

@@ -81,7 +81,7 @@ GAME_STAND_IN(0x800BCBB8, void, wheel_contact_update)
         spring * (compression + buffer_stiffness * buffered) + anti_roll * (compression - std::max(compression_across, 0.0f));
     const f32 load = compression < 0.0f ? 0.0f : std::clamp(springs - damping * rising, 0.0f, most_load * car.weight);
 
-    // Half of its grip doesn't depend on its load, and a landing doesn't make it bite.
+    // Beyond its usual load a tyre gains only half as much grip, and a landing doesn't make it bite.
     const f32 usual_load = car.weight / 4.0f;
     const f32 pressure = std::min(load, (std::min(load, 3.0f * usual_load) + usual_load) / 2.0f);
     const f32 most_force = tyre_grip(car, wheel) * pressure;
