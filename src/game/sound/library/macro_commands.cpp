@@ -67,7 +67,7 @@ static void execute(Voice& voice, BranchOnModulation branch)
 static void execute(Voice& voice, Loop loop)
 {
     u16& count = voice.loop_count;
-    if (count == 0) count = is_set(loop.random) && loop.repeats ? sound_random() % loop.repeats : loop.repeats;
+    if (count == 0) count = is_set(loop.random) && loop.repeats ? u16(sound_random() % loop.repeats) : loop.repeats;
     else if (count != endless) --count;
 
     if ((is_set(loop.until_release) && voice.is_let_go()) || (is_set(loop.until_sample_end) && !has_sample(voice))) count = 0;
