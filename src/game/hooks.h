@@ -30,6 +30,7 @@ inline void (*rewind_frame_hook)() = [] {};
 inline s32 (*race_players_setup_hook)(s32 wished) = [](s32) { return 0; };
 
 inline void (*split_screen_state_hook)() = [] {};
+inline u32 (*split_screen_map_hook)(u32 image_name) = [](u32 image_name) { return image_name; };  // of the map for four views
 inline bool (*race_position_hook)(bool shown) = [](bool shown) { return shown; };
 
 }

@@ -4,6 +4,7 @@
 #include "game/core/game_state.h"
 #include "game/core/upwards.h"
 #include "game/frontend/screens.h"
+#include "game/hud/upwards.h"
 #include "game/loop/game_loop.h"
 #include "game/loop/screens.h"
 #include "game/menus/settings_screens.h"
@@ -23,7 +24,6 @@ namespace game {
 
 CARTRIDGE_ROUTINE(0x800DB81C, update_race_flow);
 CARTRIDGE_ROUTINE(0x800FBF88, race_frame);
-CARTRIDGE_ROUTINE(0x800B7A40, view_icons_update);
 
 CARTRIDGE_ROUTINE(0x800B0F68, find_palette_by_name);
 
@@ -49,6 +49,8 @@ CARTRIDGE_ROUTINE(0x800DE20C, pak_message_loop);
 namespace game::battle {
 
 CARTRIDGE_ROUTINE(0x80391B00, mode_overlay_view_icons);
+CARTRIDGE_ROUTINE(0x803925D0, setup_mode46_hud);
+CARTRIDGE_ROUTINE(0x8039244C, close_mode_panels);
 CARTRIDGE_ROUTINE(0x803914B4, push_player_event);
 CARTRIDGE_ROUTINE(0x8038CA24, reset_player_mode_fields);
 
@@ -107,7 +109,6 @@ GAME_STAND_IN(0x800C813C, void, pak_scan_game_notes)(s32, s32) {}
 GAME_STAND_IN(0x800B55FC, void, write_dirty_pak_notes)(s32) {}
 
 GAME_STAND_IN(0x800B066C, void, skid_marks_update)() {}
-GAME_STAND_IN(0x800B61FC, void, update_countdown_display)(s32) {}
 GAME_STAND_IN(0x800FD024, void, run_demo_race_state)() { request_game_state(state_boot_screen); }
 
 }

@@ -59,9 +59,10 @@ extern Routine<void()> reset_player_inputs, clear_controller_state;  // as if no
 
 constexpr s32 port_count = 4;
 constexpr s32 all_ports = -1;
-inline const Live<u32[port_count]> frame_held{0x80156978};  // in the current frame, by port
-extern Routine<void(s32 port, u8 on)> set_player_flag_a;    // whether a controller may use the menus
-extern Routine<void(s32 port, u8 on)> set_player_flag_b;    // whether its stick acts as buttons too
+inline const Live<Ptr<Profile>[port_count]> default_profiles { 0x80146150 };  // for players without their own
+inline const Live<u32[port_count]> frame_held{0x80156978};                    // in the current frame, by port
+extern Routine<void(s32 port, u8 on)> set_player_flag_a;                      // whether a controller may use the menus
+extern Routine<void(s32 port, u8 on)> set_player_flag_b;                      // whether its stick acts as buttons too
 
 // What the ports say. The simulation thread reads them with each tick.
 struct ControllerState {

@@ -7,11 +7,15 @@
 
 namespace game {
 
+constexpr s32 longest_name = 12;
+
 struct Profile {
     ProfileReference next;
     GAP(0x04, 0x08)
     Ptr<void> note;  // its file on the pak
-    GAP(0x0C, 0x2C)
+    GAP(0x0C, 0x14)
+    Small<u8> name[longest_name + 1];
+    GAP(0x21, 0x2C)
     Ptr<Ptr<u8>> block;  // its data; null while they are not loaded
 };
 static_assert(sizeof(Profile) == 48);

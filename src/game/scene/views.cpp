@@ -7,9 +7,6 @@
 
 namespace game {
 
-constexpr Global<f32> icon_spin_angle{0x80116178};
-constexpr Global<f32> icon_spin_speed{0x80123DE0};
-constexpr Global<s16> start_countdown_value{0x80152032};
 constexpr u32 no_state = 0xFFFFFFFF;
 
 extern Routine<void(s32 view)> copy_view_fields;

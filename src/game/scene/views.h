@@ -18,6 +18,10 @@ static_assert(sizeof(ViewRecord) == 152);
 inline constexpr Global<ViewRecord[4]> views{0x80150B70};
 inline constexpr Global<Ptr<NodeTransform>[4]> view_follower_table { 0x80124FD0 };  // the sky of each view
 
+// What floats before the cameras in a race.
+inline constexpr Global<f32> icon_spin_angle{0x80116178}, icon_spin_speed{0x80123DE0};
+inline constexpr Global<s16> start_countdown_value{0x80152032};  // shown while it is above 0
+
 extern Routine<void(s16 view_bit)> view_reset;
 extern Routine<void()> views_reset_all;
 extern Routine<void()> views_update;  // with each frame

@@ -9,7 +9,6 @@ constexpr Global<u16> route_point_count{0x801527A4};  // of all routes, whose po
 
 // Second copies, for the cartridge's code.
 constexpr Global<Ptr<TrackBranch>> branch_table{0x80153E80};
-constexpr Global<Ptr<RoutePoint>> main_route_points{0x801409E8};
 constexpr Global<u16[lane_count]> lane_point_counts{0x801527D0};
 constexpr Global<Ptr<TrackListPoint>[lane_count]> lane_points { 0x80153EF8 };
 

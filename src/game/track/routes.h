@@ -56,6 +56,7 @@ struct TrackPointList {
 constexpr s32 lane_count = 4;
 
 inline constexpr Global<TrackRouteHeader> track_routes{0x801407F0};
+inline constexpr Global<Ptr<RoutePoint>> main_route_points{0x801409E8};  // those of the branches follow
 inline constexpr Global<TrackPointList[lane_count]> track_lanes{0x8012E5E8};
 inline constexpr Global<RoutePoint> track_bounds_min{0x801407D4}, track_bounds_max{0x801407B4};  // of the open routes
 

@@ -21,8 +21,6 @@ constexpr Global<f32> quick_settling_time{0x80124480};
 constexpr Global<f32> clutch_throttle{0x80124484}, clutch_brake{0x80124488}, clutch_per_turn{0x8012448C};
 
 constexpr Global<s32[37]> rumble_thresholds{0x801163F8};
-using ProfileHandle = Ptr<Profile>;
-const Live<ProfileHandle[port_count]> default_profiles{0x80146150};
 constexpr u32 rumble_setting = 0x2B;  // in a profile
 constexpr s32 rumble_off = 0, rumble_gentle = 1;
 

@@ -20,6 +20,9 @@ inline constexpr Global<f32[4]> lap_flash_time{0x80142770}, lap_flash_timer{0x80
 extern Routine<void(CarRecord& car, f32 time)> car_pass_section_gate;
 extern Routine<void(s32 player, f32 time)> record_lap_time;
 
+// Digits as numbers. Format 'f' has six, from tens of minutes to hundredths, and a 0; 'c' has three of whole seconds.
+extern Routine<void(f32 seconds, Ptr<u8> digits, u8 format)> split_time_digits;
+
 // Once a frame.
 extern Routine<void()> compute_race_positions;
 extern Routine<void()> update_cars_track_progress;

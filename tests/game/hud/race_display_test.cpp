@@ -20,6 +20,7 @@ TEST_F(Game, RaceScreenShowsClockLapsAndPosition)
     Global<u8>(0x8015723C) = 1;  // the clock is shown
     Global<u8>(0x8016137C) = 1;  // laps and positions are shown
     text_bank_strings = Ptr<Text>(free_memory + 0x30000);
+    text_bank_strings[206] = put(first_text, "%d of %d");
     state_flags = state_race_runs;
     view_count = 1;
     car_count = 6;
@@ -51,7 +52,7 @@ TEST_F(Game, RaceScreenShowsClockLapsAndPosition)
         EXPECT_TRUE(lit == time.clock) << lit;
     }
     EXPECT_TRUE(update(draw_hud_race_position) == "<0>2@-6,1 <red 0>2@-7,0 <0>/@-1,1 <1>/@-2,0 <0>6@4,1 <1>6@3,0 ") << drawn;
-    EXPECT_TRUE(update(draw_hud_lap_counter) == "<0>2 of 3@1,1 <1>2 of 3@0,0 ") << drawn;
+    EXPECT_TRUE(update(draw_hud_lap_counter) == "<0>2 of 3@-16,1 <1>2 of 3@-17,0 ") << drawn;
     element.detail = 2;  // the box for several views
     EXPECT_TRUE(update(draw_hud_race_clock_box) == "<element>" && element.hidden && !element.update) << drawn;
 }

@@ -131,10 +131,13 @@ static void draw_image(const FlatElement& element, const TextureHeader& image, u
     }
 }
 
+// A box's colour may lie at any address, and has the element's alpha in place of its own.
 static u32 colour_of(const FlatElement& element)
 {
     if (!element.colour) return 0xFFFFFFFF;
-    return *(element.image ? element.colour.as<PaletteHeader>()->colours : Ptr<void>(element.colour)).as<u32>();
+    if (element.image) return *element.colour.as<PaletteHeader>()->colours.as<u32>();
+    const Ptr<u8> bytes = element.colour.as<u8>();
+    return u32(bytes[0]) << 24 | u32(bytes[1]) << 16 | u32(bytes[2]) << 8 | 0xFF;
 }
 
 static void draw_element(const FlatElement& element)

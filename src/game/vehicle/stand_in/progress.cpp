@@ -45,6 +45,17 @@ GAME_STAND_IN(0x800D2458, void, record_lap_time)(s32 player, f32 time)
     lap_start_time[player] = time;
 }
 
+GAME_STAND_IN(0x800D2128, void, split_time_digits)(f32 seconds, Ptr<u8> digits, u8 format)
+{
+    const s32 whole = std::max(truncate(seconds), 0), hundredths = std::max(truncate(seconds * 100.0f), 0);
+    const s32 limited = std::min(whole, 999);
+    const auto write = [&](std::initializer_list<s32> values) {
+        for (const s32 value : values) *digits = value % 10, ++digits;
+    };
+    if (format == 'f') write({whole / 600, whole / 60, whole / 10 % 6, whole, hundredths / 10, hundredths, 0});
+    if (format == 'c') write({limited / 100, limited / 10, limited});
+}
+
 static void time_lap(s32 player, s32 lap, f32 time)
 {
     if (lap == 0) lap_start_time[player] = 0.0f;
