@@ -21,7 +21,7 @@ static void put_ticks()
     put<f32>(0x80124490, 1.0f / 50, 1.0f / 60);  // the ticks that a ghost may have
 
     // Driving and turning are not felt; landings and blows are.
-    constexpr s32 rumble_levels = 37;
+    constexpr s32 rumble_levels = 36;
     const Ptr<s32> rumble = room<s32>(0x801163F8, rumble_levels);
     for (s32 level = 0; level < rumble_levels; ++level) rumble[level] = 10000 + 1500 * level;
 }

@@ -20,7 +20,7 @@ constexpr Global<f32> time_per_ground_pace{0x8012447C};
 constexpr Global<f32> quick_settling_time{0x80124480};
 constexpr Global<f32> clutch_throttle{0x80124484}, clutch_brake{0x80124488}, clutch_per_turn{0x8012448C};
 
-constexpr Global<s32[37]> rumble_thresholds{0x801163F8};
+constexpr Global<s32[36]> rumble_thresholds{0x801163F8};
 constexpr u32 rumble_setting = 0x2B;  // in a profile
 constexpr s32 rumble_off = 0, rumble_gentle = 1;
 
@@ -57,7 +57,7 @@ static void rumble(const CarRecord& car, PlayerRecord& player)
     if (is_ghost(car.index)) return;
     const s32 force = felt_force(car, player);
     s32 level = 0;
-    while (level < s32(rumble_thresholds.size()) - 1 && rumble_thresholds[level] <= force) ++level;
+    while (level < s32(rumble_thresholds.size()) && rumble_thresholds[level] <= force) ++level;
 
     const PlayerInputRecord& input = *player.input;
     if (input.port >= port_count) return;
