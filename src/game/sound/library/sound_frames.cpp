@@ -69,11 +69,9 @@ static bool describe(orvane::Voice& entry, const Sample& sample, const Window& w
     entry.restart_point = window.loop ? start_of(1) | orvane::restart_in_segment_1 : start_of(0) + window.restart.value_or(0);
     entry.output = nullptr;
 
-    if (sample.is_compressed)
-        entry.format_word = is_in_memory(sample.address) ? sample.address : codebooks.fetch(sample.address);
-    else
-        entry.format_word =
-            orvane::pcm_counts(window.run.count + look_ahead, window.loop ? window.loop->count + look_ahead : 0);
+    const s32 loop_count = window.loop ? window.loop->count + look_ahead : 0;
+    if (!sample.is_compressed) entry.format_word = orvane::pcm_counts(window.run.count + look_ahead, loop_count);
+    else entry.format_word = is_in_memory(sample.address) ? sample.address : codebooks.fetch(sample.address);
     return entry.format_word != 0;
 }
 

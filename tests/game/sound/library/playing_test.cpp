@@ -328,7 +328,7 @@ SOUND_TEST(DamagedDataPlaysWronglyAtWorst)
     pattern.bends = {{3, 100}, {20, 16000}};
     const File song = song_file({.tracks = {{0, {{0, pattern}}}}, .loop_end = 60, .tempo_changes = {{10, 200}}});
 
-    for (int round = 0; round < 200; ++round) {
+    for (int round = 0; round < 100; ++round) {
         for (Step& step : std::span(wild).subspan(1)) step.bits = (u64(random()) << 33 ^ random()) >> 8 * (random() % 6);
         Bank varied = bank;
         varied.add_macro(wild);

@@ -1,6 +1,7 @@
 #include "tests/game/sound/library/rig.h"
 
 #include "audio/high_level_mixer.h"
+#include "game/sound/library/output.h"
 #include "game/sound/library/registry.h"
 #include "game/sound/library/sounds.h"
 #include "os/cartridge.h"
@@ -97,7 +98,7 @@ u32 on_cartridge(const cartridge::File& file)
 
 void start(const cartridge::sound::Bank::Files& files, u8 voices, u8 limit, u16 delay_line_ms)
 {
-    sound_stop_all();
+    set_sound_hw_flag();  // nobody needs to hear the end
     sound_exit();
     state.used = 0;
     state.blocks.clear();
