@@ -25,11 +25,4 @@ static const Subject states("states", [] {
     idle.callback = draw_controls_menu_help;
 });
 
-static const Subject sounds("sounds", [] {
-    put<u8>(0x8010FFC0, 1);    // they are on
-    put<s32>(0x80110240, -1);  // no group of them is loaded
-    put<s32>(0x8011EAA0, -1);
-    put<f32>(0x80123F90, 1);
-});
-
 }

@@ -17,7 +17,6 @@
 #include "game/saves/paks.h"
 #include "game/scene/nodes.h"
 #include "game/scene/upwards.h"
-#include "game/sound/system.h"
 #include "game/vehicle/upwards.h"
 
 namespace game {
@@ -26,11 +25,6 @@ CARTRIDGE_ROUTINE(0x800DB81C, update_race_flow);
 CARTRIDGE_ROUTINE(0x800FBF88, race_frame);
 
 CARTRIDGE_ROUTINE(0x800B0F68, find_palette_by_name);
-
-CARTRIDGE_ROUTINE(0x800D5E64, start_car_sounds);
-CARTRIDGE_ROUTINE(0x800E05F0, update_car_sounds);
-CARTRIDGE_ROUTINE(0x800D5828, reset_car_feedback_state);
-CARTRIDGE_ROUTINE(0x800DEC8C, update_player_views);
 
 CARTRIDGE_ROUTINE(0x800C3578, reset_trick_state);
 
@@ -74,19 +68,9 @@ CARTRIDGE_ROUTINE(0x8039C910, run_unlockable_options_screen);
 
 }
 
-// The demonstration cartridge needs these, though it has no sound, no paks and no races so far: here they do next to nothing.
+// The demonstration cartridge needs these, though it has no paks and no races so far: here they do next to nothing.
 
 namespace game {
-
-GAME_STAND_IN(0x800A5D34, void, sound_system_startup)(u8, s32, s32) {}
-GAME_STAND_IN(0x800A4C54, void, sound_shutdown)() {}
-GAME_STAND_IN(0x80092360, s32, start_sound)(s32, u32, s32, u8) { return -1; }
-
-GAME_STAND_IN(0x800992AC, void, sound_thread)(u32)
-{
-    create_queue(sound_thread_queue, Ptr<Message>(0x80142B70), s32(sound_commands.size()));
-    for (;;) receive(sound_thread_queue).as<SoundCommand>()->in_use = 0;
-}
 
 GAME_STAND_IN(0x800BF394, void, play_object_release_sound, s0)(SceneObject&) {}
 GAME_STAND_IN(0x800BF45C, void, update_object_sound, s0)(SceneObject&) {}

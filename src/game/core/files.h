@@ -8,7 +8,10 @@ namespace game {
 namespace file {
 
 enum : u8 {
-    texts = 0,         // by language
+    texts = 0,  // by language
+    sound_groups = 6,
+    sound_objects = 7,
+    sample_directory = 8,
     song = 10,         // by sound group
     font_pages = 22,   // by font
     font_glyphs = 38,  // by font

@@ -7,27 +7,34 @@
 
 namespace game {
 
-namespace {
+const Live<s32> loaded_sound_group{0x80151A6C};
+const Live<s32> song_resource{0x80151AD4};
+const Live<Ptr<void>> song_data{0x80151ADC};
 
-struct Group {
-    GAP(0x00, 0x02)
-    Small<u16> id;  // in the sound library
-};
+const Live<Ptr<void>> sound_project_data{0x80152464}, sound_macro_data{0x801526D8}, sound_sample_directory{0x80152690};
+const Live<u32> sound_sample_base{0x801525FC};
 
+extern Routine<void()> unload_loaded_sound_group, forget_sound_group_song;
+
+static Ptr<void> load_for_good(u8 id)
+{
+    const Resource resource = resource_load(id, false, false, Storage::Fixed, nullptr);
+    resource_retain(resource);
+    return resource->data;
 }
 
-constexpr Global<Group[12]> groups{0x8011F070};
-constexpr s32 no_song = -1;
+void load_sound_files()
+{
+    sound_project_data = load_for_good(file::sound_groups);
+    sound_macro_data = load_for_good(file::sound_objects);
+    sound_sample_directory = load_for_good(file::sample_directory);
+    sound_sample_base = samples_on_cartridge;
+}
 
-constexpr Global<u8> sound_groups_disabled{0x80151960};
-constexpr Global<s32> loaded_sound_group{0x80151A6C};
-constexpr Global<s32> song_resource{0x80151AD4};
-constexpr Global<Ptr<void>> song_data{0x80151ADC};
-
-constexpr Global<Ptr<void>> sound_project{0x80152464};
-constexpr Global<u32> sound_samples{0x801525FC};
-constexpr Global<Ptr<void>> sound_directory{0x80152690};
-constexpr Global<Ptr<void>> sound_pool{0x801526D8};
+void push_group(const SoundGroup& group)
+{
+    push_sound_group(sound_project_data, group.id, sound_sample_base, sound_sample_directory, sound_macro_data);
+}
 
 GAME_ROUTINE(0x800979A0, void, sound_group_load)(s32 group)
 {
@@ -37,9 +44,8 @@ GAME_ROUTINE(0x800979A0, void, sound_group_load)(s32 group)
     song_resource = song.number;
     song_data = song->data;
 
-    const u16 id = groups[group].id;
-    push_sound_group(sound_project, id, sound_samples, sound_directory, sound_pool);
-    sound_group_song = start_group_song(id, u16(group), song_data, nullptr);
+    push_group(music_groups[group]);
+    sound_group_song = start_group_song(music_groups[group].id, u16(group), song_data, nullptr);
     loaded_sound_group = group;
 }
 
@@ -51,5 +57,8 @@ GAME_ROUTINE(0x80096238, void, sound_group_unload)()
     resource_unload(Resource{s16(song_resource)});
     sound_group_song = no_song;
 }
+
+GAME_ROUTINE(0x800A4B48, void, unload_loaded_sound_group)() { sound_group_unload(); }
+GAME_ROUTINE(0x800A4CA8, void, forget_sound_group_song)() { sound_group_song = no_song; }
 
 }

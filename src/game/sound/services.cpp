@@ -1,8 +1,8 @@
 #include "game/sound/services.h"
 
-#include "game/core/clock.h"
 #include "game/core/heap.h"
 #include "game/hooks.h"
+#include "game/sound/clock.h"
 #include "game/sound/library/output.h"
 #include "os/cartridge.h"
 
@@ -24,7 +24,6 @@ struct RomDmaBatch {
 constexpr Global<MessageQueue> frame_queue{0x80152788};
 constexpr Global<Message[8]> frame_slots{0x801527A8};
 constexpr Global<Ptr<void()>> frame_callback{0x8011EAA8};
-constexpr f32 longest_time = 4 * 60 * 60;
 
 constexpr Global<SchedulerTask> sound_task{0x80155238};
 
@@ -42,8 +41,7 @@ static void run_sound_frame()
         while (sound_task_runs()) yield_hook();
         callback();
     }
-    sound_clock = sound_clock + seconds_per_tick;
-    if (sound_clock > longest_time) sound_clock = sound_clock - longest_time;
+    advance_sound_clock();
 }
 
 GAME_ROUTINE(0x8008AA40, void, sound_frame_thread)(u32)

@@ -9,8 +9,6 @@ namespace game {
 // The threads that beat the library's time and read its data. The start of the sound system creates them.
 extern Routine<void(u32)> sound_frame_thread, dma_queue_thread;
 
-inline constexpr Global<f32> sound_clock{0x80152748};  // in seconds, below 4 hours
-
 inline constexpr Global<MessageQueue> sound_task_done{0x80152750};
 
 // The library calls these by their places in a table.

@@ -3,6 +3,7 @@
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/core/rumble.h"
+#include "game/vehicle/car_sounds.h"
 #include "game/vehicle/computer_driver.h"
 #include "game/vehicle/physics.h"
 #include "game/vehicle/placement.h"

@@ -6,6 +6,7 @@
 #include "game/library/rotations.h"
 #include "game/track/queries.h"
 #include "game/track/sections.h"
+#include "game/vehicle/car_sounds.h"
 #include "game/vehicle/car_update.h"
 #include "game/vehicle/simulation.h"
 #include "game/vehicle/slots.h"

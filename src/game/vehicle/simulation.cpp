@@ -6,6 +6,7 @@
 #include "game/core/race_rules.h"
 #include "game/core/scheduler.h"
 #include "game/hooks.h"
+#include "game/vehicle/car_sounds.h"
 #include "game/vehicle/car_update.h"
 #include "game/vehicle/controls.h"
 #include "game/vehicle/placement.h"

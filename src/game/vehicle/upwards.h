@@ -5,10 +5,6 @@
 
 namespace game {
 
-extern Routine<void(CarRecord&car)> start_car_sounds, update_car_sounds;
-extern Routine<void(s16 car)> reset_car_feedback_state;  // stops it, with its sounds and its skids
-extern Routine<void()> update_player_views;              // moves the players' ears
-
 extern Routine<void(s32 player)> reset_trick_state;
 extern Routine<void(const CarRecord& car, f32& factor)> scan_objects_ahead;  // lowers it for what moves ahead of the car
 extern Routine<void(s32 object, Vec3& velocity)> moving_object_velocity;

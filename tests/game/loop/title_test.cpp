@@ -96,7 +96,8 @@ TEST_F(Boot, StatesAreEnteredAndLeftWithoutALeak)
         const std::vector<u32> start(course.states.begin(), course.states.begin() + 9);
         EXPECT_EQ(start, (std::vector<u32>{0, state_start, state_boot_screen, state_pak_check, state_start_screen,
                                            state_demo_race, state_boot_screen, state_start_screen, state_demo_race}));
-        EXPECT_EQ(std::set(course.free_memory.begin(), course.free_memory.end()).size(), 1u) << memory;
+        constexpr int before_music = 5;  // the title loads its song, which stays
+        EXPECT_EQ(std::set(course.free_memory.begin() + before_music, course.free_memory.end()).size(), 1u) << memory;
     }
 }
 

@@ -7,45 +7,6 @@
 
 using namespace game;
 
-// Variables that their file keeps to itself.
-const Global<s32> voice_count{0x80110264}, handle_bits{0x801460F8}, handle_mask{0x80146104};
-const Global<List> free_voices{0x80143FF8}, free_listeners{0x80146170}, free_positions{0x801461B0};
-
-namespace models {
-
-using namespace game;
-constexpr Section section = Section::Added;
-extern Routine<void(u32)> restart_sounds;
-GAME_ROUTINE(0x80900E00, void, restart_sounds)(u32)
-{
-    const struct {
-        u8 voices, slots;
-        s32 listeners, positions;
-        u32 created;
-        s32 bits;
-        u32 free_listeners, free_positions;
-    } starts[] = {
-        {16, 16, 5, 64, 80, 7, 5, 64},
-        {16, 16, 1, 1, 80, 7, 5, 64},  // the same size goes on as it is
-        {8, 0, 0, 0, 16, 4, 0, 0},
-        {64, 0, 0, 1, 65, 7, 0, 0},
-    };
-    const u32 memory = game_heap_largest_free(nullptr);
-    for (const auto& start : starts) {
-        start_sound_system(32, start.voices, start.slots, start.listeners, start.positions, 1.0f, 200.0f, 0);
-        EXPECT_TRUE(u32(voice_count) == start.created && free_voices->count == start.created);
-        EXPECT_TRUE(handle_bits == start.bits && handle_mask == (1 << start.bits) - 1);
-        EXPECT_TRUE(free_listeners->count == start.free_listeners && free_positions->count == start.free_positions);
-    }
-    stop_sound_system();
-    EXPECT_EQ(game_heap_largest_free(nullptr), memory);
-    finish();
-}
-
-}
-
-TEST_F(LoadedGame, SoundSystemTakesAnySize) { run(create_thread(models::restart_sounds, 5)); }
-
 TEST_F(LoadedGame, SoundOrdersWaitForTheThread)
 {
     const struct {

@@ -8,6 +8,7 @@
 #include "game/core/race_rules.h"
 #include "game/track/queries.h"
 #include "game/track/sections.h"
+#include "game/vehicle/car_sounds.h"
 #include "game/vehicle/placement.h"
 #include "game/vehicle/progress.h"
 #include "game/vehicle/simulation.h"

@@ -1,0 +1,61 @@
+#include "game/sound/sequences.h"
+
+#include "game/sound/clock.h"
+#include "game/sound/effects.h"
+
+namespace game {
+
+constexpr s32 sequence_count = 6;
+
+extern Routine<void(SoundSequence& sequence)> free_sequence;
+
+void create_sequences()
+{
+    sound_sequences.create(sequence_count);
+    for (s32 i = 0; i < sequence_count; ++i) sound_sequences.records[i].handle = i;
+}
+
+GAME_ROUTINE(0x80098874, void, free_sequence, s0)(SoundSequence& sequence)
+{
+    sequence.handle &= voice_handle_mask;
+    sound_sequences.give_back(sequence);
+}
+
+static bool is_over(s32 handle)
+{
+    const Lock lock(sound_command_lock);
+    const Ptr<SoundVoice> voice = lookup_sound_handle(handle);
+    if (!voice) return true;
+    if (!has_ended(*voice)) return false;
+    release_sound_voice(*voice);
+    return true;
+}
+
+static void start_next_sound(SoundSequence& sequence)
+{
+    const auto has_more = [&] { return sequence.next_index < std::size(sequence.sound_ids); };
+    while (has_more() && sequence.sound_ids[sequence.next_index] == no_sound) sequence.next_index += 1;
+    if (!has_more()) return free_sequence(sequence);
+
+    const s32 handle = start_sound(sequence.sound_ids[sequence.next_index], sequence.source, sequence.mode, sequence.priority);
+    const Ptr<SoundVoice> voice = lookup_sound_handle(handle);
+    if (!voice) return;  // the next tick tries again
+    voice->attached_record = address_of(sequence);
+    sequence.current = handle;
+    sequence.next_index += 1;
+}
+
+GAME_ROUTINE(0x800988D8, void, update_sound_sequences)()
+{
+    for_each_in<SoundSequence>(sound_sequences.active, [](SoundSequence& sequence) {
+        const bool too_late = sequence.current == no_sound && time_elapsed_wrapped(sequence.start_time, sequence.window);
+        if (sequence.stop_request || too_late) {
+            stop_sound(sequence.current);
+            free_sequence(sequence);
+        } else if (is_over(sequence.current)) {
+            start_next_sound(sequence);
+        }
+    });
+}
+
+}

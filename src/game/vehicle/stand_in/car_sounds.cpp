@@ -1,0 +1,107 @@
+// The sounds of a race, from what the cars' physics has left. The cartridge's own code also reads the rest of the engines'
+// table, and keeps up the slots of the players' cabins.
+
+#include "game/vehicle/stand_in/car_sounds.h"
+
+#include "game/core/controllers.h"
+#include "game/core/race_rules.h"
+#include "game/sound/listeners.h"
+#include "game/sound/positions.h"
+#include "game/vehicle/car_sounds.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace game {
+
+static f32 share(f32 value, f32 from, f32 to) { return std::clamp((value - from) / (to - from), 0.0f, 1.0f); }
+
+// Volumes glide, since a step would click.
+static void play(CarSoundSlot& slot, const CarRecord& car, f32 volume, f32 pitch)
+{
+    constexpr f32 largest_step = 0.06f;
+    const f32 before = std::max(slot.levels.volume, 0.0f);
+    slot.levels.volume = std::clamp(volume, before - largest_step, before + largest_step);
+    slot.levels.pitch = pitch;
+    if (car.driver != Driver::Player)
+        return update_sound_locked(slot.handle, car.world_position, car.world_velocity, slot.levels.volume, pitch);
+
+    const Lock lock(sound_command_lock);
+    set_sound_params(slot.handle, slot.levels.volume / std::sqrt(f32(std::max<s16>(view_count, 1))), unchanged, unchanged,
+                     pitch);
+}
+
+// A loop of a player's car, which has a voice only while it is heard.
+static void play_while_heard(CarSoundSlot& slot, const CarRecord& car, s32 sound, f32 volume, f32 pitch)
+{
+    if (slot.handle == no_sound) {
+        if (volume == 0) return;
+        slot.handle = start_race_sound_locked(sound, car.index, sound_adds, 1, 0, 0, 0);
+    }
+    play(slot, car, volume, pitch);
+    if (slot.levels.volume == 0) stop_car_sound_slot(slot, false);
+}
+
+static void play_engine(CarSounds& sounds, const CarRecord& car)
+{
+    constexpr f32 highest_speed = 10000;  // revolutions a minute
+    const f32 speed = share(std::abs(f32(car.shown_engine_speed)), 0, highest_speed), load = share(car.throttle, 0, 1);
+    const f32 pitch = 0.3f + 1.7f * speed;
+    const bool is_near = car.driver == Driver::Player;
+    play(sounds.engine[0], car, (is_near ? 0.65f : 0.45f) + 0.15f * load + 0.2f * speed, pitch);
+    play(sounds.engine[1], car, is_near ? 0.1f + load * (0.4f + 0.5f * speed) : 0, pitch);
+}
+
+static void play_tyres(CarSounds& sounds, const CarRecord& car)
+{
+    const auto wheels_on = [&](s16 ground) { return f32(std::ranges::count(car.ground_look, ground)) / 4; };
+    const f32 pace = share(std::abs(car.speed), 2, 120);
+    const f32 skid = share(std::ranges::max(car.skid), 0.1f, 1);
+    play_while_heard(sounds.tyres, car, tyre_sound, skid * wheels_on(ground_plain), 0.9f + 0.15f * skid + 0.1f * pace);
+
+    const bool scrapes = std::ranges::any_of(car_scrapes, [&](u32 flag) { return car.state & flag; });
+    const f32 roughness = scrapes ? 1 : wheels_on(ground_rough) + wheels_on(ground_dusty);
+    play_while_heard(car_body_sounds[car.index], car, ground_sound, roughness * std::sqrt(pace),
+                     (scrapes ? 1.3f : 0.6f) + 0.5f * pace);
+}
+
+static void play_knock(const CarRecord& car)
+{
+    constexpr f32 felt = 2, hardest = 30;  // times the car's weight
+    f32 force = vec3_length(car.last_external_force);
+    for (const Vec3& corner : car.collision_force) force += vec3_length(corner);
+    const f32 strength = std::max(share(force, felt * car.weight, hardest * car.weight), share(car.impact, 1, 4));
+    if (strength == 0) return;
+
+    const f32 volume = 0.3f + 0.7f * strength;
+    if (car.driver == Driver::Player) start_race_sound_locked(knock_sound, car.index, sound_gives_way, 1, volume, 0, 0);
+    else
+        sound3d_start_at_position(car.world_position, zero_vector, usual_falloff, 0, volume / 2, 0, knock_sound, car.index,
+                                  sound_gives_way, distant_priority);
+}
+
+GAME_STAND_IN(0x800E05F0, void, update_car_sounds)(CarRecord& car)
+{
+    if (!car_sounds_started[car.index]) return;
+    play_engine(car_sounds[car.index], car);
+    if (car.driver == Driver::Player) play_tyres(car_sounds[car.index], car);
+    play_knock(car);
+}
+
+GAME_STAND_IN(0x800DEC8C, void, update_player_views)()
+{
+    for (s32 player = 0; player < player_count; ++player) {
+        const PlayerInputRecord& input = player_inputs[player];
+        if (input.listener == no_listener || input.listener == 0 || !sound_listeners.records) continue;
+        const CarRecord& car = cars[input.car];
+        SoundListener& listener = *Ptr<SoundListener>(u32(input.listener));
+        listener.position = car.world_position;
+        listener.velocity = car.world_velocity;
+
+        // What lies along a listener's forward is given to the rear, so he is turned over backwards, which keeps his sides.
+        listener.forward = car.orientation.forward * -1;
+        listener.up = car.orientation.up * (track_mirror_flag ? 1 : -1);
+    }
+}
+
+}

@@ -1,0 +1,11 @@
+// What the demonstration cartridge must know of the cars' sounds.
+#pragma once
+
+#include "guest/memory.h"
+
+namespace game {
+
+// Numbers that the game's own code never starts. The first four are loops.
+enum : s32 { engine_sound = 120, intake_sound, tyre_sound, ground_sound, knock_sound };
+
+}
