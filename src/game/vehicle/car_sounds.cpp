@@ -73,7 +73,7 @@ GAME_ROUTINE(0x800D5E64, void, start_car_sounds)(CarRecord& car)
     if (!race_sounds_enabled || car.wrecked) return;
     const s16 index = car.index;
     CarSounds& sounds = car_sounds[index];
-    sounds.table = address_of(car_engine_sounds[car.type]);
+    sounds.table = address_of(car_engine_sounds[car.engine]);
     for (u32 i = 0; i < std::size(sounds.engine); ++i) {
         reset_car_sound_slot(sounds.engine[i]);
         sounds.engine[i].handle = start_engine(car, sounds.table[i].sound);

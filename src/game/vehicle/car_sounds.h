@@ -15,7 +15,7 @@ struct EngineSound {
     s32 sound;
     GAP(0x04, 0x20)
 };
-inline constexpr Global<EngineSound[car_types][2]> car_engine_sounds{0x8010FD80};
+inline constexpr Global<EngineSound[9][2]> car_engine_sounds{0x8010FD80};  // by the engine that was chosen
 
 struct CarSounds {
     Ptr<EngineSound> table;
