@@ -11,7 +11,7 @@
 #include "game/race/car_look/bursts.h"
 #include "game/race/car_look/choice.h"
 #include "game/race/car_look/paint.h"
-#include "game/race/course/object_sounds.h"
+#include "game/race/course/objects.h"
 #include "game/race/upwards.h"
 #include "game/saves/coins.h"
 #include "game/saves/paks.h"
@@ -71,9 +71,6 @@ CARTRIDGE_ROUTINE(0x8039C910, run_unlockable_options_screen);
 // The demonstration cartridge needs these, though it has no paks and no races so far: here they do next to nothing.
 
 namespace game {
-
-GAME_STAND_IN(0x800BF394, void, play_object_release_sound, s0)(SceneObject&) {}
-GAME_STAND_IN(0x800BF45C, void, update_object_sound, s0)(SceneObject&) {}
 
 GAME_STAND_IN(0x800B338C, void, load_scene_model_handles)() { build_scene_objects(); }
 GAME_STAND_IN(0x800BB140, void, load_car_models)(s32) {}

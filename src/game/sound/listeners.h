@@ -15,7 +15,7 @@ struct SoundListener {
 };
 static_assert(sizeof(SoundListener) == 60);
 
-inline const Pool<SoundListener> sound_listeners{0x8011025C, 0x80146170, 0x80146188};
+inline const SoundPool<SoundListener> sound_listeners{0x8011025C, 0x80146170, 0x80146188};
 
 constexpr s32 no_listener = -1;  // a handle is otherwise the listener's address
 

@@ -26,11 +26,11 @@ template <class T> void for_each_in(const List& list, const auto& work)
 }
 
 // Of records that tell by two flags which list holds them.
-template <class T> struct Pool {
+template <class T> struct SoundPool {
     const Live<Ptr<T>> records;  // null while there are none
     const Live<List> free, active;
 
-    Pool(u32 records, u32 free, u32 active) : records(records), free(free), active(active) {}
+    SoundPool(u32 records, u32 free, u32 active) : records(records), free(free), active(active) {}
 
     void create(s32 count) const
     {

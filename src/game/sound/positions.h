@@ -19,7 +19,7 @@ struct Sound3DEntry {
 };
 static_assert(sizeof(Sound3DEntry) == 44);
 
-inline const Pool<Sound3DEntry> sound_positions{0x80110260, 0x801461B0, 0x801461E8};
+inline const SoundPool<Sound3DEntry> sound_positions{0x80110260, 0x801461B0, 0x801461E8};
 
 inline Ptr<Sound3DEntry> position_of(const SoundVoice& voice)
 {

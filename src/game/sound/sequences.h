@@ -24,7 +24,7 @@ struct SoundSequence {
 };
 static_assert(sizeof(SoundSequence) == 60);
 
-inline const Pool<SoundSequence> sound_sequences{0x80110270, 0x80149808, 0x80149860};
+inline const SoundPool<SoundSequence> sound_sequences{0x80110270, 0x80149808, 0x80149860};
 inline const Live<u32> sequence_generation{0x80110258};
 
 void create_sequences();

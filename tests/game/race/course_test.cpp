@@ -7,6 +7,7 @@
 #include "game/race/car_look/bursts.h"
 #include "game/race/course/fog.h"
 #include "game/race/course/hierarchy.h"
+#include "game/race/course/object_sounds.h"
 #include "game/race/course/paths.h"
 #include "game/race/course/sight_lines.h"
 #include "game/race/course/textures.h"
@@ -16,6 +17,8 @@
 #include "game/scene/models.h"
 #include "game/scene/viewports.h"
 #include "game/scene/views.h"
+#include "game/sound/effects.h"
+#include "game/sound/positions.h"
 #include "game/text/elements.h"
 #include "game/track/queries.h"
 #include "game/track/sections.h"
@@ -36,6 +39,20 @@ constexpr Global<s32> spawn_points{free_memory + 0x40004};
 MODEL(0x8090BB10, s32, profile_item_bit_test)(s32, s32 bit) { return found_coins >> bit & 1; }
 MODEL(0x8090BB14, void, set_profile_course_bit)(s32, s32 bit) { found_coins |= 1u << bit; }
 MODEL(0x8090BB18, void, spawn_burst_effect)(Ptr<void>, s32, f32, s32) {}
+
+// A sound's handle is its number.
+std::string heard;
+s32 playing = no_sound;
+MODEL(0x8090BB1C, bool, sound_handle_playing)(s32 handle) { return handle != no_sound && handle == playing; }
+MODEL(0x8090BB20, s32, sound3d_start_if_enabled)(const Vec3&, const Vec3&, f32, f32, f32, f32, s32 sound, u32, s32, u8)
+{
+    heard += std::to_string(sound) + ' ';
+    return playing = sound;
+}
+MODEL(0x8090BB24, void, update_sound_locked)(s32, const Vec3&, const Vec3&, f32 volume, f32 pitch)
+{
+    heard += std::to_string(s32(1000 * volume)) + '/' + std::to_string(s32(1000 * pitch)) + ' ';
+}
 
 }
 
@@ -324,6 +341,30 @@ TEST_F(Course, ObjectsOnPathsTakeTheirPolygonsAlongAndSlowCarsDown)
         scan_objects_ahead(cars[0], factor);
         EXPECT_FLOAT_EQ(factor, expected);
     }
+}
+
+TEST_F(Course, AnObjectLetsItsLastSoundEndBeforeItLoops)
+{
+    using namespace course_models;
+    model(sound_handle_playing, model_sound_handle_playing);
+    model(sound3d_start_if_enabled, model_sound3d_start_if_enabled);
+    model(update_sound_locked, model_update_sound_locked);
+    load(0);
+    SceneObject& object = *objects()[0];
+    object.type().loop_sound = 1, object.type().trigger_sound = 2, object.type().release_sound = 3;
+    const Ptr<f32> motor(free_memory);
+    object.data = motor;
+
+    heard.clear();
+    for (s32 i = 0; i < 2; ++i) trigger_object_sound(object);
+    for (s32 i = 0; i < 2; ++i) update_object_sound(object), trigger_object_sound(object);
+    EXPECT_EQ(std::exchange(heard, ""), "2 3 ");
+
+    playing = no_sound;
+    for (s32 i = 0; i < 2; ++i) update_object_sound(object);
+    motor[4] = -10.9f, motor[5] = 20;
+    update_object_sound(object);
+    EXPECT_EQ(heard, "1 0/1000 625/500 812/750 ");
 }
 
 TEST_F(Course, TriggersAreFoundByTheirQuadrant)
