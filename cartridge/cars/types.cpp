@@ -1,5 +1,6 @@
 // The thirteen types of car, and what can be chosen for them. They share one frame and differ in weight, power and grip.
 
+#include "cartridge/cars/frame.h"
 #include "cartridge/data.h"
 #include "game/vehicle/drivetrain.h"
 #include "game/vehicle/stand_in/car_build.h"
@@ -35,8 +36,6 @@ constexpr Type types[car_types] = {
     {2800, 1.14f, 0.90f, 1.09f, 1.00f, 1.20f},
 };
 
-constexpr f32 wheel_radius = 1.1f;
-constexpr f32 half_track = 2.6f, half_wheelbase = 4.5f, mount_height = -1.5f;
 constexpr CarBodySize body_size{.front = 6.6f, .rear = 6.6f, .side = 3.1f, .top = 2.0f};
 
 // Between an engine that brakes and one at full throttle.

@@ -51,6 +51,19 @@ Mesh& Mesh::cone(const Vec3& base, f32 radius, f32 top_radius, f32 height, s32 s
     return loft(rings);
 }
 
+Mesh& Mesh::ball(const Vec3& centre, f32 radius, s32 sides, const Colour& colour)
+{
+    const f32 step = 2 * std::numbers::pi_v<f32> / f32(sides);
+    std::vector<std::vector<Corner>> rings;
+    for (s32 ring = 0; ring <= sides / 2; ++ring) {
+        const Vec3 spoke{radius * std::sin(step * f32(ring)), -radius * std::cos(step * f32(ring)), 0};
+        rings.emplace_back();
+        for (s32 i = 0; i <= sides; ++i)
+            rings.back().push_back({centre + Vec3{0, spoke.y, 0} + turned(-step * f32(i % sides)).right * spoke.x, colour});
+    }
+    return loft(rings);
+}
+
 Mesh& Mesh::loft(const std::vector<std::vector<Corner>>& rows)
 {
     for (std::size_t y = 0; y + 1 < rows.size(); ++y)

@@ -19,6 +19,7 @@ struct Corner {
 
 Vec3 unit(const Vec3& v);
 Mat3 turned(f32 angle);  // around y, from z towards x
+constexpr Mat3 mirrored{{-1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 
 // Seen from the front, corners run counter-clockwise. Backs are not drawn.
 class Mesh {
@@ -30,6 +31,7 @@ public:
     Mesh& quad(const Corner& a, const Corner& b, const Corner& c, const Corner& d);
     Mesh& box(const Vec3& low, const Vec3& high, const Colour& colour);
     Mesh& cone(const Vec3& base, f32 radius, f32 top_radius, f32 height, s32 sides, const Colour& colour);  // upright
+    Mesh& ball(const Vec3& centre, f32 radius, s32 sides, const Colour& colour);
 
     // Joins rows of equal length. Seen from the front, a row runs to the right and the next one lies above it.
     Mesh& loft(const std::vector<std::vector<Corner>>& rows);

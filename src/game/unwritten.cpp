@@ -8,10 +8,6 @@
 #include "game/loop/game_loop.h"
 #include "game/loop/screens.h"
 #include "game/menus/settings_screens.h"
-#include "game/race/car_look/bursts.h"
-#include "game/race/car_look/choice.h"
-#include "game/race/car_look/paint.h"
-#include "game/race/course/objects.h"
 #include "game/race/upwards.h"
 #include "game/saves/coins.h"
 #include "game/saves/paks.h"
@@ -23,8 +19,6 @@ namespace game {
 
 CARTRIDGE_ROUTINE(0x800DB81C, update_race_flow);
 CARTRIDGE_ROUTINE(0x800FBF88, race_frame);
-
-CARTRIDGE_ROUTINE(0x800B0F68, find_palette_by_name);
 
 CARTRIDGE_ROUTINE(0x800C3578, reset_trick_state);
 
@@ -47,6 +41,7 @@ CARTRIDGE_ROUTINE(0x803925D0, setup_mode46_hud);
 CARTRIDGE_ROUTINE(0x8039244C, close_mode_panels);
 CARTRIDGE_ROUTINE(0x803914B4, push_player_event);
 CARTRIDGE_ROUTINE(0x8038CA24, reset_player_mode_fields);
+CARTRIDGE_ROUTINE(0x8038C910, start_car_process);
 
 CARTRIDGE_ROUTINE(0x803914A8, clear_pickup_spawn_count);
 CARTRIDGE_ROUTINE(0x80391490, count_pickup_spawn_point);
@@ -65,19 +60,14 @@ CARTRIDGE_ROUTINE(0x8039C140, run_series_screen);
 CARTRIDGE_ROUTINE(0x8038E5DC, run_race_options_screen);
 CARTRIDGE_ROUTINE(0x803A1EAC, run_car_setup_screen);
 CARTRIDGE_ROUTINE(0x8039C910, run_unlockable_options_screen);
+CARTRIDGE_ROUTINE(0x80391470, reset_frontend_car_slots);
+CARTRIDGE_ROUTINE(0x8039156C, reset_car_model_cache);
 
 }
 
 // The demonstration cartridge needs these, though it has no paks and no races so far: here they do next to nothing.
 
 namespace game {
-
-GAME_STAND_IN(0x800B338C, void, load_scene_model_handles)() { build_scene_objects(); }
-GAME_STAND_IN(0x800BB140, void, load_car_models)(s32) {}
-GAME_STAND_IN(0x800B2928, void, load_car_images)(s32) {}
-GAME_STAND_IN(0x800B0580, void, skid_marks_clear)() {}
-GAME_STAND_IN(0x800AF51C, void, reset_burst_effects)() {}
-CARTRIDGE_ROUTINE(0x800AF06C, spawn_burst_effect);
 
 GAME_STAND_IN(0x800F7A98, s32, profile_item_bit_test)(s32, s32) { return false; }
 GAME_STAND_IN(0x800F7C20, void, set_profile_course_bit)(s32, s32) {}
@@ -89,7 +79,6 @@ GAME_STAND_IN(0x800A43FC, void, detect_pak_changes)() {}
 GAME_STAND_IN(0x800C813C, void, pak_scan_game_notes)(s32, s32) {}
 GAME_STAND_IN(0x800B55FC, void, write_dirty_pak_notes)(s32) {}
 
-GAME_STAND_IN(0x800B066C, void, skid_marks_update)() {}
 GAME_STAND_IN(0x800FD024, void, run_demo_race_state)() { request_game_state(state_boot_screen); }
 
 }
@@ -97,6 +86,7 @@ GAME_STAND_IN(0x800FD024, void, run_demo_race_state)() { request_game_state(stat
 namespace game::battle {
 
 GAME_STAND_IN(0x8038A8CC, void, reset_ground_marks)() {}
+GAME_STAND_IN(0x8038A408, void, place_ground_mark)(const Vec3&, s32) {}
 
 }
 

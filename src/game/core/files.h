@@ -22,6 +22,7 @@ enum : u8 {
     front_end_panels = 58,
     front_end_cursors = 59,
     race_options = 60,
+    effects = 62,  // and what all cars share
     battles = 63,  // these six and the two lists below have the models and images that such races share
     tricks = 67,
     races = 68,

@@ -384,6 +384,15 @@ GAME_ROUTINE(0x800E79F8, u32, game_heap_largest_free)(Ptr<Heap> heap)
     return largest_free(heap_or_main(heap));
 }
 
+GAME_ROUTINE(0x800BAF98, u32, heap_free_total)(Ptr<Heap> heap)
+{
+    const Lock lock(heap_mutex);
+    u32 total = 0;
+    for (auto block = heap_or_main(heap).first; block; block = block->next)
+        if (!block->in_use) total += block->size;
+    return total;
+}
+
 GAME_ROUTINE(0x800962D4, void, heap_block_ref)(Ptr<void> address, bool drop)
 {
     const Lock lock(heap_mutex);

@@ -66,7 +66,7 @@ extern Routine<Ptr<void>(Ptr<void> start, u32 size)> overlay_reserve_region;  //
 extern Routine<void(Ptr<void> address, u32 size)> heap_block_resize;          // into the free block behind it
 extern Routine<void(Ptr<void> address)> heap_block_move_down;                 // only blocks with a handle can move
 extern Routine<void(Ptr<Heap> heap)> compact_heap;  // frees what has neither handle nor references, and closes the gaps
-extern Routine<u32(Ptr<Heap> heap)> game_heap_largest_free;
+extern Routine<u32(Ptr<Heap> heap)> game_heap_largest_free, heap_free_total;
 
 // What belongs together around an address: its block, or all memory for what lies in no heap.
 struct MemoryRange {

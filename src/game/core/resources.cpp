@@ -15,7 +15,6 @@ namespace game {
 enum class Packing : u32 { None, Lzss, Deflate };
 
 constexpr Global<u32[file::count]> file_places{0x8011B5BC};  // on the cartridge
-constexpr Global<u32[file::count]> file_sizes{0x8002E580};
 constexpr Global<Packing[file::count]> file_packings{0x80123564};
 constexpr Global<u8[file::count]> file_bank_types{0x801234AC};
 

@@ -1,6 +1,7 @@
 // What is loaded from the cartridge, by number. A resource is plain data, or a bank of images and models: a model file.
 #pragma once
 
+#include "game/core/files.h"
 #include "os/messages.h"
 
 namespace game {
@@ -27,6 +28,8 @@ struct ResourceEntry {
 static_assert(sizeof(ResourceEntry) == 20);
 inline const Live<ResourceEntry[64]> resource_table{0x80156D38};
 using Resource = Index<resource_table>;
+
+inline constexpr Global<u32[file::count]> file_sizes{0x8002E580};
 
 // A resource that is there already is not loaded again, unless `afresh`. The loader's thread reads it later.
 extern Routine<Resource(u8 id, bool afresh, bool later, Storage storage, Ptr<Heap> heap)> resource_load;

@@ -36,7 +36,7 @@ constexpr s32 priority = 12;
 
 constexpr Global<u64> last_retrace_time{0x8002EB80};
 constexpr Global<u64> graphics_start_time{0x8002E8E0};  // of the retrace before it
-constexpr Global<u32> last_graphics_time{0x80124F70};
+
 constexpr Global<Ptr<SchedulerTask>> last_sound_task{0x8002AFA0};
 
 constexpr Global<Ptr<void>> waiting_picture{0x8002AFA4};

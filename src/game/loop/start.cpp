@@ -38,7 +38,7 @@ constexpr u32 main_code_on_cartridge = 0xB0CB10;
 constexpr ThreadPlace idle_place{Global<OSThread>(0x80034BA0), 0x8002F7F0};
 constexpr ThreadPlace main_place{Global<OSThread>(0x80034D50), 0x80030AB0};
 constexpr ThreadPlace loader_place{Global<OSThread>(0x80034690), 0x80030150};
-constexpr ThreadPlace simulation_place{Global<OSThread>(0x80034840), 0x800326D0};
+constexpr ThreadPlace simulation_place{Global<OSThread>(simulation_thread_address), 0x800326D0};
 constexpr ThreadPlace frame_place{Global<OSThread>(0x800344E0), 0x80031D70};
 
 constexpr Global<MessageQueue> cartridge_reads{0x80035428};

@@ -11,6 +11,13 @@ extern Routine<void()> clear_pickup_spawn_count, count_pickup_spawn_point;
 extern Routine<void(s32 again)> build_pickup_spawn_table;
 extern Routine<void(PlayerRecord& attacker, PlayerRecord& victim, s32 damage)> apply_player_damage;
 extern Routine<void(const Vec3& centre, const Vec3& from, s32 attacker, f32 squared_radius, s32 damage)> apply_splash_damage;
+extern Routine<void(s16 player)> start_car_process;                  // gives it its weapon
+extern Routine<void(const Vec3& place, s32 car)> place_ground_mark;  // where the car blew up
+}
+
+namespace frontend {
+extern Routine<void()> reset_frontend_car_slots, reset_car_model_cache;
+inline constexpr Global<Ptr<NodeTransform>[4][12]> car_transforms { 0x803B9AA0 };  // by view
 }
 
 }

@@ -3,6 +3,7 @@
 #include "game/core/model_file.h"
 #include "game/core/resources.h"
 #include "game/library/memory.h"
+#include "game/scene/models.h"
 #include "game/scene/upwards.h"
 #include "game/text/element_table.h"
 
@@ -23,27 +24,9 @@ GAME_ROUTINE(0x800A5488, void, init_hud_element_pool)()
     idle_overlay = nullptr;
 }
 
-static Ptr<TextureHeader> find_in_bank(const Bank<TextureHeader>& bank, Ptr<u8> name)
-{
-    const auto compare = [](TextureHeader& image, Ptr<u8> name) { return game_strcmp(address_of(image.name), name); };
-    TextureHeader* const found = std::lower_bound(bank.begin(), bank.end(), name,
-                                                  [&](TextureHeader& image, Ptr<u8> name) { return compare(image, name) < 0; });
-    return found != bank.end() && compare(*found, name) == 0 ? address_of(*found) : nullptr;
-}
-
 GAME_ROUTINE(0x800B24EC, Ptr<TextureHeader>, find_sprite_by_name)(Ptr<u8> name, u16& image, s8 first_bank, s8 last_bank)
 {
-    const s32 last = last_bank < 0 || last_bank >= resource_bank_count ? resource_bank_count - 1 : last_bank;
-    image = 0;
-    for (s32 i = std::max<s32>(first_bank, 0); i <= last; ++i) {
-        if (!resource_table[i].ready || !resource_table[i].bank_type) continue;
-        const Bank<TextureHeader>& bank = model_texture_headers[i];
-        const Ptr<TextureHeader> found = find_in_bank(bank, name);
-        if (!found) continue;
-        image = u16(i << 10 | s32(&*found - bank.begin()));
-        return found;
-    }
-    return nullptr;
+    return find_named(model_texture_headers, name, image, first_bank, last_bank);
 }
 
 GAME_ROUTINE(0x800B362C, void, set_hud_element_image)(HudElement& element)

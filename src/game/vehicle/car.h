@@ -127,7 +127,7 @@ struct CarRecord {
     Small<s16> gear, requested_gear;
     Small<s16> steered_in_air;
     GAP(0x3FA, 0x3FC)
-    s32 _3FC;
+    s32 wing_sound;  // the handle of their motor's; -1 for none
     f32 time_scale;
     f32 engine_torque, engine_speed;
     Ptr<TorqueTable> torque_table;

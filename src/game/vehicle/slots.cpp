@@ -127,7 +127,7 @@ static void clear_records(s32 index)
     car.physics = car_physics_params[0];
     car.collides = car.settled = 1;
     car.speed_pace = car.time_pace = car.time_scale = 1.0f;
-    car.scripted_step = car._3FC = -1;
+    car.scripted_step = car.wing_sound = -1;
 
     player.view = player.blink_count = -1;
     player.camera_mode = player.camera_mode_after_reset = CameraMode::Chase;

@@ -1,8 +1,9 @@
 // Finds the models and images of cars and effects by their names, so that nobody has to search while a race runs.
 #pragma once
 
-#include "game/core/model_file.h"
 #include "game/scene/model_handles.h"
+#include "game/scene/models.h"
+#include "game/scene/quads.h"
 #include "game/vehicle/player.h"
 
 namespace game {
@@ -13,9 +14,6 @@ constexpr s32 car_places = 4 * car_types;
 enum class CarPiece : u8 { Body, Bonnet, Skin };
 constexpr s32 car_pieces = 3;
 inline s16 car_model_handle(s32 car, CarPiece piece) { return model_handles[model::cars + car_pieces * car + u8(piece)]; }
-
-enum CarImage { SparkImages, ShadowImage = 6, MarkerImage, SkidImage, SheenImage, CarImageCount };
-inline constexpr Global<u16[CarImageCount]> car_images{0x80161368};
 
 // Those of wheels that turn too fast to be seen come first.
 constexpr s32 blurred_rims = 3;

@@ -2,6 +2,7 @@
 
 #include "game/core/model_file.h"
 #include "game/library/pools.h"
+#include "game/race/car_look/objects.h"
 #include "game/text/elements.h"
 #include "game/vehicle/car.h"
 
@@ -19,7 +20,6 @@ constexpr Global<Pool> particles{0x8013F1E0};
 constexpr Global<Particle[100]> particle_room{0x8013C378};
 constexpr Global<Ptr<u8>[6]> particle_image_names { 0x80117480 };
 constexpr Global<u16[6]> particle_images{0x8013F380};
-constexpr Global<u32[most_cars]> car_effect_flags{0x801392D8};
 
 GAME_ROUTINE(0x800B9194, void, init_race_sprite_pool)()
 {

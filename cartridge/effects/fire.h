@@ -1,0 +1,14 @@
+// Sparks, bursts and their flash.
+#pragma once
+
+#include "cartridge/models/model_file.h"
+
+namespace cartridge {
+
+Model sparks_model();
+Image sparks_image(s32 step);  // they grow in the first three, and flicker in the others
+
+Model burst_model(s32 step);
+Model flash_model();
+
+}

@@ -1,0 +1,12 @@
+// How a burst and its flash go on, frame by frame, until they remove themselves.
+#pragma once
+
+#include "game/scene/game_objects.h"
+
+namespace game {
+
+constexpr s32 burst_steps = 8;
+
+extern Routine<void(GameObject&object, s16 active)> burst_sprite_callback, burst_flash_callback;
+
+}
