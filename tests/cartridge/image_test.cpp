@@ -21,10 +21,12 @@ struct Element {
     f32 depth;
     Small<s16> x, y;
 };
-constexpr Global<Element> element{0x80124000};
-constexpr Global<u8[3]> colours{0x80124009};
-constexpr Global<f64> ratio{0x8002D000};
-constexpr Global<s16> title{0x803B0002}, map{0x80393F00};
+
+// Among the code, and with the files of tracks that the demonstration lacks: no other subject puts anything there.
+constexpr Global<Element> element{0x80087000};
+constexpr Global<u8[3]> colours{0x80087009};
+constexpr Global<f64> ratio{0x80020000};
+constexpr Global<s16> title{0x803A8002}, map{0x8038B000};
 
 class Cartridge : public Console {
 protected:
@@ -43,14 +45,14 @@ static void add_everything()
         filled.y = -2;
         put(colours, 1, 2, 3);
         put(ratio, 0.5);
-        put<Ptr<u8>>(0x8012400C, free_text("text"));
-        put_resource(101, File().add<u16>(0x1234).add_text("AB", 3));
-        put_resource(102, File().add<u16>(0x1234).add_text("AB", 3), Bank::Models);
+        put<Ptr<u8>>(0x8008700C, free_text("text"));
+        put_resource(110, File().add<u16>(0x1234).add_text("AB", 3));
+        put_resource(111, File().add<u16>(0x1234).add_text("AB", 3), Bank::Models);
     };
     front_end = [] { put(title, 7); };
     battle = [] {
         put(map, 9);
-        put_resource(103, File().add<f32>(1.0f));
+        put_resource(112, File().add<f32>(1.0f));
     };
 }
 
@@ -59,9 +61,9 @@ TEST_F(Cartridge, DataLiesWhereTheGameFindsIt)
     add_everything();
     write_to_memory(Section::Battle);
     EXPECT_TRUE(element->depth == 1.5f && element->x == 0 && element->y == -2);
-    EXPECT_EQ(*Ptr<u32>(0x80124008), 0x00010203u);
+    EXPECT_EQ(*Ptr<u32>(0x80087008), 0x00010203u);
     EXPECT_EQ(ratio, 0.5);
-    EXPECT_EQ(**Ptr<Ptr<u32>>(0x8012400C), 0x74657874u);
+    EXPECT_EQ(**Ptr<Ptr<u32>>(0x8008700C), 0x74657874u);
     EXPECT_TRUE(map == 9 && title == 0);
     write_to_memory(Section::FrontEnd);
     EXPECT_TRUE(map == 0 && title == 7);
@@ -90,7 +92,7 @@ TEST_F(Cartridge, FaultsNameTheirSubjects)
     } faults[] = {
         {[] { put<u32>(0x8002B024, 1); }, "both frame and test put something at 0x8002B024"},
         {[] { put<u32>(0x80150000, 1); }, "test puts something at 0x80150000, which no block of its section fills"},
-        {[] { put(title, 1); }, "test puts something at 0x803B0002, which no block"},
+        {[] { put(title, 1); }, "test puts something at 0x803A8002, which no block"},
         {[] { find_room(0x10000); }, "no free room in the main block for test"},
         {[] { put_on_cartridge(0xB0CB00, File().add<u32>(1, 2, 3, 4, 5)); }, "test puts a file at 0xB0CB00 into the main"},
         {[] {

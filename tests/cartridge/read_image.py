@@ -24,6 +24,6 @@ def resource(number, size):
     return image[place:place + size].hex()
 
 
-print(image[0x20:0x26].decode(), main[0x80124000 - 0x80086A50:][:12].hex(), image[boot(0x8002D000):][:8].hex(),
-      front_end[0x803B0002 - 0x8038A400:][:2].hex(), battle[0x80393F00 - 0x8038A400:][:2].hex(),
-      resource(101, 5), resource(102, 5), resource(103, 4), main[0x801234AC - 0x80086A50 + 102])
+print(image[0x20:0x26].decode(), main[0x80087000 - 0x80086A50:][:12].hex(), image[boot(0x80020000):][:8].hex(),
+      front_end[0x803A8002 - 0x8038A400:][:2].hex(), battle[0x8038B000 - 0x8038A400:][:2].hex(),
+      resource(110, 5), resource(111, 5), resource(112, 4), main[0x801234AC - 0x80086A50 + 111])

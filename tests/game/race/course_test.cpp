@@ -222,7 +222,7 @@ TEST_F(Course, WeaponsComeBackAndSpawnPointsWait)
         drive_to(0, all[std::size_t(5 + weapon)]->world_position);
         EXPECT_EQ(players[0].weapon, weapon);
         EXPECT_GT(players[0].ammunition, 0);
-        EXPECT_EQ(cars[0].corner[FrontLeft].z, weapon == 5 ? 3 : 0);
+        EXPECT_EQ(cars[0].corner[FrontLeft].z, car_body_sizes[0].front + (weapon == 5 ? 3 : 0));
     }
 
     SceneObject& point = *all[0];

@@ -12,6 +12,7 @@
 #include "game/race/upwards.h"
 #include "game/saves/coins.h"
 #include "game/vehicle/progress.h"
+#include "game/vehicle/slots.h"
 #include "game/vehicle/upwards.h"
 
 namespace game {
@@ -63,13 +64,13 @@ static void give_weapon(s32 car, s32 weapon)
     constexpr s8 ammunition[] = {20, 120, 4, 4, 3, 10, 6, 2};
     constexpr s32 ram = 5;
     constexpr f32 ram_length = 3;
-    PlayerRecord& player = players[car];
-    const f32 growth = ram_length * f32((weapon == ram) - (player.weapon == ram));
-    cars[car].corner[FrontLeft].z += growth;
-    cars[car].corner[FrontRight].z += growth;
-    cars[car].radius += growth;
-    player.weapon = weapon;
-    player.ammunition = ammunition[weapon];
+    players[car].weapon = weapon;
+    players[car].ammunition = ammunition[weapon];
+    measure_body(cars[car]);
+    if (weapon != ram) return;
+    cars[car].corner[FrontLeft].z += ram_length;
+    cars[car].corner[FrontRight].z += ram_length;
+    cars[car].radius += ram_length;
 }
 
 static void give_translucency(PlayerRecord& player)
