@@ -67,7 +67,7 @@ static Mesh half_face(const Style& style)
 {
     const f32 edge = style.body.nose_width - 0.25f, y = style.body.nose - (style.lamps == Lamps::Slits ? 0.3f : 0.5f);
     Mesh face = lamps(style.lamps, edge, y, Ramp::Headlight);
-    face.add(plate(0, edge - 0.2f, floor_height + layer, std::min(y - 0.4f, -0.2f), soot));
+    face.add(plate(0, edge - 0.2f, nose_floor, std::min(y - 0.3f, -0.0625f), soot));
     if (style.lamps == Lamps::Slits) return face;
 
     const f32 grille = style.lamps == Lamps::TwinRound ? edge + layer : edge - 1.25f;
@@ -80,14 +80,14 @@ static Mesh half_face(const Style& style)
 static Mesh half_stern(const Style& style)
 {
     constexpr f32 edge = 2.5f;
-    const f32 y = style.body.tail - 0.65f, bumper = std::min(y - 0.75f, 0.0f);
+    const f32 y = style.body.tail - 0.58f, bumper = std::min(y - 0.45f, 0.25f);
     Mesh stern = lamps(style.lamps, edge, y, Ramp::TailLight);
-    const f32 panel = style.lamps == Lamps::Slits ? 0.25f : 0.38f;
+    const f32 panel = style.lamps == Lamps::Slits ? 0.25f : 0.35f;
     stern.add(plate(0, edge + 0.125f, y - panel, y + panel, soot));
-    stern.add(plate(0, edge + 0.125f, floor_height, bumper, plastic));
-    stern.add(plate(0, 0.6f, bumper - 0.125f, bumper + 0.28f, {Ramp::Trim, 0.2f}, 2));
-    stern.add(lamp(1.75f, floor_height + 0.22f, 0.22f, 0.16f, 0, Ramp::Trim));
-    return stern.add(finished(lamp(1.75f, floor_height + 0.22f, 0.14f, 0.1f, 0, Ramp::Trim), soot), {0, 0, -layer});
+    stern.add(plate(0, edge + 0.125f, tail_floor, bumper, plastic));
+    stern.add(plate(0, 0.6f, bumper - 0.19f, bumper + 0.19f, {Ramp::Trim, 0.2f}, 2));
+    stern.add(lamp(1.75f, tail_floor + 0.125f, 0.22f, 0.16f, 0, Ramp::Trim));
+    return stern.add(finished(lamp(1.75f, tail_floor + 0.125f, 0.14f, 0.1f, 0, Ramp::Trim), soot), {0, 0, -layer});
 }
 
 // A slab that rises towards the rear.
@@ -96,6 +96,15 @@ static Mesh half_blade(f32 half_span, const Vec3& front, f32 chord, f32 rise, co
     Mesh blade;
     return blade.add(block({0, 0, -chord}, {half_span, 0.125f, 0}, finish), front,
                      {{1, 0, 0}, {0, 1, 0}, {0, -rise / chord, 1}});
+}
+
+static Mesh half_lip(const Style& style)
+{
+    const f32 deck = style.body.tail - 0.125f;
+    const auto rib = [&](f32 x, f32 height) {
+        return std::vector<Corner>{{{x, deck, -6.75f}}, {{x, deck + height, -7}}, {{x, deck + 0.125f, -6}}};
+    };
+    return finished(Mesh().loft({rib(2.5f, 0), rib(2.3f, 0.55f), rib(0, 0.6f)}), third_paint);
 }
 
 static Mesh half_spoiler(const Style& style)
@@ -151,7 +160,7 @@ static Mesh half_fittings(const Style& style, Distance distance)
 {
     const auto& cabin = style.cabin;
     Mesh mesh;
-    if (style.extras & Lip) mesh.add(half_blade(2.4f, {0, style.body.tail, -6.1f}, 0.85f, 0.35f, third_paint));
+    if (style.extras & Lip) mesh.add(half_lip(style));
     if (style.extras & Spoiler) mesh.add(half_spoiler(style));
     if (style.extras & RoofSpoiler)
         mesh.add(
@@ -182,11 +191,17 @@ Mesh car_body(const Style& style, Distance distance)
 // The driver's eyes are at the same height in every car, so the bonnet comes to them.
 Mesh car_bonnet(const Style& style)
 {
-    constexpr f32 dashboard = 1.5f, dashboard_height = 1.2f;
+    constexpr f32 dashboard = 1.5f, dashboard_height = 1.1f;
     Mesh half = half_hull(style, Distance::Near, {dashboard, nose_end}, {});
     if (style.extras & Scoop) half.add(half_scoop(style));
     const f32 highest = std::max(deck_height(style, dashboard), deck_height(style, 4));
-    return Mesh().add(in_daylight(both_sides(half)), {0, dashboard_height - highest, 0});
+    half = in_daylight(half);
+
+    // Seen from so near and so flat it needs more than daylight to look round.
+    for (Mesh::Triangle& corners : half.triangles)
+        for (Corner& corner : corners)
+            corner.colour = corner.colour * (std::min(0.55f + 0.1f * (corner.position.z - corner.position.x), 1.0f));
+    return Mesh().add(both_sides(half), {0, dashboard_height - highest, 0});
 }
 
 Mesh car_skin(const Style& style)

@@ -15,7 +15,7 @@ namespace {
 using Section = std::vector<Vec3>;
 using Coat = std::function<Finish(u32 section, u32 band, const Vec3& point)>;
 
-enum HullBand { InnerWall, ArchRoof, Sill, Flank, Waist, Shoulder, OuterDeck, Deck, DeckStripe, DeckMiddle };
+enum HullBand { Floor, InnerWall, ArchRoof, Sill, Flank, Waist, Shoulder, OuterDeck, Deck, DeckStripe, DeckMiddle };
 enum CabinBand { SideWindow, Rail, Top, TopStripe, TopMiddle };
 enum CabinPart { LowerRear, UpperRear, RearPillar, RearWindows, MiddlePillar, FrontWindows, UpperScreen, LowerScreen };
 
@@ -46,10 +46,16 @@ static Mesh cover(const std::vector<Section>& sections, const Coat& coat)
     return mesh;
 }
 
+static f32 floor_at(f32 z)
+{
+    return along(
+        z, {{tail_end, tail_floor}, {-5.8f, -0.45f}, {-3.2f, floor_height}, {3.2f, floor_height}, {nose_end, nose_floor}});
+}
+
 static f32 lower_edge(f32 z)
 {
     const f32 from_hub = std::abs(std::abs(z) - half_wheelbase);
-    if (from_hub > arch_radius - 0.01f) return floor_height;
+    if (from_hub > arch_radius - 0.01f) return floor_at(z);
     return hub_height + std::sqrt(arch_radius * arch_radius - from_hub * from_hub);
 }
 
@@ -96,12 +102,14 @@ static Section hull_section(const Style& style, f32 z)
 {
     const f32 side = half_width(style, z), low = lower_edge(z), high = shoulder_height(style, z), top = deck_height(style, z);
     const f32 wall = std::min(inner_wall, side - 0.25f);
-    const f32 sill = std::max(low + 0.125f, -0.25f), waist = std::max(sill, high - 0.6f), edge = std::max(waist, high - 0.2f);
+    const f32 sill = low + (low > floor_at(z) ? 0.125f : 0.3125f), waist = std::max(sill, high - 0.6f),
+              edge = std::max(waist, high - 0.2f);
     const f32 deck = std::min(inner_wall - 0.125f, side - 0.75f);
     return {
-        {wall, floor_height, z},
+        {0, floor_at(z), z},
+        {wall, floor_at(z), z},
         {wall, low, z},
-        {side - (low > floor_height ? 0 : 0.125f), low, z},
+        {side - (low > floor_at(z) ? 0 : 0.125f), low, z},
         {side, sill, z},
         {side, waist, z},
         {side - 0.15f, edge, z},
@@ -140,16 +148,13 @@ Mesh half_hull(const Style& style, Distance distance, const Stretch& built, cons
 
     // The ends are flat, so that lamps and grilles can lie on them.
     const auto close = [&](const Section& end, bool is_nose) {
-        const Corner foot = corner({0, floor_height, end[0].z}, first_paint);
+        const Corner foot = corner(end[0], first_paint);
         for (u32 i = Sill; i + 1 < end.size(); ++i)
             mesh.triangle(foot, corner(end[i + is_nose], first_paint), corner(end[i + !is_nose], first_paint));
     };
     close(sections.front(), false);
     close(sections.back(), true);
-
-    const auto floor = [](f32 x, f32 z) { return corner({x, floor_height, z}, soot); };
-    const f32 rear = sections.front()[0].z, front = sections.back()[0].z;
-    return mesh.quad(floor(0, rear), floor(0, front), floor(inner_wall, front), floor(inner_wall, rear));
+    return mesh;
 }
 
 // At a rise of 0 it lies just under the deck, at 1 it reaches the roof. The bow pushes its middle forwards.

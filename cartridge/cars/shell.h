@@ -7,6 +7,7 @@
 namespace cartridge {
 
 constexpr f32 nose_end = 7, tail_end = -6.875f, floor_height = -0.6875f;
+constexpr f32 nose_floor = -0.5f, tail_floor = -0.1875f;  // it rises there, so that one sees the tyres
 
 struct Stretch {
     f32 from, to;  // along the car

@@ -66,15 +66,15 @@ Model burst_model(s32 step)
         const f32 angle = 2.4f * f32(i), rise = draw(random), radius = sizes[step] * (1.8f + 1.6f * draw(random));
         const Vec3 direction = unit({std::cos(angle), 1.6f * rise, std::sin(angle)});
         const Vec3 centre = direction * (6.5f * std::sqrt(age) * (0.5f + 0.5f * draw(random))) + Vec3{0, 5 * age * age, 0};
-        Mesh ball = Mesh().ball({}, radius, 8, {});
+        Mesh ball = Mesh().ball({}, radius, 10, {});
         for (Mesh::Triangle& corners : ball.triangles)
             for (Corner& corner : corners)
-                corner.colour = mix(rgb(heats[step + i % 2]), rgb(heats[step + i % 2 + 1]), 0.5f + corner.position.y / radius);
+                corner.colour = mix(rgb(heats[step + i % 2]), rgb(heats[step + i % 2 + 1]), 0.5f - corner.position.y / radius);
         mesh.add(ball, centre);
     }
     return {{mesh}};
 }
 
-Model flash_model() { return {{.mesh = Mesh().ball({}, 9, 16, {}), .see_through = true}}; }
+Model flash_model() { return {{.mesh = Mesh().ball({}, 9, 20, {}), .see_through = true}}; }
 
 }

@@ -206,7 +206,7 @@ TEST_F(CarLook, ShadowsStayOnTheGroundAndFadeWithHeight)
         put_car(0, 100, 200, height + 0.3f);
         run_frames();
         EXPECT_EQ(shadow.vertices[0].colour & 0xFF, alpha);
-        EXPECT_NEAR(corner_of(shadow, 2).y, height > 10 ? 2 : 1.2, 1e-3);
+        EXPECT_NEAR(corner_of(shadow, 2).y, height > 10 ? 2 : 1.1, 1e-3);
     }
     EXPECT_LT(corner_of(shadow, 0).x, 100 - 3);
     EXPECT_LT(corner_of(shadow, 2).z, 200 - 7);

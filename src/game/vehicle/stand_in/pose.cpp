@@ -63,7 +63,10 @@ GAME_STAND_IN(0x800D4D84, void, car_store_tick_outputs)(s32 index, f32)
     car.shown_orientation = car.orientation;
     car.shown_speed = truncate(4.0f * car.speed);
     std::ranges::copy(car.compression, car.shown_compression);
-    std::ranges::copy(car.clearance, car.shown_height);
+
+    // A shadow lies a foot above what these heights count from, and would float through the wheels.
+    constexpr f32 below_the_ground = 0.85f;
+    for (s32 wheel = 0; wheel < 4; ++wheel) car.shown_height[wheel] = car.clearance[wheel] + below_the_ground;
 }
 
 GAME_STAND_IN(0x800D4EF4, void, cars_extrapolate_render_pose)(f32 time)

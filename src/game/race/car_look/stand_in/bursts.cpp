@@ -43,7 +43,7 @@ GAME_STAND_IN(0x80090B68, void, burst_flash_callback)(GameObject& object, s16 ac
     const f32 share = flash.seconds_left / flash_seconds;
     flash.transform.position = players[object.car].position;
     mat3_scale(initial_rotation, flash.transform.rotation, share);
-    node->colour = with_alpha(node->colour, u8(truncate(flash.alpha * share)));
+    node->colour = with_alpha(node->colour, u8(truncate(flash.alpha * share / 3)));  // one looks through both its sides
 }
 
 }
