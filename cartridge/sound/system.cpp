@@ -1,8 +1,8 @@
-// What the game's sound system starts with.
+// What the game's sound system starts with, and its bank of sounds.
 
 #include "game/sound/system.h"
-#include "cartridge/sound/bank.h"
-#include "cartridge/sound/song.h"
+#include "cartridge/sound/band.h"
+#include "cartridge/sound/effects.h"
 #include "game/core/files.h"
 #include "game/sound/groups.h"
 #include "game/sound/listeners.h"
@@ -12,7 +12,8 @@
 #include "game/sound/slots.h"
 #include "game/sound/startup.h"
 #include "game/sound/thread.h"
-#include <cmath>
+#include "game/vehicle/car_sounds.h"
+#include "game/vehicle/stand_in/car_sounds.h"
 
 namespace cartridge::sound {
 
@@ -37,29 +38,32 @@ static const Subject sound_system("sound system", [] {
     put(race_effects_fade, 0.25);
 });
 
-static const Subject sounds("sounds", [] {
+static Bank::Files compute_bank()
+{
     Bank bank;
-    Sample click;
-    for (int i = 0; i < 1000; ++i) click.values.push_back(s16(8000 * std::exp(-i / 150.0) * std::sin(i / 4.0)));
-    const u16 macro = bank.add_macro(one_shot(bank.add_sample(click)));
-    std::map<u16, Effect> effects;
-    for (u16 id = 0; id < 120; ++id) effects[id] = {.object = macro};
-    bank.add_effects(effect_group, effects);
-    Orchestra orchestra;
-    const Ptr<SoundGroup> groups = room(music_groups);
-    for (u16 song = 0; song < music_groups.size(); ++song) {
-        groups[song].id = music_group;
-        orchestra.songs[song] = {};
-        put_resource(file::song + song, song_file({}));
-    }
-    bank.add_songs(music_group, orchestra);
-    room(base_sound_groups)->id = effect_group;
+    bank.add_effects(effect_group, add_effects_to(bank));
+    bank.add_songs(music_group, add_band_to(bank, music_groups.size()));
+    return bank.files();
+}
 
-    const Bank::Files files = bank.files();
+static const Subject sounds("sounds", [] {
+    static const Bank::Files files = compute_bank();  // tests build many cartridges
     put_resource(file::sound_groups, files.groups);
     put_resource(file::sound_objects, files.objects);
     put_resource(file::sample_directory, files.sample_directory);
     put_on_cartridge(samples_on_cartridge, files.samples);
+
+    room(base_sound_groups)->id = effect_group;
+    room(music_groups);
+    for (SoundGroup& group : music_groups) group.id = music_group;
+
+    room(car_engine_sounds);
+    for (EngineSound(&sounds)[2] : car_engine_sounds) {
+        sounds[0].sound = engine_sound;
+        sounds[1].sound = intake_sound;
+    }
+    const Ptr<u8> restarts = room<u8>(address_of(sound_restart_flags).address, sound_count);
+    for (const s32 loop : {engine_sound, intake_sound, tyre_sound, ground_sound}) restarts[loop] = 1;
 });
 
 }

@@ -1,0 +1,175 @@
+#include "cartridge/sound/effects.h"
+
+#include "cartridge/sound/waves.h"
+#include "game/vehicle/stand_in/car_sounds.h"
+
+#include <random>
+
+namespace cartridge::sound {
+
+namespace {
+
+// What the game's own code starts.
+enum : u16 {
+    time_runs_out = 2,
+    was_hit = 6,
+    takes_the_lead = 16,
+    splash = 21,
+    menu_choice = 37,
+    menu_back = 38,
+    menu_down = 39,
+    menu_up = 40,
+    menu_left = 41,
+    menu_refusal = 42,
+    menu_deletion = 43,
+    menu_right = 44,
+    large_burst = 45,
+    menu_start = 46,
+    small_burst = 47,
+    middle_burst = 69,
+    countdown_three = 75,
+    countdown_two = 76,
+    countdown_one = 77,
+    green_light = 78,
+    game_start = 79,
+};
+
+}
+
+constexpr u8 as_it_is = 60;  // the key
+
+// Eight cylinders, no two alike, and none twice the same. Their unevenness is the growl below the engine's note.
+static Wave explosions()
+{
+    constexpr f64 strengths[] = {1, 0.62, 0.9, 0.7, 0.96, 0.5, 0.8, 0.72};
+    constexpr u32 spacing = 175, count = 12 * std::size(strengths);
+    std::minstd_rand random;
+    Wave wave(spacing * count);
+    for (u32 i = 0; i < count; ++i)
+        wave[i * spacing + random() % 4] = strengths[i % std::size(strengths)] + f64(random() % 100) / 700;
+    return wave;
+}
+
+static Wave engine()
+{
+    const Wave pipes =
+        band_pass(explosions(), 126, 1.2) + 0.7 * band_pass(explosions(), 330, 2.5) + 0.3 * band_pass(explosions(), 760, 3);
+    return low_pass(saturated(0.7 * pipes), 2200);
+}
+
+// The air that the engine draws in when it works hard.
+static Wave intake()
+{
+    const Wave breaths = low_pass(explosions(), 260);
+    const Wave air = noise(f64(breaths.size()) / wave_rate, 1) * breaths;
+    return low_pass(saturated(0.6 * band_pass(explosions(), 1050, 3) + 0.3 * band_pass(air, 1500, 1)), 3200);
+}
+
+// A note that wavers, over a little hiss.
+static Wave squeal()
+{
+    constexpr f64 seconds = 1, frequency = 930;
+    const Wave wavering = 1.1 * band_pass(noise(seconds, 2), 6, 1) + 0.1 * band_pass(noise(seconds, 3), 70, 1);
+    Wave note = render(seconds, [&, i = std::size_t(0)](f64 time) mutable {
+        const f64 turns = frequency * time + 0.4 * wavering[i++];
+        return sine(turns) + 0.35 * sine(2 * turns) + 0.12 * sine(3 * turns);
+    });
+    return note + 0.3 * band_pass(noise(seconds, 4), 1380, 25) + 0.15 * band_pass(noise(seconds, 5), 1800, 1);
+}
+
+static Wave gravel()
+{
+    const Wave stones = noise(1, 6) * low_pass(noise(1, 7), 60);
+    return saturated(0.5 * band_pass(noise(1, 8), 140, 1) + 0.3 * band_pass(stones, 900, 0.8));
+}
+
+static Wave knock()
+{
+    const Wave metal = band_pass(noise(0.3, 9), 420, 9) + 0.7 * band_pass(noise(0.3, 10), 1130, 14);
+    return saturated(1.5 * thump(0.3, 160, 60) + 0.6 * fading(metal, 0.05) +
+                     0.4 * fading(low_pass(noise(0.1, 11), 3000), 0.015));
+}
+
+static Wave burst()
+{
+    return saturated(1.5 * thump(0.8, 110, 38) + fading(low_pass(noise(1.3, 12), 380), 0.3) +
+                     0.6 * fading(low_pass(noise(0.6, 13), 2600), 0.1));
+}
+
+static Wave water() { return fading(band_pass(noise(0.9, 14), 1900, 0.7), 0.22) + fading(drop(0.3, 250, 700, 0.08), 0.07); }
+static Wave shot() { return fading(drop(0.25, 1900, 220, 0.05), 0.07) + 0.3 * fading(low_pass(noise(0.1, 15), 4000), 0.015); }
+
+static Wave bell(f64 key, f64 seconds)
+{
+    const f64 frequency = frequency_of(key);
+    const auto partial = [&](f64 multiple) {
+        return render(seconds, [&](f64 time) { return sine(multiple * frequency * time); });
+    };
+    return fading(partial(1), seconds / 5) + 0.35 * fading(partial(2), seconds / 9) + 0.1 * fading(partial(3), seconds / 14);
+}
+
+// Its notes are those of A minor, like the menus' song.
+static Wave chime(std::initializer_list<s32> keys, f64 apart, f64 seconds)
+{
+    Wave wave;
+    f64 time = 0;
+    for (const s32 key : keys) wave = wave + after(std::exchange(time, time + apart), bell(key, seconds));
+    return wave;
+}
+
+static Wave beep(f64 key, f64 seconds)
+{
+    const f64 frequency = frequency_of(key);
+    return render(seconds, [&](f64 time) { return sine(frequency * time) + 0.2 * sine(3 * frequency * time); });
+}
+
+static u16 add_loop(Bank& bank, const Wave& wave)
+{
+    const u16 sample = bank.add_sample({.values = as_loop(wave), .loop_length = u32(wave.size())});
+    return bank.add_macro(one_shot(sample, {command::SetEnvelope{bank.add_envelope({.attack_ms = 30, .release_ms = 60})}}));
+}
+
+std::map<u16, Effect> add_effects_to(Bank& bank)
+{
+    const auto once = [&](const Wave& wave) {
+        return bank.add_macro(one_shot(bank.add_sample({.values = as_one_shot(wave)})));
+    };
+    const u16 click = once(bell(81, 0.09)), tone = once(beep(69, 0.22)), bang = once(burst()), blow = once(knock());
+    const u16 rising = once(chime({76, 81}, 0.06, 0.35)), falling = once(chime({76, 69}, 0.06, 0.3));
+    const u16 fanfare = once(chime({69, 76, 81, 88}, 0.07, 0.8));
+
+    std::map<u16, Effect> effects{
+        {game::engine_sound, {add_loop(bank, engine()), as_it_is, 42}},
+        {game::intake_sound, {add_loop(bank, intake()), as_it_is, 26}},
+        {game::tyre_sound, {add_loop(bank, squeal()), as_it_is, 28}},
+        {game::ground_sound, {add_loop(bank, gravel()), as_it_is, 48}},
+        {game::knock_sound, {blow, as_it_is, 80}},
+        {was_hit, {blow, as_it_is + 3, 70}},
+        {large_burst, {bang, as_it_is - 2, 90}},
+        {middle_burst, {bang, as_it_is + 3, 72}},
+        {small_burst, {bang, as_it_is + 9, 54}},
+        {splash, {once(water()), as_it_is, 70}},
+        {shot_sound, {once(shot()), as_it_is, 50}},
+        {pickup_sound, {rising, as_it_is + 7, 64}},
+        {takes_the_lead, {fanfare, as_it_is, 54}},
+        {time_runs_out, {tone, as_it_is + 7, 36}},
+        {countdown_three, {tone, as_it_is, 46}},
+        {countdown_two, {tone, as_it_is, 46}},
+        {countdown_one, {tone, as_it_is, 46}},
+        {green_light, {once(beep(81, 0.6)), as_it_is, 42}},
+        {game_start, {fanfare, as_it_is, 70}},
+        {menu_start, {rising, as_it_is, 60}},
+        {menu_choice, {rising, as_it_is, 60}},
+        {menu_back, {falling, as_it_is, 60}},
+        {menu_deletion, {falling, as_it_is - 12, 64}},
+        {menu_refusal, {tone, as_it_is - 17, 44}},
+        {menu_up, {click, as_it_is + 3, 52}},
+        {menu_down, {click, as_it_is, 52}},
+        {menu_left, {click, as_it_is - 5, 52}},
+        {menu_right, {click, as_it_is - 2, 52}},
+    };
+    for (u16 sound = 0; sound < sound_count; ++sound) effects.try_emplace(sound, Effect{click, as_it_is, 52});
+    return effects;
+}
+
+}

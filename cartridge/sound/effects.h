@@ -1,0 +1,15 @@
+// The sound effects of the demonstration, by the numbers under which the game starts them.
+#pragma once
+
+#include "cartridge/sound/bank.h"
+
+namespace cartridge::sound {
+
+constexpr u16 sound_count = 228;
+
+// For tables of the cartridge to name.
+enum : u16 { pickup_sound = 30, shot_sound = 31 };
+
+std::map<u16, Effect> add_effects_to(Bank& bank);
+
+}
