@@ -81,14 +81,14 @@ Orchestra add_band_to(Bank& bank, u16 song_count)
         Macro macro;
         u8 volume, pan;
     } players[] = {
-        {Bass, one_shot(bank.add_sample(bass()), {envelope(9, 400, 0.7, 40)}), 44, 64},
-        {Chords, one_shot(bank.add_sample(strings()), {envelope(120, 0, 1, 160)}), 22, 44},
-        {Arpeggio, one_shot(voice, {envelope(9, 140, 0.1, 40)}), 20, 96},
-        {Tune, tune, 38, 58},
-        {Echo, tune, 11, 104},
-        {Kick, drum(kick()), 52, 64},
-        {Snare, drum(snare()), 44, 68},
-        {HiHat, drum(hi_hat()), 24, 36},
+        {Bass, one_shot(bank.add_sample(bass()), {envelope(9, 400, 0.7, 40)}), 35, 64},
+        {Chords, one_shot(bank.add_sample(strings()), {envelope(120, 0, 1, 160)}), 18, 44},
+        {Arpeggio, one_shot(voice, {envelope(9, 140, 0.1, 40)}), 16, 96},
+        {Tune, tune, 30, 58},
+        {Echo, tune, 9, 104},
+        {Kick, drum(kick()), 42, 64},
+        {Snare, drum(snare()), 35, 68},
+        {HiHat, drum(hi_hat()), 19, 36},
     };
     Orchestra orchestra;
     for (const auto& [channel, macro, volume, pan] : players) {

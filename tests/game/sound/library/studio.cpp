@@ -67,7 +67,7 @@ f64 loudness(const Wave& wave)
     return std::sqrt(2 * power / f64(wave.size()));
 }
 
-static f64 strength(const Wave& wave, f64 frequency)
+f64 strength(const Wave& wave, f64 frequency)
 {
     const f64 turn = 2 * std::numbers::pi;
     const std::complex step = std::polar(1.0, turn * frequency / rig::rate),

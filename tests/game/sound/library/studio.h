@@ -38,8 +38,9 @@ inline Recording listen_settled(f64 seconds = 0.1) { return listen(latency), lis
 Wave part(const Wave& wave, f64 from, f64 to);  // in seconds
 f64 loudness(const Wave& wave);                 // the amplitude of a sine of its power
 f64 frequency(const Wave& wave);                // of its strongest tone
-f64 impurity(const Wave& wave);                 // the largest step by which it leaves a steady tone, as a share of it
-std::vector<f64> onsets(const Wave& wave);      // when it begins to sound after silence
+f64 strength(const Wave& wave, f64 frequency);
+f64 impurity(const Wave& wave);             // the largest step by which it leaves a steady tone, as a share of it
+std::vector<f64> onsets(const Wave& wave);  // when it begins to sound after silence
 
 constexpr f64 tone_frequency = 441, tone_amplitude = 0.25;
 inline f64 frequency_of(f64 key) { return tone_frequency * std::exp2((key - 60) / 12); }
@@ -48,5 +49,5 @@ inline f64 frequency_of(f64 key) { return tone_frequency * std::exp2((key - 60) 
 Sample tone(u32 periods = 10, u32 looped = 10);
 
 // Starts the library with this as effect 0 and as program 0.
-void start_with(Bank bank, u16 object);
+void start_with(cartridge::sound::Bank bank, u16 object);
 inline s32 start_effect(u16 effect = 0, u8 volume = 127, u8 pan = 64) { return sound_start_fx(effect, volume, pan); }
