@@ -6,8 +6,8 @@ namespace cartridge {
 
 static const Subject controllers("controllers", [] {
     const Ptr<u32> pad = room<u32>(0x8011FAD4, 19);
-    pad[0] = 0x8000;
-    pad[1] = 0x1000;
+    pad[0] = 0x1000;
+    pad[1] = 0x8000;
     pad[2] = 0x4000;
     pad[10] = 0x0800;
     pad[11] = 0x0400;

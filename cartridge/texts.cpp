@@ -23,13 +23,24 @@ static const std::map<u32, const char*> texts = {
     {143, "%s"},
     {145, "%s"},
     {146, "%s"},
+    {170, "No rumble pak"},
+    {171, "Rumble pak ready"},
     {198, "%d %s"},
     {199, "%s"},
     {201, "%d"},
     {205, "%d"},
     {206, "%d/%d"},
+    {216, "Are you sure?"},
     {222, "%s"},
     {223, "%s"},
+    {226, "Insert a rumble pak now"},
+    {233, "is missing"},
+};
+
+static const std::map<u32, std::vector<const char*>> groups = {
+    {24, {"Yes", "No"}},
+    {56,
+     {"Pause", "Continue", "Settings", "Controls", "Sound", "Screen position", "Rumble paks", "Restart race", "Leave race"}},
 };
 
 // Texts with their places, which become known after the tables.
@@ -71,6 +82,7 @@ static const Subject subject("texts", [] {
     for (u32 i = 0; i < text_count; ++i) single.push_back(texts.contains(i) ? texts.at(i) : std::to_string(i));
     for (u32 i = 0; i < group_count * texts_in_group; ++i)
         grouped.push_back(std::to_string(i / texts_in_group) + '.' + std::to_string(i % texts_in_group));
+    for (const auto& [group, words] : groups) std::ranges::copy(words, grouped.begin() + group * texts_in_group);
     for (u32 i = 0; i < option_count; ++i) {
         options.push_back("option " + std::to_string(i));
         for (u32 value = 0; value < values_of_option; ++value) options.push_back(std::to_string(value));

@@ -7,7 +7,9 @@
 #include "game/hud/upwards.h"
 #include "game/loop/game_loop.h"
 #include "game/loop/screens.h"
+#include "game/menus/pause_box.h"
 #include "game/menus/settings_screens.h"
+#include "game/race/recordings.h"
 #include "game/race/upwards.h"
 #include "game/saves/coins.h"
 #include "game/saves/paks.h"
@@ -17,17 +19,13 @@
 
 namespace game {
 
-CARTRIDGE_ROUTINE(0x800DB81C, update_race_flow);
 CARTRIDGE_ROUTINE(0x800FBF88, race_frame);
 
 CARTRIDGE_ROUTINE(0x800C3578, reset_trick_state);
 
-CARTRIDGE_ROUTINE(0x800DB1E0, run_settings_screen);
-CARTRIDGE_ROUTINE(0x800D91A0, run_controls_screen);
-CARTRIDGE_ROUTINE(0x800D7634, run_sound_screen);
-CARTRIDGE_ROUTINE(0x800B8C14, screen_position_menu_update);
-
-CARTRIDGE_ROUTINE(0x800B4818, store_save_setting);
+CARTRIDGE_ROUTINE(0x800A2504, mark_save_dirty);
+CARTRIDGE_ROUTINE(0x800A2378, flush_save_file);
+CARTRIDGE_ROUTINE(0x800CBE8C, close_save_file);
 CARTRIDGE_ROUTINE(0x800C7308, pak_file_release);
 CARTRIDGE_ROUTINE(0x800A3424, set_note_in_use);
 CARTRIDGE_ROUTINE(0x800DE20C, pak_message_loop);
@@ -72,12 +70,16 @@ namespace game {
 GAME_STAND_IN(0x800F7A98, s32, profile_item_bit_test)(s32, s32) { return false; }
 GAME_STAND_IN(0x800F7C20, void, set_profile_course_bit)(s32, s32) {}
 
+GAME_STAND_IN(0x800DB1E0, void, run_settings_screen)() { set_menu_box_kind(MenuBox::Pause); }
+GAME_STAND_IN(0x800D91A0, void, run_controls_screen)() { set_menu_box_kind(MenuBox::Pause); }
+GAME_STAND_IN(0x800D7634, void, run_sound_screen)() { set_menu_box_kind(MenuBox::Pause); }
+GAME_STAND_IN(0x800B8C14, void, screen_position_menu_update)() { set_menu_box_kind(MenuBox::Pause); }
+
 GAME_STAND_IN(0x800A4508, void, start_pak_thread)(Ptr<ShowPakMessage>) {}
 GAME_STAND_IN(0x800A377C, void, service_controller_paks)(s32, s32) {}
 GAME_STAND_IN(0x800A3508, s32, bytes_to_pak_pages)(u32 bytes) { return s32(bytes + 255) / 256; }
 GAME_STAND_IN(0x800A43FC, void, detect_pak_changes)() {}
 GAME_STAND_IN(0x800C813C, void, pak_scan_game_notes)(s32, s32) {}
-GAME_STAND_IN(0x800B55FC, void, write_dirty_pak_notes)(s32) {}
 
 GAME_STAND_IN(0x800FD024, void, run_demo_race_state)() { request_game_state(state_boot_screen); }
 

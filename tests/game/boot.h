@@ -8,7 +8,7 @@
 #include "os/cartridge.h"
 #include "tests/host.h"
 
-// A player holds the first controller, and its A button.
+// A player holds the first controller, and its Start button.
 class Boot : public Machine {
     std::vector<u8> image;
 
@@ -21,7 +21,7 @@ protected:
         miravon::cartridge = image;
         game::register_sections();
         host.connected[0].connected_device = miravon::ConnectedDevice::Controller;
-        host.inputs[0] = miravon::HostInput{.buttons = 0x8000};
+        host.inputs[0] = miravon::HostInput{.buttons = 0x1000};
     }
 
     void TearDown() override

@@ -9,14 +9,14 @@ namespace front_end {
 using namespace guest;
 constexpr Section section = Section::FrontEnd;
 extern Routine<void()> sections_test;
-GAME_ROUTINE(0x8038A408, void, sections_test)() {}
+GAME_ROUTINE(0x8038A404, void, sections_test)() {}
 }
 
 namespace battle {
 using namespace guest;
 constexpr Section section = Section::Battle;
 extern Routine<void()> sections_test;
-GAME_ROUTINE(0x8038A408, void, sections_test)() {}
+GAME_ROUTINE(0x8038A404, void, sections_test)() {}
 }
 
 TEST_F(Game, CodeIsLoadedWhereItsBlockGoes)
@@ -37,9 +37,9 @@ TEST_F(Game, CodeIsLoadedWhereItsBlockGoes)
     };
     for (const auto& block : blocks) {
         game::load_code_block(block.cartridge_address, block.destination);
-        EXPECT_EQ(find_loaded_function(0x8038A408), block.loaded);
+        EXPECT_EQ(find_loaded_function(0x8038A404), block.loaded);
     }
-    EXPECT_EQ(find_loaded_function(free_memory + 8), &battle::sections_test);
+    EXPECT_EQ(find_loaded_function(free_memory + 4), &battle::sections_test);
 }
 
 // Packed by Python's zlib.

@@ -56,8 +56,6 @@ constexpr Global<f32> repeat_seconds{0x80123F94};
 const Live<u8> restart_idle_time{0x8011195C};
 const Live<u8> blank_frames{0x80111960};  // so many more without input
 
-// Directions and others among the game's buttons.
-constexpr u32 button_up = 0x400, button_down = 0x800, button_left = 0x1000, button_right = 0x2000;
 constexpr u32 button_measures_stick = 0x40000;
 
 constexpr s32 first_stick_range = 70, last_stick_range = 127;

@@ -22,7 +22,8 @@ enum class PedalSource : u32 { StickY = 19, AnalogLeft = 21, AnalogRight = 22, S
 enum class Steering : u32 { DeadZone = 25 };  // any other: little in the middle, more at the sides
 
 // The game's own names for what the player presses.
-constexpr u32 button_a = 0x1, button_start = 0x2, button_b = 0x4;
+constexpr u32 button_start = 0x1, button_a = 0x2, button_b = 0x4;
+constexpr u32 button_up = 0x400, button_down = 0x800, button_left = 0x1000, button_right = 0x2000;
 
 struct PlayerInputRecord {
     Small<u8> car;
@@ -59,10 +60,9 @@ extern Routine<void()> reset_player_inputs, clear_controller_state;  // as if no
 
 constexpr s32 port_count = 4;
 constexpr s32 all_ports = -1;
-inline const Live<Ptr<Profile>[port_count]> default_profiles { 0x80146150 };  // for players without their own
-inline const Live<u32[port_count]> frame_held{0x80156978};                    // in the current frame, by port
-extern Routine<void(s32 port, u8 on)> set_player_flag_a;                      // whether a controller may use the menus
-extern Routine<void(s32 port, u8 on)> set_player_flag_b;                      // whether its stick acts as buttons too
+inline const Live<u32[port_count]> frame_held{0x80156978};  // in the current frame, by port
+extern Routine<void(s32 port, u8 on)> set_player_flag_a;    // whether a controller may use the menus
+extern Routine<void(s32 port, u8 on)> set_player_flag_b;    // whether its stick acts as buttons too
 
 // What the ports say. The simulation thread reads them with each tick.
 struct ControllerState {

@@ -14,6 +14,8 @@ inline constexpr Global<s16> view_count{0x80151AD0};
 inline constexpr Global<s16> car_count{0x801543CA};
 inline constexpr Global<s16> computer_cars{0x80142724};
 
+// The tracks by their numbers.
+constexpr s32 circuits = 6, first_battle_track = 6, first_trick_track = 14, obstacle_track = 18, track_count = 19;
 inline constexpr Global<u8> selected_track{0x8014978C};
 inline constexpr Global<s8> track_variant{0x80152570};  // driven the other way round
 inline constexpr Global<s8> track_mirror_flag{0x80140A04};

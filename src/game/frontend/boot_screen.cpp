@@ -5,6 +5,7 @@
 #include "game/core/game_state.h"
 #include "game/frontend/screens.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_block.h"
 #include "game/text/elements.h"
 
 #include <algorithm>
@@ -17,11 +18,10 @@ constexpr Global<u8> is_shown{0x803B42D0};
 constexpr f32 title_seconds = 3;
 
 constexpr Global<u8> profile_pages_needed{0x803BA7EB};
-constexpr u32 profile_size = 2064;
 
 static bool is_button_held()
 {
-    return std::ranges::any_of(frame_held, [](u32 held) { return held & button_a; });
+    return std::ranges::any_of(frame_held, [](u32 held) { return held & button_start; });
 }
 
 static void show_title()

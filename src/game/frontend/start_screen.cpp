@@ -36,7 +36,7 @@ GAME_ROUTINE(0x8038F454, void, run_start_screen)()
 {
     if (is_passed(state_main_menu)) return;
     show_picture();
-    if (menu_input_pressed & button_a) {
+    if (menu_input_pressed & button_start) {
         start_sound(start_sound_number, 0, 1, 0);
         for (s32 player = 0; player < port_count; ++player) player_inputs[player].port = player == 0 ? 0 : no_port;
         leave(state_main_menu);

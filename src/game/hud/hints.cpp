@@ -18,7 +18,7 @@ constexpr f32 seconds_for_all = 90.0f;
 constexpr s32 hint_font = 11, line_step = 10, title_step = 15, padding = 10;
 constexpr u8 panel_alpha = 192;
 
-static Text title() { return grouped_texts[text_group_first[hint_titles] + demo_hint_index]; }
+static Text title() { return grouped_text(hint_titles, demo_hint_index); }
 
 static HudPlace title_place()
 {

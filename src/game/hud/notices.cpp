@@ -12,19 +12,6 @@
 
 namespace game {
 
-namespace {
-
-// A pak may hold a name without an end.
-struct PlayerName : Local<u8> {
-    explicit PlayerName(s32 player) : Local<u8>(longest_name + 1)
-    {
-        const ProfileReference profile = player_inputs[player].save_profile;
-        for (s32 i = 0; profile && *profile && i < longest_name; ++i) (*this)[i] = (*profile)->name[i];
-    }
-};
-
-}
-
 constexpr s32 points_text = 130, position_text = 198, winner_text = 199, computer_wins_text = 200, tie_text = 201;
 constexpr s32 unfinished_text = 207, time_text = 208, failed_text = 214, no_rumble_text = 226;
 constexpr s32 ordinal_endings = 55;  // a group of texts
@@ -136,8 +123,7 @@ static void draw_result(s32 view, HudPlace place)
         return draw_around(place, Formatted(obstacles_failed_format, name, text_bank_strings[failed_text]));
     }
     const s32 ahead = player.race_position;
-    const Formatted position(text_bank_strings[position_text], ahead + 1,
-                             grouped_texts[text_group_first[ordinal_endings] + ahead]);
+    const Formatted position(text_bank_strings[position_text], ahead + 1, grouped_text(ordinal_endings, ahead));
     const Formatted time =
         drove_all_laps(car) ? with_time(race_time_format, player.finish_time) : Formatted(text_bank_strings[unfinished_text]);
     draw_around(place, Formatted(race_result_format, name, Text(position), Text(time)));

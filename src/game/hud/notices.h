@@ -17,7 +17,6 @@ struct PanelColours {
     Rgba inside, frame;
 };
 inline constexpr Global<PanelColours[4]> notice_colours{0x80116198}, result_colours{0x80116148};
-inline constexpr Global<s32[4]> player_text_colours{0x801146AC};
 
 // Each begins with the player's name, and goes on with these values.
 constexpr Text trick_result_format{0x80120DBC}, battle_result_format{0x80120DE4};  // a score and its unit

@@ -21,12 +21,6 @@ template <class Table> static ElementGroup start_group(const Table& descriptors)
     return start_hud_element_group(0, 0, descriptors, descriptors.size());
 }
 
-static void close_group(const Global<ElementGroup>& group)
-{
-    if (group) unlink_hud_elements(group);
-    group = nullptr;
-}
-
 static ElementGroup start_players_screen()
 {
     // Without the memory expansion, circuits leave no room for these images.

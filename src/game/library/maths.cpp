@@ -120,12 +120,13 @@ GAME_ROUTINE(0x8008C768, f32, fast_atan2f)(f32 y, f32 x)
     return y > 0 ? fast_atanf(y / x) : -fast_atanf(-y / x);
 }
 
-GAME_ROUTINE(0x8008B2B4, s32, random_int)()
+GAME_ROUTINE(0x800D50E4, s32, random_next)(u32& seed)
 {
-    random_state = random_state * 1103515245 + 12345;
-    return random_state >> 16 & 0x7FFF;
+    seed = seed * 1103515245 + 12345;
+    return seed >> 16 & 0x7FFF;
 }
 
+GAME_ROUTINE(0x8008B2B4, s32, random_int)() { return random_next(random_state); }
 GAME_ROUTINE(0x8008B2E4, f32, random_float)(f32 limit) { return f32(random_int()) * limit / 32768.0f; }
 
 GAME_ROUTINE(0x800B23E0, u8, random_bit_from_mask)(u8 choice)

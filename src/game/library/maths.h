@@ -23,4 +23,6 @@ extern Routine<f32(f32 limit)> random_float;  // from 0, always below the limit
 
 extern Routine<u8(u8 choice)> random_bit_from_mask;  // 0 to 31, of those that the choice allows
 
+extern Routine<s32(u32& seed)> random_next;  // 0 to 32767, from a seed of the caller's
+
 }

@@ -7,6 +7,7 @@
 #include "game/core/race_rules.h"
 #include "game/core/resources.h"
 #include "game/frontend/screens.h"
+#include "game/menus/backdrop.h"
 #include "game/menus/settings_screens.h"
 #include "game/saves/paks.h"
 #include "game/scene/quads.h"
@@ -34,7 +35,6 @@ static_assert(sizeof(MovingPicture) == 56);
 }
 
 constexpr Global<MovingPicture[4][4]> moving_pictures{0x80114264};  // by the number of views, from 1
-constexpr Global<Ptr<SpriteQuad>[4]> view_pictures { 0x80114628 };
 constexpr Global<Ptr<TextureHeader>> view_image{0x80114638};
 constexpr Global<s32[4]> corners_kept{0x8011463C};  // by the number of views, from 1
 

@@ -3,6 +3,7 @@
 #include "game/core/clock.h"
 #include "game/core/controllers.h"
 #include "game/core/heap.h"
+#include "game/core/profiles.h"
 #include "game/core/screen.h"
 #include "game/core/settings.h"
 #include "game/library/memory.h"
@@ -19,9 +20,8 @@ namespace game {
 const Live<u8> text_lock_exists{0x801147C0};
 constexpr Global<Message> text_lock_message{0x801461FC};
 
-constexpr u32 player_settings_size = 10;
-const Live<u8[player_settings_size]> default_settings{0x8013C228};
-const Live<u8[port_count * player_settings_size]> player_settings{0x8013C068};
+const Live<u8[control_count]> default_settings{0x8013C228};
+const Live<u8[port_count * control_count]> player_settings{0x8013C068};
 
 extern Routine<void()> reinit_video_and_buffers, init_player_settings, init_2d_mutex;
 
@@ -54,19 +54,12 @@ GAME_ROUTINE(0x800EE7BC, void, init_2d_mutex)()
     current_font = no_font;
 }
 
-// Which control each of the game's actions has.
-GAME_ROUTINE(0x800C77C4, void, init_default_setting_bytes)(Ptr<u8> settings)
-{
-    constexpr u8 defaults[player_settings_size] = {1, 2, 19, 9, 15, 16, 14, 8, 13, 7};
-    for (u32 i = 0; i < player_settings_size; ++i) settings[i] = defaults[i];
-}
-
 GAME_ROUTINE(0x800EE820, void, init_player_settings)()
 {
     sync_controller_records();
     init_default_setting_bytes(default_settings);
     for (s32 port = 0; port < port_count; ++port)
-        game_memcpy(address_of(player_settings) + port * player_settings_size, default_settings, player_settings_size);
+        game_memcpy(address_of(player_settings) + port * control_count, default_settings, control_count);
 }
 
 }

@@ -7,6 +7,5 @@ namespace game {
 
 extern Routine<void()> game_init;
 extern Routine<void()> init_race_globals, init_audio_settings;
-extern Routine<void(Ptr<u8> settings)> init_default_setting_bytes;
 
 }

@@ -188,7 +188,8 @@ static void enter_front_end()
 static void return_profiles()
 {
     for (s32 i = 0; i < player_count; ++i)
-        if (const ProfileReference profile = player_inputs[i].save_profile) set_note_in_use((*profile)->note, 0);
+        if (const ProfileReference profile = player_inputs[i].save_profile; profile && (*profile)->note)
+            set_note_in_use((*profile)->note, 0);
 }
 
 static void start_menu_music()

@@ -6,6 +6,7 @@
 #include "game/core/settings.h"
 #include "game/hooks.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_settings.h"
 
 #include <variant>
 
@@ -112,14 +113,6 @@ static void set_direction(s32 value)
     steering_mirrored_again = value > 1;
 }
 
-// Two rules of a series stand in the profile of the player who drives it. Null while that is not loaded.
-static Ptr<u8> series_profile()
-{
-    const ProfileReference profile = player_inputs[series_player].save_profile;
-    const Ptr<Ptr<u8>> block = profile ? (*profile)->block : nullptr;
-    return block ? *block : nullptr;
-}
-
 static void apply_series()
 {
     const SeriesRace& race = series_races[series_race_number];
@@ -128,7 +121,7 @@ static void apply_series()
     steering_mirrored_again = 0;
     fog_level = race.fog;
     wind_strength = race.wind;
-    if (const Ptr<u8> profile = series_profile()) {
+    if (const Ptr<u8> profile = block_of(player_inputs[series_player].save_profile)) {
         catch_up_level = profile[series_catch_up];
         wrecks_are_final = profile[series_final_wrecks];
     }

@@ -95,4 +95,9 @@ GAME_ROUTINE(0x800BF0A4, bool, sound_is_active)(s32 handle)
 
 GAME_ROUTINE(0x800BF148, bool, sound_handle_playing)(s32 handle) { return sound_is_active(handle); }
 
+GAME_ROUTINE(0x800B61A8, s32, start_sound_if_enabled)(s32 sound, u32 source, s32 mode, u8 priority)
+{
+    return race_sounds_enabled && sound != -1 ? start_sound(sound, source, mode, priority) : -1;
+}
+
 }

@@ -143,6 +143,12 @@ GAME_ROUTINE(0x800B358C, void, unlink_hud_elements)(ElementGroup group)
     }
 }
 
+void close_group(const Global<ElementGroup>& group)
+{
+    if (group) unlink_hud_elements(group);
+    group = nullptr;
+}
+
 GAME_ROUTINE(0x800F733C, void, run_hud_element_callbacks)()
 {
     for (s32 i = 0; i < elements_in_use;) {

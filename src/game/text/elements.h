@@ -47,6 +47,7 @@ static_assert(sizeof(ElementDescriptor) == 36);
 using ElementGroup = Ptr<HudElement>;
 extern Routine<ElementGroup(s16 x, s16 y, Ptr<ElementDescriptor> descriptors, s32 count)> start_hud_element_group;
 extern Routine<void(ElementGroup group)> unlink_hud_elements;
+void close_group(const Global<ElementGroup>& group);  // if it is open; it is null afterwards
 
 extern Routine<Ptr<HudElement>(Ptr<u8> image_name, s16 x, s16 y)> create_hud_element;  // null when there are too many
 extern Routine<void(HudElement& element)> set_hud_element_image;                       // after a new name

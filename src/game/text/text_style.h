@@ -24,6 +24,7 @@ extern Routine<void(f32 depth)> set_text_depth;
 extern Routine<void(AlignH horizontal, AlignV vertical)> set_text_alignment;
 constexpr s32 shadow_colour = 0, normal_colour = 1, bright_colour = 14, pulsing_colour = 22;
 extern Routine<void(s32 colour)> set_text_color;  // of the game's palette
+inline constexpr Global<s32[4]> player_text_colours{0x801146AC};
 extern Routine<void(s32 red, s32 green, s32 blue, s32 alpha)> set_text_rgba;
 extern Routine<void(u32 strong, u32 weak)> set_text_pulse_colors;
 extern Routine<void(u32& colour, f32& alpha, s16& x, s16& y, s8& font, s8& line_spacing, s8& letter_spacing)> reset_text_state;

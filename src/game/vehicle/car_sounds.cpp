@@ -1,11 +1,7 @@
 #include "game/vehicle/car_sounds.h"
 
 #include "game/core/controllers.h"
-#include "game/core/game_state.h"
-#include "game/core/rumble.h"
 #include "game/sound/positions.h"
-#include "game/vehicle/simulation.h"
-#include "game/vehicle/slots.h"
 
 namespace game {
 
@@ -114,13 +110,6 @@ GAME_ROUTINE(0x800D5828, void, reset_car_feedback_state)(s16 index)
     car.moves = 0;
     stop_car_sounds(car);
     std::ranges::fill(car.skid, 0);
-}
-
-GAME_ROUTINE(0x800D5798, void, pause_race_feedback)()
-{
-    simulation_gate = 0;
-    for (s32 car = 0; car < active_car_count; ++car) stop_car_sounds(cars[car]);
-    if (!(state_flags & state_demo_race)) rumble_pak_update();
 }
 
 }

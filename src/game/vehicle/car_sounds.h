@@ -33,7 +33,6 @@ extern Routine<void(CarRecord&car)> start_car_sounds, stop_car_sounds;
 extern Routine<void(CarSoundSlot& slot, bool positional)> stop_car_sound_slot;
 
 extern Routine<void(s16 car)> reset_car_feedback_state;  // stops it, with its sounds and its skids
-extern Routine<void()> pause_race_feedback;              // stops the race, the sounds of all cars, and the controllers' motors
 
 // With each tick. The second moves the players' ears.
 extern Routine<void(CarRecord& car)> update_car_sounds;

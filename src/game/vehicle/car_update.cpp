@@ -1,6 +1,7 @@
 #include "game/vehicle/car_update.h"
 
 #include "game/core/game_state.h"
+#include "game/core/profiles.h"
 #include "game/core/race_rules.h"
 #include "game/core/rumble.h"
 #include "game/vehicle/car_sounds.h"
@@ -22,7 +23,6 @@ constexpr Global<f32> quick_settling_time{0x80124480};
 constexpr Global<f32> clutch_throttle{0x80124484}, clutch_brake{0x80124488}, clutch_per_turn{0x8012448C};
 
 constexpr Global<s32[36]> rumble_thresholds{0x801163F8};
-constexpr u32 rumble_setting = 0x2B;  // in a profile
 constexpr s32 rumble_off = 0, rumble_gentle = 1;
 
 bool is_heard(const CarRecord& car) { return race_mode != RaceMode::Ghost || car.index == 0; }
@@ -62,8 +62,8 @@ static void rumble(const CarRecord& car, PlayerRecord& player)
 
     const PlayerInputRecord& input = *player.input;
     if (input.port >= port_count) return;
-    const Ptr<Profile> profile = input.save_profile ? *input.save_profile : default_profiles[input.port];
-    const s32 setting = profile ? s32(profile.as<s8>()[rumble_setting]) : rumble_gentle;
+    const Ptr<Profile> profile = input.save_profile ? *input.save_profile : guest_profiles[input.port];
+    const s32 setting = profile ? s32(profile->rumble) : rumble_gentle;
     set_rumble(input, setting == rumble_off ? 0 : setting == rumble_gentle ? std::max(level - 4, 0) : level);
 }
 

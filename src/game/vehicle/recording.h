@@ -11,14 +11,17 @@ struct InputStream {
     Small<s8> direction;  // below 0 it records, above 0 it plays
     GAP(0x06, 0x34)
     f32 tick_seconds;
-    GAP(0x38, 0x4C)
+    f32 race_time;
+    GAP(0x3C, 0x4C)
     Ptr<u8> samples;  // buttons, steering and pedals: `length` bytes of each
     u32 position, length;
 };
 static_assert(sizeof(InputStream) == 88);
 
 struct GhostRecord {
-    GAP(0x00, 0x28)
+    Ptr<Ptr<GhostRecord>> next;
+    Ptr<void> note;  // its file on a pak
+    GAP(0x08, 0x28)
     Ptr<Ptr<InputStream>> stream;
 };
 static_assert(sizeof(GhostRecord) == 44);

@@ -5,6 +5,7 @@
 #include "game/hooks.h"
 #include "game/race/rules.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_settings.h"
 #include "game/vehicle/player.h"
 #include "tests/game/loaded_game.h"
 

@@ -1,18 +1,43 @@
-// As much of the game's beginnings as is known. The cartridge's own code also makes the guests' profiles here.
+// As much of the game's beginnings as is known. Its twin leaves the same lists and guests, and the table of the best ghosts.
 
 #include "game/loop/setup.h"
+#include "game/core/heap.h"
 #include "game/core/settings.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_block.h"
+#include "game/saves/profile_settings.h"
 #include "game/sound/system.h"
 
+#include <string>
+
 namespace game {
+
+static Ptr<Profile> make_guest()
+{
+    struct Guest {
+        Profile profile;
+        Ptr<u8> block_place;
+        Small<u8> block[profile_size];
+    };
+    const Ptr<Guest> guest = heap_alloc(nullptr, sizeof(Guest)).as<Guest>();
+    heap_block_ref(guest, false);
+    guest->profile.block = address_of(guest->block_place);
+    guest->block_place = address_of(guest->block);
+    return address_of(guest->profile);
+}
 
 GAME_STAND_IN(0x800CDEEC, void, init_race_globals)()
 {
     for (u8 i = 0; i < setting_count; ++i) settings[i] = default_setting_value(Setting(i));
     clear_list(open_profiles, true);
     clear_list(open_ghosts, true);
-    for (u32 i = 0; i < player_inputs.size(); ++i) player_inputs[i].car = player_inputs[i].profile = i;
+    for (s32 i = 0; i < port_count; ++i) {
+        player_inputs[i].car = player_inputs[i].profile = i;
+        guest_profiles[i] = make_guest();
+        init_profile_defaults(address_of(guest_profiles[i]));
+        s32 length = 0;
+        for (const char letter : "Player " + std::to_string(i + 1)) guest_profiles[i]->name[length++] = letter;
+    }
 }
 
 GAME_STAND_IN(0x800DE45C, void, init_audio_settings)()

@@ -28,7 +28,6 @@ struct CarPaletteSlot {
 inline constexpr Global<CarPaletteSlot[car_places]> car_palettes{0x8013FEE0};
 inline constexpr Global<u8[car_places]> car_painted{0x8013FE90};
 
-inline constexpr CarChoices first_paints{0x80111604}, second_paints{0x80111648}, third_paints{0x8011168C};
 constexpr const CarChoices* car_paint_choices[paints_of_a_car] = {&first_paints, &second_paints, &third_paints};
 
 // From red, green, blue in the upper three bytes; it is opaque.

@@ -1,12 +1,12 @@
 // Brings a track into memory and builds its scene.
 #pragma once
 
+#include "game/core/race_rules.h"
 #include "guest/routine.h"
 
 namespace game {
 
 // Tracks are numbered by what is driven on them: races, battles, tricks, obstacles.
-constexpr s32 circuits = 6, first_battle_track = 6, first_trick_track = 14, obstacle_track = 18, track_count = 19;
 
 inline constexpr Global<Ptr<u8>[track_count]> track_root_names { 0x8011A924 };  // in their world files
 inline constexpr Global<u8[8]> sky_model_name{0x8012120C};

@@ -289,4 +289,15 @@ GAME_ROUTINE(0x800B2DF8, void, build_scene_objects)()
     if (race_mode == RaceMode::Battle) battle::build_pickup_spawn_table(scene_is_rebuilt);
 }
 
+GAME_ROUTINE(0x800BEA58, void, reset_state_record)(SceneObject& object)
+{
+    object.sound_state = ObjectSound::Trigger;
+    object.sound = -1;
+}
+
+GAME_ROUTINE(0x800BEA6C, void, reset_state_record_list)()
+{
+    for (auto object = scene_objects->active.as<SceneObject>(); object; object = object->next) reset_state_record(*object);
+}
+
 }

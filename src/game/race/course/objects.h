@@ -107,4 +107,8 @@ extern Routine<void()> build_scene_objects;
 // For each frame of a race: what objects and a track's images do by themselves.
 extern Routine<void()> update_course;
 
+// After all sounds were stopped: the next update starts an object's loop anew.
+extern Routine<void(SceneObject& object)> reset_state_record;
+extern Routine<void()> reset_state_record_list;  // of all objects
+
 }

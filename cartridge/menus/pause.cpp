@@ -1,0 +1,51 @@
+// The boxes of the pause menu, and the music that a race goes on with.
+
+#include "cartridge/data.h"
+#include "game/menus/pause_box.h"
+
+namespace cartridge {
+
+using namespace game;
+
+static void describe(const Global<ElementDescriptor>& variable, Ptr<u8> image, Ptr<UpdateElement> callback)
+{
+    ElementDescriptor& descriptor = *room(variable);
+    descriptor.image_name = image;
+    descriptor.width = 320, descriptor.height = 220;
+    descriptor.top = descriptor.bottom = descriptor.left = descriptor.right = -1;
+    descriptor.alpha = 255;
+    descriptor.callback = callback;
+}
+
+// Of one to four players, side by side below the warning.
+static void put_rumble_places()
+{
+    const Ptr<s32> places = room<s32>(0x80117100, 16 * 6);
+    const auto set = [=](s32 entry, s32 x, s32 y) { places[6 * entry + 4] = x, places[6 * entry + 5] = y; };
+    set(1, 160, 50);
+    for (s32 count = 1; count <= 4; ++count)
+        for (s32 player = 0; player < count; ++player)
+            set(4 * (count - 1) + player, count == 1 ? 160 : 90 + 140 * (player % 2), 100 + 50 * (player / 2));
+}
+
+static const Subject pause("pause", [] {
+    describe(pause_background, box_element, set_pause_item0_colour);
+    describe(pause_title, drawn_by_itself, draw_pause_title);
+    describe(pause_items, drawn_by_itself, draw_pause_items);
+    describe(pause_question, drawn_by_itself, draw_pause_confirm);
+    describe(pause_rumble_paks, drawn_by_itself, draw_pause_rumble_status);
+    put<u32>(0x80117358, 0x00001080);  // the race behind the menu is darkened
+    put<s16>(0x80117280, 160, 32);
+    put_rumble_places();
+
+    for (const u32 numbered : {0x801210B0, 0x801210CC, 0x80122614}) put_text(numbered, "Controller %d %s");
+    for (const u32 named : {0x801210C4, 0x801210E0}) put_text(named, "%s: %s");
+
+    put<f32>(0x801242A8, 0.3);  // seconds until the music has gone in a pause,
+    put<f32>(0x801241A8, 0.5);  // has come in a race,
+    put<f32>(0x80124280, 0.5);  // and has gone at its end
+    const Ptr<s32> music = room<s32>(0x8010FFD4, 19);
+    for (s32 track = 0; track < 19; ++track) music[track] = track % 2;
+});
+
+}

@@ -1,0 +1,23 @@
+#include "game/menus/menu_sounds.h"
+
+#include "game/core/controllers.h"
+
+namespace game {
+
+constexpr s32 back_sound = 38, down_sound = 39, up_sound = 40, left_sound = 41, right_sound = 44;
+
+GAME_ROUTINE(0x800B5F4C, s32, play_menu_move_sound)(u32 buttons)
+{
+    return play_menu_sound(buttons & button_up ? up_sound : down_sound);
+}
+GAME_ROUTINE(0x800B5F88, s32, play_menu_confirm_sound)(u32 buttons)
+{
+    return play_menu_sound(buttons & button_left ? left_sound : right_sound);
+}
+
+GAME_ROUTINE(0x800B5FC4, s32, play_menu_adjust_sound)(u32 buttons)
+{
+    return play_menu_sound(buttons & button_start ? pause_sound : buttons & button_a ? confirm_sound : back_sound);
+}
+
+}

@@ -1,0 +1,29 @@
+// The data of a profile, as they stand on a pak: sections, each behind its checksum.
+#pragma once
+
+#include "game/core/profiles.h"
+
+namespace game {
+
+constexpr u32 profile_size = 2064;
+
+struct ProfileSection {
+    u32 checksum;  // where that stands; the data follow
+    u32 size;
+
+    u32 data() const { return checksum + 4; }
+};
+
+constexpr ProfileSection general_section{0x1C, 21}, controls_section{0x38, 11};
+constexpr ProfileSection race_section{0x48, 16}, battle_section{0x5C, 12}, trick_section{0x6C, 16}, obstacle_section{0x80, 8};
+constexpr ProfileSection car_section(u32 type) { return {0x740 + 16 * type, 12}; }
+
+extern Routine<u32(Ptr<u8> first, u32 size)> save_checksum;
+
+// After a change: the section gets its checksum, and is written to the pak in time.
+void seal(ProfileReference profile, const ProfileSection& section);
+
+// Does nothing when the byte has this value already, or the profile is not loaded.
+void store_byte(ProfileReference profile, const ProfileSection& section, u32 place, s32 value);
+
+}

@@ -1,0 +1,26 @@
+#include "game/saves/profile_cars.h"
+
+#include "game/saves/profile_block.h"
+#include "game/vehicle/car.h"
+
+namespace game {
+
+constexpr CarChoices last_choices{0x801115C0};  // kept, though nothing reads them
+constexpr const CarChoices* kept_choices[] = {&car_tunings,  &car_engines,   &car_tyres,    &car_chassis, &car_flight_classes,
+                                              &first_paints, &second_paints, &third_paints, &car_rims,    &last_choices};
+
+GAME_ROUTINE(0x800C7578, void, save_block_set_entry)(ProfileReference profile, u8 type, u8 choice, s8 value)
+{
+    store_byte(profile, car_section(type), choice, value);
+}
+
+// The sizes of the wheels follow the choices, in hundredths above three quarters.
+GAME_ROUTINE(0x800C760C, void, write_default_record_entries, s1, s2)(ProfileReference profile, s32 type)
+{
+    u8 place = 0;
+    for (const CarChoices* choices : kept_choices) save_block_set_entry(profile, type, place++, s8((*choices)[0][type]));
+    for (const f32 size : {front_wheel_sizes[0][type], rear_wheel_sizes[0][type]})
+        save_block_set_entry(profile, type, place++, truncate(size * 100 - 75));
+}
+
+}

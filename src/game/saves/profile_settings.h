@@ -1,0 +1,18 @@
+// The settings that a profile keeps. Those of a race it keeps for each kind of track, of which the selected one counts.
+#pragma once
+
+#include "game/core/profiles.h"
+#include "game/core/settings.h"
+
+namespace game {
+
+extern Routine<void(ProfileReference profile, Setting setting, s8 value)> store_save_setting;
+extern Routine<s32(ProfileReference profile, Setting setting)> read_save_setting;  // 0 for one that it doesn't keep
+
+// The first profile brings its general settings; all later ones are given those that hold.
+extern Routine<void(ProfileReference profile)> sync_profile_settings;
+inline const Live<u8> settings_are_chosen{0x80117428};
+
+extern Routine<void(ProfileReference profile)> init_profile_defaults;  // its block must be there
+
+}

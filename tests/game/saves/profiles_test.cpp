@@ -1,0 +1,95 @@
+#include "game/core/race_rules.h"
+#include "game/loop/setup.h"
+#include "game/saves/paks.h"
+#include "game/saves/profile_block.h"
+#include "game/saves/profile_settings.h"
+#include "game/saves/records.h"
+#include "tests/game/loaded_game.h"
+
+using namespace game;
+
+namespace models {
+
+using namespace game;
+constexpr Section section = Section::Added;
+MODEL(0x80902700, void, mark_save_dirty)(Ptr<void>, Ptr<u8> first, u32 size)
+{
+    drawn += std::to_string(first.address - block_of(address_of(guest_profiles)).address) + '+' + std::to_string(size);
+}
+
+}
+
+namespace {
+
+class Profiles : public LoadedGame {
+protected:
+    const ProfileReference profile = address_of(guest_profiles);
+
+    void SetUp() override
+    {
+        LoadedGame::SetUp();
+        init_race_globals();
+    }
+};
+
+}
+
+TEST_F(Profiles, HaveAChecksumOfEachKindOfStep)
+{
+    EXPECT_EQ(save_checksum(put(first_text, "abc"), 3), 3u);
+    EXPECT_EQ(save_checksum(put(first_text, "\x0E\x10\x0C\x0D\x07"), 5), (14u - 16) * 12 / 13 + 7);
+}
+
+TEST_F(Profiles, KeepEachSettingInTheSectionOfItsKindOfTrack)
+{
+    const struct {
+        s32 track;
+        u8 setting;
+        u32 place;  // 0 for nowhere
+        const char* dirty;
+    } cases[] = {
+        {14, 20, 0x34, "28+25"}, {3, 23, 0x52, "72+20"},   {24, 31, 0x59, "72+20"},  {8, 23, 0x64, "92+16"},
+        {13, 40, 0x6B, "92+16"}, {15, 36, 0x7C, "108+20"}, {18, 23, 0x88, "128+12"}, {-1, 30, 0x8B, "128+12"},
+        {0, 25, 0, ""},          {6, 32, 0, ""},
+    };
+    model(mark_save_dirty, models::model_mark_save_dirty);
+    (*profile)->note = Ptr<void>(free_memory);
+    const Ptr<u8> block = block_of(profile);
+    for (const auto& expected : cases) {
+        selected_track = expected.track;
+        drawn.clear();
+        for (int times = 0; times < 2; ++times) store_save_setting(profile, Setting(expected.setting), -7);
+        EXPECT_EQ(drawn, expected.dirty) << s32(expected.setting);
+        EXPECT_EQ(read_save_setting(profile, Setting(expected.setting)), expected.place ? -7 : 0);
+        EXPECT_TRUE(!expected.place || block[expected.place] == u8(-7)) << s32(expected.setting);
+    }
+    for (const ProfileSection& part : {general_section, controls_section, race_section, trick_section, car_section(12)})
+        EXPECT_EQ(*(block + part.checksum).as<u32>(), save_checksum(block + part.data(), part.size));
+}
+
+TEST_F(Profiles, BringTheirSettingsOnlyTheFirstTime)
+{
+    store_save_setting(profile, Setting::MusicVolume, 4);
+    sync_profile_settings(profile);
+    sync_profile_settings(profile + 1);
+    EXPECT_EQ(read_save_setting(profile + 1, Setting::MusicVolume), 4);
+    EXPECT_EQ(read_save_setting(profile + 1, Setting::Laps), 3);
+}
+
+TEST_F(Profiles, TakeTheirRecordsAlongWhenTheyGo)
+{
+    const Ptr<void> note{free_memory};
+    (*(profile + 1))->note = note;
+    for (s32 i = 0; i < 2; ++i) list_insert(open_profiles, profile + i, nullptr);
+    player_count = 1;
+    player_inputs[0].save_profile = profile + 1;
+    for (s32 place = 0; place < ranked_places; ++place) {
+        record_tables[11][2][place] = place % 3 == 2 ? 7 : s32((profile + 1).address);
+        course_record_ram[11].times[2][place] = f32(60 + place);
+    }
+
+    remove_profile_by_key(note);
+    EXPECT_TRUE(open_profiles->count == 1 && !player_inputs[0].save_profile);
+    EXPECT_TRUE(record_tables[11][2][0] == 7 && record_tables[11][2][1] == -1 && record_tables[11][2][4] == -1);
+    EXPECT_TRUE(course_record_ram[11].times[2][0] == 62 && course_record_ram[11].times[2][1] == 0);
+}
