@@ -26,6 +26,7 @@ enum : u16 {
     large_burst = 45,
     menu_start = 46,
     small_burst = 47,
+    wing_motor = 61,
     middle_burst = 69,
     countdown_three = 75,
     countdown_two = 76,
@@ -82,6 +83,8 @@ static Wave gravel()
     const Wave stones = noise(1, 6) * low_pass(noise(1, 7), 60);
     return saturated(0.5 * band_pass(noise(1, 8), 140, 1) + 0.3 * band_pass(stones, 900, 0.8));
 }
+
+static Wave whirr() { return saturated(band_pass(explosions(), 630, 12) + 0.5 * band_pass(explosions(), 1260, 12)); }
 
 static Wave knock()
 {
@@ -144,6 +147,7 @@ std::map<u16, Effect> add_effects_to(Bank& bank)
         {game::tyre_sound, {add_loop(bank, squeal()), as_it_is, 28}},
         {game::ground_sound, {add_loop(bank, gravel()), as_it_is, 48}},
         {game::knock_sound, {blow, as_it_is, 80}},
+        {wing_motor, {add_loop(bank, whirr()), as_it_is + 5, 20}},
         {was_hit, {blow, as_it_is + 3, 70}},
         {large_burst, {bang, as_it_is - 2, 90}},
         {middle_burst, {bang, as_it_is + 3, 72}},

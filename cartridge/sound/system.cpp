@@ -35,7 +35,7 @@ static const Subject sound_system("sound system", [] {
     put(slot_scale, 1);
     put(silent_sound_seconds, 1);
     put(least_heard_volume, 0.01);
-    put(race_effects_fade, 0.25);
+    put(race_effects_fade, 0.5);
 });
 
 static Bank::Files compute_bank()

@@ -73,14 +73,13 @@ void add_object_models(ModelFile& file)
 
 static ObjectType& describe(ObjectType& type, std::string_view prefix, Ptr<u8> model, f32 size, s16 model_slot = -1)
 {
-    constexpr s32 pickup_sound = 30;
     type.prefix = free_text(prefix);
     type.model_name = model;
     type.routine = run_course_object;
     type.flags = ObjectType::is_set_up | ObjectType::in_small_memory | ObjectType::has_no_parent;
     type.model_slot = model_slot;
     type.size = size;
-    type.release_sound = pickup_sound;
+    type.release_sound = sound::pickup_sound;
     type.loop_sound = type.trigger_sound = -1;
     type.sound_distance = 400;
     return type;

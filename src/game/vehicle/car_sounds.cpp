@@ -45,7 +45,7 @@ static void stop_triggered_sound(s32 car)
     triggered_levels[car] = 0;
 }
 
-GAME_ROUTINE(0x800D5BB0, void, reset_car_sound_state, s2)(s16 car)
+static void reset_triggers(s32 car)
 {
     for (SoundTrigger& trigger : sound_triggers[car]) {
         trigger._00 = trigger._10 = 0;
@@ -53,7 +53,13 @@ GAME_ROUTINE(0x800D5BB0, void, reset_car_sound_state, s2)(s16 car)
     }
     stop_triggered_sound(car);
     first_trigger_levels[car] = second_trigger_levels[car] = 0;
-    write(*cpu, reg::f20, 0.0f);  // the cartridge's callers go on using this zero
+}
+
+// Only the cartridge's code calls it, and counts on the zero that it leaves in a register.
+GAME_ROUTINE(0x800D5BB0, void, reset_car_sound_state, s2)(s16 car)
+{
+    reset_triggers(car);
+    write(*cpu, reg::f20, 0.0f);
 }
 
 static s32 start_engine(const CarRecord& car, s32 sound)
@@ -80,7 +86,7 @@ GAME_ROUTINE(0x800D5E64, void, start_car_sounds)(CarRecord& car)
     if (index < port_count) {
         for (CarSoundSlot& slot : cabin_sounds[index]) reset_car_sound_slot(slot);
         triggered_handles[index] = first_cabin_handles[index] = second_cabin_handles[index] = no_sound;
-        reset_car_sound_state(index);
+        reset_triggers(index);
     }
     car_sounds_started[index] = 1;
 }
