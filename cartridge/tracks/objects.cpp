@@ -1,5 +1,6 @@
 #include "cartridge/tracks/objects.h"
 
+#include "cartridge/sound/effects.h"
 #include "game/race/course/loading.h"
 #include "game/race/stand_in/course_objects.h"
 

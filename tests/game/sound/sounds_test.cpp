@@ -3,6 +3,7 @@
 #include "game/core/race_rules.h"
 #include "game/core/scheduler.h"
 #include "game/core/settings.h"
+#include "game/race/feedback.h"
 #include "game/sound/clock.h"
 #include "game/sound/listeners.h"
 #include "game/sound/positions.h"
