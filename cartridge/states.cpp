@@ -16,7 +16,7 @@ static const Subject states("states", [] {
     put<f32>(0x80123FB4, 0.5, 0.5, 0.5);  // seconds until the sounds of a menu have their volume
 
     put<f32>(address_of(initial_rotation).address, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0);
-    put<u32>(0x80110664, 0x000000FF);  // of boxes
+    put<u32>(0x80110664, 0x0A0A20FF);  // of boxes
 
     // Over everything when nobody plays.
     ElementDescriptor& idle = *room<ElementDescriptor>(0x801146C4);

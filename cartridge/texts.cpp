@@ -1,6 +1,8 @@
 // The game's texts. Those that nobody has worded yet show their own number: "130", or "20.3" for the fourth of group 20.
 
 #include "cartridge/data.h"
+#include "cartridge/hud/hints.h"
+#include "game/hud/hints.h"
 
 #include <map>
 #include <string>
@@ -12,33 +14,43 @@ constexpr u32 group_count = 64, texts_in_group = 24;
 constexpr u32 option_count = 21, values_of_option = 10;
 
 static const std::map<u32, const char*> texts = {
+    {26, "WRONG WAY"},
     {28, "%s"},
-    {32, "The demonstration cartridge"},
+    {32, "Press A"},
     {37, "%s"},
     {124, "Controller "},
     {125, " is missing. Connect it to port "},
     {126, ". Players: "},
     {127, ""},
     {128, ""},
+    {130, "points"},
     {143, "%s"},
     {145, "%s"},
     {146, "%s"},
     {170, "No rumble pak"},
     {171, "Rumble pak ready"},
-    {198, "%d %s"},
-    {199, "%s"},
-    {201, "%d"},
+    {198, "%d%s place"},
+    {199, "%s wins!"},
+    {200, "The computer wins"},
+    {201, "%d players tie"},
+    {202, "MPH"},
+    {203, "KM/H"},
+    {204, "GEAR"},
     {205, "%d"},
-    {206, "%d/%d"},
+    {206, "LAP %d/%d"},
+    {207, "Did not finish"},
+    {208, "Time"},
+    {214, "Did not get through"},
     {216, "Are you sure?"},
     {222, "%s"},
     {223, "%s"},
-    {226, "Insert a rumble pak now"},
+    {226, "Insert rumble pak"},
     {233, "is missing"},
 };
 
 static const std::map<u32, std::vector<const char*>> groups = {
     {24, {"Yes", "No"}},
+    {55, {"st", "nd", "rd", "th", "th", "th"}},
     {56,
      {"Pause", "Continue", "Settings", "Controls", "Sound", "Screen position", "Rumble paks", "Restart race", "Leave race"}},
 };
@@ -83,6 +95,7 @@ static const Subject subject("texts", [] {
     for (u32 i = 0; i < group_count * texts_in_group; ++i)
         grouped.push_back(std::to_string(i / texts_in_group) + '.' + std::to_string(i % texts_in_group));
     for (const auto& [group, words] : groups) std::ranges::copy(words, grouped.begin() + group * texts_in_group);
+    for (u32 i = 0; i < hints.size(); ++i) grouped[game::hint_titles * texts_in_group + i] = hints[i].title;
     for (u32 i = 0; i < option_count; ++i) {
         options.push_back("option " + std::to_string(i));
         for (u32 value = 0; value < values_of_option; ++value) options.push_back(std::to_string(value));

@@ -1,58 +1,157 @@
-// The picture with which the game greets: a road into the sunset.
+// The picture with which the game greets: the launcher's road into the sunset.
 
-#include "cartridge/letters.h"
+#include "cartridge/lettering/logo.h"
+#include "cartridge/lettering/shapes.h"
 #include "cartridge/models/model_file.h"
 #include "game/frontend/screens.h"
 #include "game/menus/help_texts.h"
 #include "game/text/elements.h"
 
-#include <algorithm>
 #include <cmath>
-#include <string_view>
 
 namespace cartridge {
 
 using namespace game;
 
-constexpr s32 width = 320, height = 220, horizon = 130;
-constexpr std::string_view name = "DRAVIK";
-constexpr s32 name_scale = 7, name_x = (width - s32(name.size()) * letter_width * name_scale) / 2, name_y = 10;
+constexpr u16 width = 320, height = 220;
+constexpr f32 pixel_height = 240.0f / height;  // they fill a screen of 4 to 3
 
-static bool is_in_name(s32 x, s32 y)
+// Places in the landscape are those of the launcher in a window of 1280 by 720.
+constexpr f32 horizon = 502;
+constexpr Spot sun{993, 467};
+
+static f32 noise(s32 x, s32 y)
 {
-    const s32 column = (x - name_x) / name_scale, line = (y - name_y) / name_scale;
-    if (x < name_x || y < name_y || column >= s32(name.size()) * letter_width || line >= letter_height) return false;
-    return letter_has(name[std::size_t(column / letter_width)], column % letter_width, line);
+    const u32 mixed = (u32(x) * 73856093u ^ u32(y) * 19349663u) * 2654435761u;
+    return f32((mixed ^ mixed >> 15) * 2246822519u >> 16) / 65536;
 }
 
 static Colour sky(f32 x, f32 y)
 {
-    const f32 from_sun = std::hypot(x - width / 2, 1.3f * (y - horizon + 12));
-    if (from_sun < 34) return rgb(0xFFED99);
-    const Colour plain = mix(rgb(0x14144C), rgb(0xFF7333), std::pow(y / horizon, 1.6f));
-    return mix(rgb(0xFFBF59), plain, (from_sun - 34) / 60);
+    const f32 from_sun = std::hypot(x - sun.x, y - sun.y);
+    Colour colour = y < 250   ? mix(rgb(0x060A22), rgb(0x23195C), y / 250)
+                    : y < 370 ? mix(rgb(0x23195C), rgb(0x6E2468), (y - 250) / 120)
+                              : mix(rgb(0x6E2468), rgb(0xE8584A), (y - 370) / 90);
+    colour = mix(rgb(0xFF9A40), colour, std::sqrt(std::hypot((x - sun.x) / 1.6f, y - sun.y) / 230));
+    if (from_sun < 85) colour = mix(rgb(0xFFF5C4), rgb(0xFFD56E), (y - sun.y + 85) / 120);
+
+    constexpr struct {
+        f32 left, right, y, strength;
+    } clouds[] = {{60, 260, 306, 0.2f},    {146, 300, 317, 0.15f},  {1080, 1253, 346, 0.35f}, {1026, 1140, 357, 0.3f},
+                  {1020, 1220, 411, 0.9f}, {1060, 1167, 423, 0.7f}, {860, 987, 442, 0.9f}};
+    for (const auto& cloud : clouds)
+        if (x > cloud.left && x < cloud.right && std::abs(y - cloud.y) < 2.5f)
+            colour = mix(colour, rgb(0xFF9860), cloud.strength);
+    return colour;
 }
 
+static Colour mountains(f32 x, f32 y)
+{
+    const auto in = [&](std::initializer_list<Spot> corners) { return is_within(corners, x, y); };
+    if (in({{0, 450},
+            {80, 426},
+            {140, 444},
+            {220, 436},
+            {300, 461},
+            {373, 433},
+            {453, 446},
+            {520, 423},
+            {600, 440},
+            {673, 433},
+            {760, 466},
+            {830, 492},
+            {900, horizon},
+            {0, horizon}}))
+        return rgb(0x231846);
+    if (in({{193, 361}, {233, 377}, {280, 442}, {220, 402}}) || in({{280, 356}, {347, 384}, {373, 433}, {313, 402}}) ||
+        in({{710, 313}, {760, 360}, {793, 378}, {847, 448}, {885, 483}, {935, 499}, {845, 494}, {748, 378}}))
+        return rgb(0x47225E);
+    if (in({{0, 416},
+            {60, 389},
+            {113, 408},
+            {193, 361},
+            {233, 377},
+            {280, 356},
+            {347, 384},
+            {413, 336},
+            {447, 344},
+            {513, 301},
+            {543, 308},
+            {620, 257},
+            {673, 296},
+            {710, 313},
+            {793, 378},
+            {885, 483},
+            {990, horizon},
+            {0, horizon}}))
+        return mix(rgb(0x1A1244), rgb(0x381C5A), (y - 257) / 110);
+    if (in({{990, horizon}, {1100, 495}, {1153, 478}, {1187, 484}, {1233, 460}, {1280, 470}, {1280, horizon}}))
+        return rgb(0x66245C);
+    if (in({{840, 455},
+            {867, 450},
+            {920, 484},
+            {965, 500},
+            {1040, 498},
+            {1080, 483},
+            {1113, 486},
+            {1167, 452},
+            {1200, 461},
+            {1247, 431},
+            {1280, 443},
+            {1280, horizon},
+            {840, horizon}}))
+        return rgb(0xB8405A);
+    return sky(x, y);
+}
+
+// The road comes from the lower middle, swings to the left, and ends below the sun.
 static Colour land(f32 x, f32 y)
 {
-    const f32 distance = 40 / (y - horizon + 1), from_middle = std::abs(x - width / 2) * distance / 40;
-    const bool odd = s32(std::floor(distance * 6)) % 2;
-    if (from_middle > 1.15f) return rgb(odd ? 0x1A381F : 0x214524);
-    if (from_middle > 1) return rgb(odd ? 0xD93326 : 0xF2F2F2);
-    return rgb(from_middle < 0.03f && odd ? 0xF2E699 : 0x383640);
+    const f32 nearness = (y - horizon) / 218;
+    const f32 middle =
+        1000 - 250 * std::sqrt(nearness) - 15 * nearness + 90 * nearness * (1 - nearness) * std::min(nearness * 3, 1.0f);
+    const f32 aside = std::abs(x - middle) / (6 + 410 * nearness), distance = 9 / (nearness + 0.12f);
+    const bool odd = s32(distance) % 2;
+    if (aside > 1.1f) return mix(mix(rgb(0x1A1C3C), rgb(0x0E2430), nearness * 2.5f), rgb(0x060C14), nearness * 1.4f - 0.5f);
+
+    const Colour road = mix(mix(rgb(0xFFA050), rgb(0x62305C), nearness * 3.2f), rgb(0x1C1A30), nearness * 1.5f - 0.45f);
+    if (aside > 1) return mix(rgb(0xF09060), rgb(odd ? 0xC8302C : 0xC8BCC4), nearness * 7);
+    return aside < 0.025f && odd ? mix(road, rgb(0xE8CC88), nearness * 8) : road;
 }
 
-static Colour picture(f32 place_x, f32 place_y)
+static Colour landscape(f32 x, f32 y)
 {
-    const s32 x = s32(place_x), y = s32(place_y);
-    if (is_in_name(x, y)) return mix(rgb(0xFFFFFF), rgb(0xFFCC4C), f32(y - name_y) / (letter_height * name_scale));
-    if (is_in_name(x - 3, y - 3)) return rgb(0x0D0A26);
-    return y < horizon ? sky(f32(x), f32(y)) : land(f32(x), f32(y));
+    constexpr struct {
+        f32 x, top, foot;
+    } trees[] = {{106, 410, 576}, {164, 444, 556}, {220, 460, 528},  {261, 467, 523},
+                 {287, 480, 520}, {313, 488, 518}, {1168, 488, 516}, {1193, 479, 520}};
+    for (const auto& tree : trees) {
+        const f32 down = (y - tree.top) / (tree.foot - tree.top), aside = std::abs(x - tree.x) / (tree.foot - tree.top);
+        if (down < 0 || down > 1) continue;
+        const f32 reach = down > 0.92f ? 0.025f : 0.3f * down - 0.045f * std::floor(down / 0.31f);
+        if (aside < reach) return rgb(tree.foot > 550 ? 0x060A1A : 0x10123A);
+    }
+    return y < horizon ? mountains(x, y) : land(x, y);
+}
+
+static Image title_picture()
+{
+    const Shape caption = word_shape("DEMONSTRATION", {8, 500}, 2);
+    const auto colour_at = [&](f32 x, f32 y) {
+        constexpr f32 landscape_scale = 3.5f, logo_scale = 2.5f;
+        const f32 right = x - width / 2, down = y * pixel_height;
+        Colour colour = landscape(640 + right * landscape_scale, down * landscape_scale - 50);
+        if (y > 2 && noise(s32(x), s32(y)) > 0.996f) colour = mix(colour, rgb(0xFFFFFF), noise(s32(y), s32(x)) - y / 110);
+        colour = mix(colour, rgb(0xB8B0D0), caption.around_middle(right, y - 113));
+        return with_logo(colour, right * logo_scale, (down - 22) * logo_scale);
+    };
+    return paint(width, height, PixelFormat::Colour, PixelSize::Bits32, colour_at, 3);
 }
 
 // Every state of the front end has a file.
 static const Subject pictures("title", [] {
-    put_resource(54, ModelFile{.images = {{"title", paint(width, height, PixelFormat::Colour, PixelSize::Bits16, picture)}}});
+    static const Image title = title_picture();
+    put_resource(54, ModelFile{.images = {{"title", title}}});
     for (const u32 file : {55, 56, 57, 58, 59, 60}) put_resource(file, ModelFile());
 });
 
@@ -69,10 +168,10 @@ static const Subject screens("title screens", Section::FrontEnd, [] {
     const Ptr<u8> image = free_text("title");
     const Ptr<ElementDescriptor> boot_screen = room<ElementDescriptor>(0x803B4284, 2);
     const Ptr<ElementDescriptor> start_screen = room<ElementDescriptor>(0x803B6A78, 3);
-    for (const Ptr<ElementDescriptor> first : {boot_screen, start_screen}) {
-        describe(first[0], image, nullptr);
-        describe(first[1], drawn_by_itself, draw_controls_menu_help);
-    }
+    describe(boot_screen[0], image, nullptr);
+    describe(boot_screen[1], box_element, nullptr);
+    describe(start_screen[0], image, nullptr);
+    describe(start_screen[1], drawn_by_itself, draw_controls_menu_help);
     describe(start_screen[2], box_element, nullptr);
 });
 

@@ -1,5 +1,10 @@
 # The demonstration cartridge lies beside the program.
 target_include_directories(cartridge PUBLIC ${PROJECT_SOURCE_DIR})
+find_file(typeface Inter.var.ttf PATHS /usr/share/fonts /usr/local/share/fonts PATH_SUFFIXES truetype/inter-vf)
+if(NOT typeface)
+    message(FATAL_ERROR "The demonstration cartridge is lettered with Inter.var.ttf: install fonts-inter-variable")
+endif()
+set_source_files_properties(cartridge/lettering/shapes.cpp PROPERTIES COMPILE_DEFINITIONS CARTRIDGE_TYPEFACE="${typeface}")
 add_executable(build_cartridge ${PROJECT_SOURCE_DIR}/cartridge/programs/build.cpp)
 link_rooms(build_cartridge cartridge)
 

@@ -36,6 +36,7 @@ struct Image {
     std::vector<u8> pixels;
     u32 flags = 0;  // image_ends_in_s, image_ends_in_t
     bool bottom_up = false;
+    Ptr<u16> palette{};  // where it has one of its own
 };
 
 // Asks for the colour at places in pixels, several times for each where the edges shall be smooth. Images without colours

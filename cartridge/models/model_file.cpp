@@ -151,7 +151,7 @@ File ModelFile::write() const
         add_name(image_headers, name)
             .add<u16>(image.width, image.height)
             .add<u8>(image.format, image.pixel_size, image.bottom_up, 0);
-        image_headers.add<u32>(pixels.size(), image.flags | image_is_pixels, 0);
+        image_headers.add<u32>(pixels.size(), image.flags | image_is_pixels, image.palette.address);
         append(pixels, image.pixels);
     }
     for (const auto& [name, colours] : palettes) {

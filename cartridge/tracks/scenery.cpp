@@ -1,6 +1,6 @@
 #include "cartridge/tracks/scenery.h"
 
-#include "cartridge/letters.h"
+#include "cartridge/lettering/shapes.h"
 #include "cartridge/tracks/faces.h"
 
 #include <cmath>
@@ -148,15 +148,10 @@ static void add_square(Scenery& scenery, const Track& track)
 
 static Image sign(const Colour& ink)
 {
-    constexpr std::string_view text = "START";
-    constexpr s32 width = 64, height = 16, left = (width - s32(text.size()) * letter_width) / 2,
-                  top = (height - letter_height) / 2;
-    return paint(width, height, PixelFormat::Colour, PixelSize::Bits16, [&](f32 x, f32 y) {
-        const s32 column = s32(x) - left, line = s32(y) - top;
-        const bool inside = column >= 0 && column < s32(text.size()) * letter_width && line >= 0 && line < letter_height;
-        return inside && letter_has(text[std::size_t(column / letter_width)], column % letter_width, line) ? ink
-                                                                                                           : rgb(0x182040);
-    });
+    constexpr s32 width = 64, height = 16;
+    static const Shape word = word_shape("START", {15, 850});
+    return paint(width, height, PixelFormat::Colour, PixelSize::Bits16,
+                 [&](f32 x, f32 y) { return mix(rgb(0x182040), ink, word.around_middle(x - width / 2, y - height / 2)); });
 }
 
 static void add_start(Scenery& scenery, const Track& track)

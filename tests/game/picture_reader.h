@@ -1,8 +1,9 @@
 // Reads the game's display lists: which parts of which images they show, and which letters these are.
 #pragma once
 
-#include "cartridge/letters.h"
+#include "cartridge/lettering/fonts.h"
 #include "game/core/display_list.h"
+#include "game/text/font.h"
 #include "tests/console.h"
 
 #include <vector>
@@ -39,24 +40,21 @@ public:
     }
 };
 
-// Letters are cut out without the empty columns around them.
-inline bool shows(const Rectangle& rectangle, char letter)
+inline bool shows(const Rectangle& rectangle, const cartridge::Image& letter)
 {
-    const s32 left = cartridge::first_column(letter);
-    const s32 width = rectangle.right - rectangle.left;
-    for (s32 y = 0; y < cartridge::letter_height; ++y)
-        for (s32 x = 0; left + x < cartridge::letter_width; ++x) {
-            const s32 column = rectangle.column + x;
-            const u8 pair = rectangle.first_line[y * rectangle.line_size + column / 2];
-            const bool lit = x < width && (column % 2 ? pair & 0xF : pair >> 4);
-            if (lit != cartridge::letter_has(letter, left + x, y)) return false;
-        }
+    if (rectangle.right - rectangle.left != letter.width || rectangle.bottom - rectangle.top != letter.height) return false;
+    for (s32 i = 0; i < letter.width * letter.height; ++i) {
+        const u8 shown = rectangle.first_line[i / letter.width * rectangle.line_size + rectangle.column + i % letter.width];
+        if (shown != letter.pixels[std::size_t(i)]) return false;
+    }
     return true;
 }
 
+// Of whichever font; 0 for what is no letter.
 inline char letter_in(const Rectangle& rectangle)
 {
-    char letter = cartridge::first_letter;
-    while (letter < cartridge::last_letter && !shows(rectangle, letter)) ++letter;
-    return letter;
+    for (s32 font = 0; font < game::font_count; ++font)
+        for (const auto& [letter, image] : cartridge::lettering_of(font).letters)
+            if (shows(rectangle, image)) return letter;
+    return 0;
 }

@@ -22,6 +22,7 @@ enum : u8 {
     front_end_panels = 58,
     front_end_cursors = 59,
     race_options = 60,
+    race_screen = 61,
     effects = 62,  // and what all cars share
     battles = 63,  // these six and the two lists below have the models and images that such races share
     tricks = 67,
@@ -37,7 +38,7 @@ enum : u8 {
     backward_sections = 177,
     count = 184,
 };
-constexpr u8 more_for_races[] = {77, 62, 80, 61, 64}, split_screen[] = {66, 65};
+constexpr u8 more_for_races[] = {77, 62, 80, race_screen, 64}, split_screen[] = {66, 65};
 
 }
 

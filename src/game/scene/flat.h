@@ -19,6 +19,9 @@ struct FlatElement {
 static_assert(sizeof(FlatElement) == 32);
 
 enum ElementFlag : u8 { MirroredX = 0x04, MirroredY = 0x08, DrawsItself = 0x80 };
+// A depth for texts whose panel is opened later than they are. The stand-in draws such elements after all others.
+constexpr s32 drawn_last = 1;
+
 enum ElementState : u8 { Drawn, Hidden, Free };
 
 inline constexpr Global<FlatElement[200]> flat_elements{0x80140BF0};

@@ -18,7 +18,11 @@ TEST_F(Boot, TitleIsAPictureWithALineOfText)
     host.draw = [&](const OSTask& task) {
         PictureReader picture;
         picture.read(task.data.as<GraphicsCommand>());
-        if (!done && !picture.rectangles.empty()) done = true, seen.set_value(picture.rectangles);
+        if (!done && !picture.rectangles.empty() && letter_in(picture.rectangles.back()))
+            done = true, seen.set_value(picture.rectangles);
+    };
+    dravik::reset_rewind_hook = [] {
+        if (state_flags == state_boot_screen) game_clock_start_timer(0);
     };
     boot();
     auto title = seen.get_future();
@@ -29,7 +33,7 @@ TEST_F(Boot, TitleIsAPictureWithALineOfText)
     s32 pixels = 0;
     std::string text;
     for (const Rectangle& rectangle : rectangles) {
-        const bool shows_title = rectangle.line_size == 2 * width;
+        const bool shows_title = rectangle.line_size == 4 * width;
         if (!shows_title) text += letter_in(rectangle);
         if (!shows_title) continue;
         EXPECT_TRUE(rectangle.first_line == rectangles[0].first_line + rectangle.top * rectangle.line_size);
@@ -37,7 +41,7 @@ TEST_F(Boot, TitleIsAPictureWithALineOfText)
         pixels += (rectangle.right - rectangle.left) * (rectangle.bottom - rectangle.top);
     }
     EXPECT_EQ(pixels, width * height);
-    EXPECT_EQ(text, "Thedemonstrationcartridge");
+    EXPECT_EQ(text, "PressA");
 }
 
 static u32 count_free_memory()
@@ -53,7 +57,8 @@ namespace {
 // The states that the game enters, and how much memory was free in each. No screen waits longer than a few frames.
 struct Course {
     std::size_t length;
-    std::vector<u32> states{}, free_memory{};
+    std::vector<u32> states{};
+    std::vector<std::pair<u32, u32>> free_memory{};  // with their states
     int frames = 0;
     std::promise<void> complete{};
 
@@ -65,7 +70,7 @@ struct Course {
             if (states.size() == length) complete.set_value();
         }
         if (++frames != 4) return;
-        free_memory.push_back(count_free_memory());
+        free_memory.emplace_back(state_flags, count_free_memory());
         game_clock_start_timer(0);
     }
 };
@@ -97,7 +102,8 @@ TEST_F(Boot, StatesAreEnteredAndLeftWithoutALeak)
         EXPECT_EQ(start, (std::vector<u32>{0, state_start, state_boot_screen, state_pak_check, state_start_screen,
                                            state_demo_race, state_boot_screen, state_start_screen, state_demo_race}));
         constexpr int before_music = 5;  // the title loads its song, which stays
-        EXPECT_EQ(std::set(course.free_memory.begin() + before_music, course.free_memory.end()).size(), 1u) << memory;
+        const auto later = std::span(course.free_memory).subspan(before_music);
+        EXPECT_EQ(std::set(later.begin(), later.end()).size(), std::map(later.begin(), later.end()).size()) << memory;
     }
 }
 

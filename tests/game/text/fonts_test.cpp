@@ -31,7 +31,7 @@ protected:
         std::string result;
         s32 end = -100;
         for (const Rectangle& rectangle : picture.rectangles) {
-            if (rectangle.left < end || rectangle.left > end + 2)
+            if (rectangle.left != end + letter_spacing)
                 result +=
                     (result.empty() ? "" : " ") + std::to_string(rectangle.left) + ',' + std::to_string(rectangle.top) + ':';
             result += letter_in(rectangle);
@@ -57,7 +57,13 @@ TEST_F(Fonts, TextsLookTheSameAtOnceAndFromTheLayer)
         write();
         set_text_depth(-1);
     });
-    EXPECT_EQ(at_once, "141,93:Lap 163,93:{3} 141,107:Go 249,36:7/Lap 283,36:{3} 249,50:Go 249,20:z");
+    const auto width = [](const char* text) { return measure_text_width(put(first_text, text), whole_text); };
+    const auto at = [](s32 x, s32 y) { return std::to_string(x) + ',' + std::to_string(y) + ':'; };
+    const s32 line = get_line_height(), last_word = width("{3}");
+    const s32 left = 160 - width("Lap {3}") / 2, top = 100 - line / 2, right = 300 - width("7/Lap {3}");
+    EXPECT_EQ(at_once, at(left, top) + "Lap " + at(left + width("Lap {3}") - last_word, top) + "{3} " + at(left, top + line) +
+                           "Go " + at(right, 50 - line) + "7/Lap " + at(300 - last_word, 50 - line) + "{3} " + at(right, 50) +
+                           "Go " + at(right, 20) + "z");
     reset_text_layer();
     write();
     EXPECT_EQ(written([] { draw_text_layer(true); }), at_once);
@@ -65,22 +71,22 @@ TEST_F(Fonts, TextsLookTheSameAtOnceAndFromTheLayer)
 
 TEST_F(Fonts, FilesAreLoadedOnceAndFollowed)
 {
-    EXPECT_EQ(select_font(3), no_font);
+    EXPECT_EQ(select_font(11), no_font);
     const s32 width = measure_text_width(put(first_text, "Time"), whole_text);
     set_letter_spacing(3);
-    EXPECT_EQ(select_font(3), 3);
-    EXPECT_EQ(measure_text_width(first_text, whole_text), width + 3 * 2) << "the spacing stays with the font";
-    select_font(5);
+    EXPECT_EQ(select_font(11), 11);
+    EXPECT_EQ(measure_text_width(first_text, whole_text), width + 3 * 4) << "the spacing stays with the font";
+    select_font(15);
     EXPECT_EQ(measure_text_width(first_text, whole_text), width);
 
-    unload_resource_group(file::font_pages + 5);
+    unload_resource_group(file::font_pages + 15);
     heap_alloc(nullptr, 100);
-    select_font(5);
+    select_font(15);
     EXPECT_EQ(written([] { set_text_depth(0), draw_text(0, 0, first_text); }), "0,0:Time");
 
     select_font(0);
-    EXPECT_EQ(measure_text_width(first_text, whole_text), 4 * 6 + 3) << "font 0 has places of one width";
-    EXPECT_EQ(measure_text_width(put(first_text, ""), whole_text), -1);
+    EXPECT_EQ(measure_text_width(first_text, whole_text), 4 * font->cell_width - 3) << "font 0 has places of one width";
+    EXPECT_EQ(measure_text_width(put(first_text, ""), whole_text), -letter_spacing);
 }
 
 TEST_F(Fonts, TextsAreBrokenAsPythonDoes)
@@ -97,7 +103,7 @@ for _ in range(300):
 ')");
     s32 width, lines, count = 0;
     for (std::string text; texts >> width >> lines && std::getline(texts >> std::ws, text); ++count)
-        EXPECT_EQ(measure_text_line(width * 6, put(first_text, text)), lines) << width << ' ' << text;
+        EXPECT_EQ(measure_text_line(width * font->cell_width, put(first_text, text)), lines) << width << ' ' << text;
     EXPECT_EQ(count, 300);
 }
 

@@ -1,0 +1,139 @@
+#include "cartridge/lettering/shapes.h"
+
+#include "base/errors.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_MULTIPLE_MASTERS_H
+
+#include <cmath>
+
+namespace cartridge {
+
+f32 Shape::at(s32 x, s32 y) const
+{
+    const bool inside = x >= left && x < left + width && y >= top && y < top + height;
+    return inside ? cover[std::size_t((y - top) * width + x - left)] : 0;
+}
+
+f32 Shape::near(s32 x, s32 y, s32 reach) const
+{
+    f32 most = 0;
+    for (s32 down = -reach; down <= reach; ++down)
+        for (s32 aside = -reach; aside <= reach; ++aside)
+            most = std::max(most, at(x + aside, y + down) * std::clamp(f32(reach + 1 - std::hypot(aside, down)), 0.0f, 1.0f));
+    return most;
+}
+
+f32 Shape::around_middle(f32 x, f32 y) const
+{
+    return at(left + width / 2 + s32(std::floor(x)), top + height / 2 + s32(std::floor(y)));
+}
+
+Image Shape::centred(u16 image_width, u16 image_height, s32 rim) const
+{
+    return paint(image_width, image_height, PixelFormat::IntensityAlpha, PixelSize::Bits8, [&](f32 place_x, f32 place_y) {
+        const s32 x = left + s32(place_x) - (image_width - width) / 2, y = top + s32(place_y) - (image_height - height) / 2;
+        return Colour{.red = at(x, y), .alpha = near(x, y, rim)};
+    });
+}
+
+static Shape rendered(const FT_GlyphSlotRec& glyph)
+{
+    const FT_Bitmap& bitmap = glyph.bitmap;
+    Shape shape{glyph.bitmap_left, -glyph.bitmap_top, s32(bitmap.width), s32(bitmap.rows)};
+    for (s32 y = 0; y < shape.height; ++y)
+        for (s32 x = 0; x < shape.width; ++x) shape.cover.push_back(f32(bitmap.buffer[y * bitmap.pitch + x]) / 255);
+    return shape;
+}
+
+// Columns with hardly any ink would only part a letter from its neighbour.
+static Shape trimmed(const Shape& shape)
+{
+    const auto is_faint = [&](s32 x) {
+        for (s32 y = shape.top; y < shape.top + shape.height; ++y)
+            if (shape.at(x, y) > 0.2f) return false;
+        return true;
+    };
+    Shape result{shape.left, shape.top, shape.width, shape.height};
+    while (result.width > 1 && is_faint(result.left)) ++result.left, --result.width;
+    while (result.width > 1 && is_faint(result.left + result.width - 1)) --result.width;
+    for (s32 i = 0; i < result.width * result.height; ++i)
+        result.cover.push_back(shape.at(result.left + i % result.width, result.top + i / result.width));
+    return result;
+}
+
+std::vector<Shape> letter_shapes(std::string_view letters, const Style& style)
+{
+    FT_Library library;
+    FT_Face face;
+    if (FT_Init_FreeType(&library) || FT_New_Face(library, CARTRIDGE_TYPEFACE, 0, &face))
+        base::fail("Cartridge: can't read the typeface %s\n", CARTRIDGE_TYPEFACE);
+    constexpr FT_Fixed one = 1 << 16;
+    FT_Fixed weight_and_slant[] = {style.weight * one, style.italic ? -10 * one : 0};
+    FT_Set_Var_Design_Coordinates(face, 2, weight_and_slant);
+    FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.size));
+
+    std::vector<Shape> shapes;
+    const FT_Int32 hinting = style.italic ? FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_NORMAL;
+    for (const char letter : letters) {
+        if (FT_Load_Char(face, u8(letter), FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT | hinting))
+            base::fail("Cartridge: can't draw the letter %c\n", letter);
+        shapes.push_back(letter == ' ' ? Shape{.width = style.size / 4} : trimmed(rendered(*face->glyph)));
+    }
+    FT_Done_FreeType(library);
+    return shapes;
+}
+
+Shape word_shape(std::string_view word, const Style& style, s32 spacing)
+{
+    const std::vector<Shape> letters = letter_shapes(word, style);
+    Shape shape{.width = -spacing};
+    s32 bottom = 0;
+    for (const Shape& letter : letters) {
+        shape.width += letter.width + spacing;
+        shape.top = std::min(shape.top, letter.top);
+        bottom = std::max(bottom, letter.top + letter.height);
+    }
+    shape.height = bottom - shape.top;
+    for (s32 y = shape.top; y < bottom; ++y)
+        for (const Shape& letter : letters)
+            for (s32 x = 0; x < letter.width + (&letter == &letters.back() ? 0 : spacing); ++x)
+                shape.cover.push_back(letter.at(letter.left + x, y));
+    return shape;
+}
+
+// The top bar is the lowest bit; clockwise from there, and the middle one last.
+constexpr u8 bars_of_digit[] = {0x3F, 0x06, 0x5B, 0x4F, 0x66, 0x6D, 0x7D, 0x07, 0x7F, 0x6F};
+
+static f32 digit_cover(u8 bars, const Display& display, s32 x, s32 y)
+{
+    const s32 middle = (display.height - display.bar) / 2;
+    const bool left = x < display.bar, right = x >= display.width - display.bar;
+    const bool upper = y < middle + display.bar, lower = y >= middle;
+    const bool within[] = {y < display.bar, right && upper, right && lower, y >= display.height - display.bar,
+                           left && lower,   left && upper,  upper && lower};
+    bool lit = false;
+    for (s32 bar = 0; bar < 7; ++bar) lit |= within[bar] && bars >> bar & 1;
+    const bool is_corner = (x == 0 || x == display.width - 1) && (y == 0 || y == display.height - 1);
+    return !lit ? 0 : is_corner ? 0.45f : 1;
+}
+
+Shape display_shape(char character, const Display& display)
+{
+    const bool is_digit = character >= '0' && character <= '9';
+    const s32 margin = is_digit, upper_dot = display.height / 4, lower_dot = display.height - upper_dot - display.bar;
+    Shape shape{0, -display.height, is_digit ? display.width + 2 * margin : display.bar, display.height};
+    for (s32 y = 0; y < shape.height; ++y) {
+        const auto is_dot_at = [&](s32 top) { return y >= top && y < top + display.bar; };
+        const bool has_dot =
+            character == ':' ? is_dot_at(upper_dot) || is_dot_at(lower_dot) : is_dot_at(shape.height - display.bar);
+        for (s32 x = -margin; x < shape.width - margin; ++x)
+            shape.cover.push_back(!is_digit                     ? f32(has_dot)
+                                  : x < 0 || x >= display.width ? 0
+                                                                : digit_cover(bars_of_digit[character - '0'], display, x, y));
+    }
+    return shape;
+}
+
+}

@@ -1,0 +1,37 @@
+// The shapes of letters, as much of each pixel as they cover.
+#pragma once
+
+#include "cartridge/models/images.h"
+
+namespace cartridge {
+
+// Places count from the start of the baseline; y runs down.
+struct Shape {
+    s32 left = 0, top = 0, width = 0, height = 0;
+    std::vector<f32> cover{};
+
+    f32 at(s32 x, s32 y) const;               // 0 outside
+    f32 near(s32 x, s32 y, s32 reach) const;  // the same for the shape with a rim
+
+    // With its ink in the middle of an image, and black where the rim is.
+    Image centred(u16 image_width, u16 image_height, s32 rim) const;
+    f32 around_middle(f32 x, f32 y) const;
+};
+
+struct Style {
+    s32 size;    // of the letters' square, in pixels; a capital takes three quarters
+    s32 weight;  // 400 is regular, 900 black
+    bool italic = false;
+};
+
+// Each by itself, or as one word. Stems and bars lie on whole pixels.
+std::vector<Shape> letter_shapes(std::string_view letters, const Style& style);
+Shape word_shape(std::string_view word, const Style& style, s32 spacing = 1);
+
+// A display of seven bars. Each of its digits lies within its 8.
+struct Display {
+    s32 width, height, bar;
+};
+Shape display_shape(char character, const Display& display);  // a digit, a colon or a point
+
+}
