@@ -17,7 +17,7 @@ namespace cartridge {
 
 using namespace game;
 
-constexpr f32 near_distance = 90;
+constexpr f32 near_distance = 64;
 constexpr s32 spoke_counts[] = {5, 8, 3};
 
 // Stripes over the paint: between which distances from the middle they lie, and how many dashes they have.

@@ -32,7 +32,7 @@ Model wheel_model()
 {
     constexpr f32 r = wheel_radius, side = 0.5f, tread = 0.375f;
     return {
-        {turn({{-tread, 0}, {-side, image_radius}, {-tread, r}, {tread, r}, {side, image_radius}, {tread, 0}}, 16), "", 70},
+        {turn({{-tread, 0}, {-side, image_radius}, {-tread, r}, {tread, r}, {side, image_radius}, {tread, 0}}, 16), "", 48},
         {turn({{-side, 0}, {-side, r}, {side, r}, {side, 0}}, 8)},
     };
 }
