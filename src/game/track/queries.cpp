@@ -6,15 +6,6 @@ namespace game {
 
 namespace {
 
-struct Quadrant {
-    Ptr<CollisionCell> cell;
-    u16 number = 0;
-
-    Quadrant(s32 x, s32 z) { cell = collision_cell_find(collision_cells, x, z, number); }
-    explicit Quadrant(const Vec3& place) : Quadrant(cell_coordinate(place.x), cell_coordinate(place.z)) {}
-    friend bool operator==(const Quadrant&, const Quadrant&) = default;
-};
-
 // A quadrant along one axis.
 struct Range {
     s32 min, max;

@@ -34,13 +34,6 @@ struct Crossing {
     f32 share;     // of it that is behind the polygon
 };
 
-struct Quadrant {
-    Ptr<CollisionCell> cell;
-    u16 number = 0;
-
-    bool operator==(const Quadrant&) const = default;
-};
-
 }
 
 constexpr Global<u8[box_points]> wheel_of_point{0x801174C4};
@@ -230,11 +223,8 @@ static void touch_tube(CarRecord& car, Ptr<TrackPolygon> tube, Contact& contact)
 // Mostly it lies in the cell of the last tick. Not every cell leads on to the others.
 static Quadrant quadrant_at(const Vec3& point, Ptr<CollisionCell> last)
 {
-    const s16 x = cell_coordinate(point.x), z = cell_coordinate(point.z);
-    Quadrant found;
-    found.cell = collision_cell_find(last, x, z, found.number);
-    if (!found.cell && last) found.cell = collision_cell_find(nullptr, x, z, found.number);
-    return found;
+    const Quadrant found(point, last);
+    return found.cell || !last ? found : Quadrant(point);
 }
 
 GAME_ROUTINE(0x800C6404, void, car_polygon_contact)(CarRecord& car)

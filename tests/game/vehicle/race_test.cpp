@@ -2,6 +2,7 @@
 #include "game/core/rumble.h"
 #include "game/core/series.h"
 #include "game/library/rotations.h"
+#include "game/vehicle/car_body.h"
 #include "game/vehicle/car_update.h"
 #include "game/vehicle/contact.h"
 #include "game/vehicle/drivetrain.h"
@@ -241,7 +242,7 @@ TEST_F(Race, AWallCostsTimeAndOnlyAHardBlowTheCar)
     const struct {
         f32 speed, angle;
         bool wrecks;
-    } cases[] = {{160, 10, false}, {160, 40, false}, {60, 80, false}, {160, 80, true}};
+    } cases[] = {{160, 10, false}, {160, 40, false}, {60, 80, false}, {60, 88, false}, {160, 80, true}};
     for (const s32 type : {0, 6, 10})
         for (const auto [speed, angle, wrecks] : cases) {
             SCOPED_TRACE(testing::Message() << "type " << type << ", " << speed << " at " << angle);
@@ -257,6 +258,19 @@ TEST_F(Race, AWallCostsTimeAndOnlyAHardBlowTheCar)
             EXPECT_EQ(bool(car->wrecked), wrecks);
             EXPECT_TRUE(wrecks || car->speed > speed / 2);
         }
+}
+
+TEST_F(Race, ACarThatLandsAslantFallsOntoItsWheels)
+{
+    for (const f32 roll : {60 * degree, -60 * degree}) {
+        line_up(1, 0);
+        speed_up(60);
+        mat3_rotate_z(roll, car->orientation);
+        car->world_position.y = 5;
+        car->velocity = to_car_axes(*car, {0, -60, 60});
+        drive(0.3f, 1);
+        EXPECT_GT(car->orientation.up.y, 0.85f);
+    }
 }
 
 TEST_F(Race, ALandingIsFeltInTheController)
@@ -305,6 +319,7 @@ TEST_F(Race, AWreckWaitsAndComesBackOnTheRoute)
     EXPECT_EQ(car->state & (car_is_wreck | car_burns), 0u);
     EXPECT_TRUE(car_is_in_play(0));
     EXPECT_TRUE(car->state & car_blinks);
+    EXPECT_EQ(car->wing_sound, -1);  // any other handle would be stopped in its place
     EXPECT_NEAR(car->world_position.x, -300, 0.1f);
     EXPECT_GT(car->world_velocity.z, 15);
     drive(2);

@@ -12,7 +12,7 @@
 #include "game/race/upwards.h"
 #include "game/saves/coins.h"
 #include "game/vehicle/progress.h"
-#include "game/vehicle/slots.h"
+#include "game/vehicle/stand_in/car_build.h"
 #include "game/vehicle/upwards.h"
 
 namespace game {
@@ -66,7 +66,7 @@ static void give_weapon(s32 car, s32 weapon)
     constexpr f32 ram_length = 3;
     players[car].weapon = weapon;
     players[car].ammunition = ammunition[weapon];
-    measure_body(cars[car]);
+    shape_body(cars[car]);
     if (weapon != ram) return;
     cars[car].corner[FrontLeft].z += ram_length;
     cars[car].corner[FrontRight].z += ram_length;

@@ -13,6 +13,7 @@
 #include "game/vehicle/stand_in/progress.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace game {
 
@@ -49,12 +50,19 @@ f32 tyre_grip(const CarRecord& car, const CarWheelState& wheel)
 // All that the physics works on starts anew, also what has become no number.
 static void stop(CarRecord& car)
 {
-    const f32 time_scale = car.time_scale;
+    const auto kept = std::pair(car.wing_sound, car.time_scale);
     game_memset(address_of(car.force), 0, offsetof(CarRecord, crash_force) - offsetof(CarRecord, force));
-    car.time_scale = time_scale;
+    std::tie(car.wing_sound, car.time_scale) = kept;
     car.wrecked = car.rolls_over = car.reset_by_button = car.reset_by_surface = 0;
     car.next_shift_time = 0.0f;
     car.state &= ~car_blinks;
+}
+
+// A blow on a corner acts at its wheel's mount, and these cars have their left wheels where a body is measured on the right.
+void shape_body(CarRecord& car)
+{
+    measure_body(car);
+    for (Vec3& corner : car.corner) corner = {-corner.x, belly_height, corner.z};
 }
 
 static void assemble(CarRecord& car)
@@ -77,8 +85,7 @@ static void assemble(CarRecord& car)
         car.wheel[w].inverse_inertia = 2.0f * car.inverse_axle_inertia;
         car.brake_torque[w] = w <= FrontRight ? build.front_brake : build.rear_brake;
     }
-    measure_body(car);
-    for (Vec3& corner : car.corner) corner.y = belly_height;
+    shape_body(car);
 }
 
 // Only a race lines up. In an arena and in the demonstration each car has a place of its own already.

@@ -19,6 +19,8 @@ struct CarBuild {
 
 f32 tyre_grip(const CarRecord& car, const CarWheelState& wheel);
 
+void shape_body(CarRecord& car);  // the corners with which it hits the track and other cars
+
 void square_up(Mat3& axes);  // keeping the forward direction
 
 // Moves the points by which a car touches the track to where the car is.

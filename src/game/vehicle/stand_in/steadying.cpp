@@ -4,6 +4,7 @@
 #include "game/vehicle/car_body.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace game {
 
@@ -38,10 +39,22 @@ static void level_with_ground(CarRecord& car, Levelling levelling)
     car.external_torque.z += change.z / car.physics->inverse_inertia.z;
 }
 
+// A blow from ahead would swing a car's nose into the wall and leave it standing there. Twice that torque, taken back, turns it
+// along the wall instead.
+static void glance_off_walls(CarRecord& car)
+{
+    for (const Wheel w : {FrontLeft, FrontRight}) {
+        const Vec3& blow = car.collision_force[w];
+        if (-blow.z > std::max(std::abs(blow.x), std::abs(blow.y)))
+            car.external_torque.y -= 2.0f * blow.z * car.physics->mount[w].x;
+    }
+}
+
 void steady(CarRecord& car)
 {
     const s64 wheels_down = 4 - std::ranges::count(car.surface, Surface::None);
     resist_turning(car, wheels_down);
+    glance_off_walls(car);
 
     // Wrecks tumble, and so may whoever does tricks.
     const bool flies_freely = wheels_down == 0 && (car.steered_in_air || race_mode == RaceMode::Tricks);
