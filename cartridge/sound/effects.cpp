@@ -81,7 +81,7 @@ static Wave squeal()
 static Wave gravel()
 {
     const Wave stones = noise(1, 6) * low_pass(noise(1, 7), 60);
-    return saturated(0.5 * band_pass(noise(1, 8), 140, 1) + 0.3 * band_pass(stones, 900, 0.8));
+    return low_pass(saturated(0.5 * band_pass(noise(1, 8), 140, 1) + 0.3 * band_pass(stones, 900, 0.8)), 2500);
 }
 
 static Wave whirr() { return saturated(band_pass(explosions(), 630, 12) + 0.5 * band_pass(explosions(), 1260, 12)); }
@@ -142,10 +142,10 @@ std::map<u16, Effect> add_effects_to(Bank& bank)
     const u16 fanfare = once(chime({69, 76, 81, 88}, 0.07, 0.8));
 
     std::map<u16, Effect> effects{
-        {game::engine_sound, {add_loop(bank, engine()), as_it_is, 42}},
-        {game::intake_sound, {add_loop(bank, intake()), as_it_is, 26}},
+        {game::engine_sound, {add_loop(bank, engine()), as_it_is, 50}},
+        {game::intake_sound, {add_loop(bank, intake()), as_it_is, 34}},
         {game::tyre_sound, {add_loop(bank, squeal()), as_it_is, 28}},
-        {game::ground_sound, {add_loop(bank, gravel()), as_it_is, 48}},
+        {game::ground_sound, {add_loop(bank, gravel()), as_it_is, 40}},
         {game::knock_sound, {blow, as_it_is, 80}},
         {wing_motor, {add_loop(bank, whirr()), as_it_is + 5, 20}},
         {was_hit, {blow, as_it_is + 3, 70}},

@@ -16,19 +16,20 @@ namespace game {
 
 static f32 share(f32 value, f32 from, f32 to) { return std::clamp((value - from) / (to - from), 0.0f, 1.0f); }
 
-// Volumes glide, since a step would click.
+// Volume and pitch glide: a step would be heard as one.
 static void play(CarSoundSlot& slot, const CarRecord& car, f32 volume, f32 pitch)
 {
     constexpr f32 largest_step = 0.06f;
-    const f32 before = std::max(slot.levels.volume, 0.0f);
-    slot.levels.volume = std::clamp(volume, before - largest_step, before + largest_step);
-    slot.levels.pitch = pitch;
+    SoundLevels& levels = slot.levels;
+    if (levels.volume == unchanged) levels = {.volume = 0, .pan = 0, .span = 0, .pitch = pitch};
+    levels.volume = std::clamp(volume, levels.volume - largest_step, levels.volume + largest_step);
+    levels.pitch = std::clamp(pitch, levels.pitch - largest_step, levels.pitch + largest_step);
     if (car.driver != Driver::Player)
-        return update_sound_locked(slot.handle, car.world_position, car.world_velocity, slot.levels.volume, pitch);
+        return update_sound_locked(slot.handle, car.world_position, car.world_velocity, levels.volume, levels.pitch);
 
     const Lock lock(sound_command_lock);
-    set_sound_params(slot.handle, slot.levels.volume / std::sqrt(f32(std::max<s16>(view_count, 1))), unchanged, unchanged,
-                     pitch);
+    set_sound_params(slot.handle, levels.volume / std::sqrt(f32(std::max<s16>(view_count, 1))), unchanged, unchanged,
+                     levels.pitch);
 }
 
 // A loop of a player's car, which has a voice only while it is heard.
@@ -49,7 +50,7 @@ static void play_engine(CarSounds& sounds, const CarRecord& car)
     const f32 speed = share(std::abs(f32(car.shown_engine_speed)), 0, highest_speed), load = share(car.throttle, 0, 1);
     const f32 pitch = (0.3f + 1.7f * speed) * (1 - 0.015f * car.type);
     const bool is_near = car.driver == Driver::Player, runs = !car.wrecked;
-    play(sounds.engine[0], car, runs ? (is_near ? 0.65f : 0.35f) + 0.15f * load + 0.2f * speed : 0, pitch);
+    play(sounds.engine[0], car, runs ? (is_near ? 0.65f : 0.25f) + 0.15f * load + 0.2f * speed : 0, pitch);
     play(sounds.engine[1], car, runs && is_near ? 0.1f + load * (0.4f + 0.5f * speed) : 0, pitch);
 }
 
