@@ -24,8 +24,10 @@ struct Batch {
 
     u32 place_of(const std::array<u32, 4>& vertex)
     {
-        if (std::ranges::find(vertices, vertex) == vertices.end()) vertices.push_back(vertex);
-        return u32(std::ranges::find(vertices, vertex) - vertices.begin());
+        for (u32 place = 0; place < vertices.size(); ++place)
+            if (vertices[place][0] == vertex[0] && vertices[place] == vertex) return place;  // most differ in the first word
+        vertices.push_back(vertex);
+        return u32(vertices.size() - 1);
     }
 };
 

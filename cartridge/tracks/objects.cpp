@@ -1,6 +1,7 @@
 #include "cartridge/tracks/objects.h"
 
 #include "cartridge/sound/effects.h"
+#include "cartridge/tracks/scenery/shapes.h"
 #include "game/race/course/loading.h"
 #include "game/race/stand_in/course_objects.h"
 
@@ -66,8 +67,11 @@ std::vector<Pickup> pickups_of(const Track& track)
 void add_object_models(ModelFile& file)
 {
     constexpr Mat3 on_edge{{1, 0, 0}, {0, 0, 1}, {0, -1, 0}};
-    const Mesh disc = Mesh().cone({0, -0.3f, 0}, 2.4f, 2.4f, 0.6f, 10, rgb(0xFFD030));
-    file.models[coin] = {{Mesh().add(disc, {}, on_edge).bake_light({0.4f, 0.7f, 0.6f}, 0.75f)}};
+    const Colour face = rgb(0xFFC020), rim = rgb(0xFFF080), groove = rgb(0xC88010);
+    const Ring outline[] = {{2.4f, 0, groove},   {2.4f, 0.3f, rim},  {1.8f, 0.35f, groove},
+                            {1.5f, 0.15f, face}, {0.7f, 0.15f, rim}, {0, 0.45f}};
+    const Mesh disc = lathe(outline, 12).add(lathe(outline, 12), {}, {{1, 0, 0}, {0, -1, 0}, {0, 0, 1}});
+    file.models[coin] = {{Mesh().add(disc, {}, on_edge).bake_light({0.4f, 0.7f, 0.6f}, 0.88f)}};
     Mesh dome = Mesh().cone({}, 2.5f, 1.5f, 1, 8, rgb(0x505860)).cone({0, 1, 0}, 0.7f, 0.4f, 0.6f, 6, rgb(0xFF3020));
     file.models[mine] = {{dome.bake_light({0.4f, 0.7f, 0.6f}, 0.6f)}};
 }

@@ -1,214 +1,243 @@
 #include "cartridge/tracks/scenery.h"
 
-#include "cartridge/lettering/shapes.h"
-#include "cartridge/tracks/faces.h"
+#include "cartridge/tracks/scenery/palette.h"
+#include "cartridge/tracks/scenery/props.h"
+#include "cartridge/tracks/scenery/road.h"
+#include "cartridge/tracks/scenery/shapes.h"
+#include "cartridge/tracks/scenery/sky.h"
+#include "cartridge/tracks/scenery/surfaces.h"
 
+#include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace cartridge {
 
-constexpr f32 pi = std::numbers::pi_v<f32>;
-constexpr f32 ground_level = -4;
-constexpr s32 cuts_in_piece = 6;
-constexpr Vec3 to_sun{-0.5f, 0.8f, -0.35f};
-constexpr f32 ambient = 0.55f;
-constexpr Colour white = rgb(0xF0F0E8), red = rgb(0xD03028), concrete = rgb(0xB8B8B0);
-
-Palette palette_of(const Track& track)
-{
-    const Colour ground = rgb(track.layout == Layout::Causeway ? 0x2868A8 : 0x4C8838);
-    if (track.light == Light::Evening) return {rgb(0x202860), rgb(0xF09058), ground, rgb(0x98885C), rgb(0x585460), 0.75f};
-    return {rgb(0x3070D8), rgb(0xB8D8F0), ground, rgb(0x80A048), rgb(0x54565C), 1};
-}
-
-static Mesh lit(Mesh mesh) { return mesh.bake_light(to_sun, ambient); }
+constexpr const char *asphalt_name = "ASPHALT", *grass_name = "GRASS", *trim_name = "TRIM", *crowd_name = "CROWD",
+                     *tree_name = "TREE";
 
 namespace {
 
-// Where a band along the road ends, and its colour.
-struct Band {
-    Vec3 edge;
-    Colour colour;
+// Where something may stand: how far from the track, and how much room it takes.
+struct Site {
+    f32 nearest, farthest, radius;
+    bool needs_ground = true;
+};
+
+class Builder {
+    const Track& track;
+    const Daylight& light = daylight_of(track);
+    const Country& country = country_of(track);
+    const Land land{track};
+
+    Scenery scenery;
+    Placed landscape{"LAND"};  // seen from everywhere, with all that stands on it
+    Mesh buildings, crowd;
+    std::vector<std::pair<Vec3, f32>> taken;
+    s32 tries = 0;
+
+    std::string add_model(const std::string& name, Model model);
+    void add_piece(const Stretch& stretch, const Vec3& about);
+    void add_road();
+    void add_start();
+    void add_stand(const Vec3& place, const Mat3& axes);
+    void add_roadside();
+    void add_squareside();
+    void add_poster(s32 number, const Vec3& place, const Mat3& axes);
+    std::optional<Vec3> find_room(const Site& site);
+    void scatter(const std::string& name, Model (*make)(const Track&, s32), s32 count, const Site& site);
+    void add_far_trees();
+
+public:
+    explicit Builder(const Track& track) : track(track) {}
+    Scenery build();
 };
 
 }
 
-// From the middle of the road to its right. Markings change from each cut to the next.
-static std::vector<Band> bands_of(const Track& track, const Cut& cut, bool odd)
+std::string Builder::add_model(const std::string& name, Model model)
 {
-    constexpr f32 barrier_height = 3.5f, deck_thickness = 3;
-    const Palette palette = palette_of(track);
-    const f32 edge = cut.width / 2, outer = cut.outer_edge(), shade = odd ? 0.94f : 1;
-    const Colour road = palette.road * shade, stripe = odd ? red : white;
-    std::vector<Band> bands{{cut.centre, road},
-                            {cut.at(0.4f), odd ? road : white},
-                            {cut.at(edge / 2), road},
-                            {cut.at(edge - 3), road},
-                            {cut.at(edge), stripe}};
-    if (track.layout == Layout::Causeway) {
-        bands.push_back({cut.at(edge, -deck_thickness), concrete * 0.8f});
-        bands.push_back({cut.at(0, -deck_thickness), concrete * 0.5f});
-        return bands;
-    }
-    Vec3 foot = cut.at(outer + 20 + 1.5f * (cut.at(outer).y - ground_level));
-    foot.y = ground_level;
-    bands.insert(bands.end(), {{cut.at(outer), palette.verge * shade},
-                               {cut.at(outer, barrier_height), concrete * (odd ? 0.75f : 0.9f)},
-                               {cut.at(outer + 1.5f, barrier_height), white},
-                               {cut.at(outer + 1.5f), concrete * 0.7f},
-                               {foot, palette.ground * (0.9f * shade)}});
-    return bands;
+    scenery.file.models[name] = std::move(model);
+    return name;
 }
 
-static void add_right_half(Mesh& mesh, const Track& track, const Cut& near, const Cut& far, bool odd)
-{
-    const std::vector<Band> from = bands_of(track, near, odd), to = bands_of(track, far, odd);
-    for (std::size_t i = 1; i < from.size(); ++i) {
-        const Colour colour = from[i].colour;
-        mesh.quad({from[i - 1].edge, colour}, {from[i].edge, colour}, {to[i].edge, colour}, {to[i - 1].edge, colour});
-    }
-}
-
-// Trees beside a circuit, pillars under a causeway.
-static void add_roadside(Mesh& mesh, const Track& track, s32 number)
-{
-    static const Mesh tree =
-        lit(Mesh().cone({0, -8, 0}, 1.5f, 1.2f, 16, 4, rgb(0x684828)).cone({0, 6, 0}, 10, 0, 30, 6, rgb(0x287038)));
-    const Cut& cut = track.course[number];
-    if (number % 3 != 2) return;
-    if (track.layout == Layout::Circuit) mesh.add(tree, cut.at((number % 2 ? 1.0f : -1.0f) * (cut.outer_edge() + 16), -4));
-    else
-        mesh.add(
-            lit(Mesh().cone({cut.centre.x, ground_level, cut.centre.z}, 7, 5, cut.centre.y - 2 - ground_level, 6, concrete)));
-}
-
-static void add_model(Scenery& scenery, const Track& track, const Placed& place, Detail detail)
-{
-    for (Mesh::Triangle& corners : detail.mesh.triangles)
-        for (Corner& corner : corners) corner.colour = corner.colour * palette_of(track).brightness;
-    scenery.file.models[place.model] = {detail};
-    scenery.places.push_back(place);
-}
-
-static void add_piece(Scenery& scenery, const Track& track, const Mesh& mesh, const Vec3& about)
+void Builder::add_piece(const Stretch& stretch, const Vec3& about)
 {
     const Vec3 middle{std::round(about.x), 0, std::round(about.z)};  // so that the corners of all pieces meet
-    const std::string name = "PIECE" + std::to_string(scenery.places.size());
-    add_model(scenery, track, {name, turned(0), middle, true}, {Mesh().add(mesh, middle * -1)});
+    const auto part = [&](const Mesh& mesh, const char* image) {
+        return add_model(image + std::to_string(scenery.places.size()), {{Mesh().add(mesh, middle * -1), image}});
+    };
+    Placed piece{part(stretch.asphalt, asphalt_name), turned(0), middle, true, {{part(stretch.trim, trim_name)}}};
+    if (!stretch.grass.triangles.empty()) piece.children.push_back({part(stretch.grass, grass_name)});
+    scenery.places.push_back(piece);
 }
 
-static void add_road(Scenery& scenery, const Track& track)
+void Builder::add_road()
 {
-    const Course &course = track.course, back = reversed(course);
+    constexpr s32 cuts_in_piece = 8, cuts_to_pillar = 4;
+    const Course& course = track.course;
     for (s32 first = 0; first < course.size(); first += cuts_in_piece) {
-        Mesh mesh;
-        for (s32 i = first; i < std::min(first + cuts_in_piece, course.size()); ++i) {
-            add_right_half(mesh, track, course[i], course[i + 1], i % 2);
-            add_right_half(mesh, track, back[-i - 1], back[-i], i % 2);
-            add_roadside(mesh, track, i);
-        }
-        add_piece(scenery, track, mesh, course[first + cuts_in_piece / 2].centre);
+        const s32 last = std::min(first + cuts_in_piece, course.size());
+        add_piece(stretch_of_road(track, land, first, last), course[(first + last) / 2].centre);
+    }
+    for (s32 i = 0; track.layout == Layout::Causeway && i < course.size(); i += cuts_to_pillar) {
+        const Cut& cut = course[i];
+        buildings.add(pillar(cut.centre.y - 4 - ground_level), {cut.centre.x, ground_level, cut.centre.z});
     }
 }
 
-// Tiles of two colours from the corner -half to +half.
-static Mesh chequers(const Vec3& half, f32 tile, const Colour& one, const Colour& other)
-{
-    Mesh mesh;
-    for (s32 column = 0; f32(column) * tile < 2 * half.x; ++column)
-        for (s32 row = 0; f32(row) * tile < 2 * half.z; ++row) {
-            const f32 x = f32(column) * tile - half.x, z = f32(row) * tile - half.z, y = half.y;
-            const Colour colour = (column + row) % 2 ? one : other;
-            mesh.quad({{x, y, z}, colour}, {{x + tile, y, z}, colour}, {{x + tile, y, z + tile}, colour},
-                      {{x, y, z + tile}, colour});
-        }
-    return mesh;
-}
-
-static void add_square(Scenery& scenery, const Track& track)
-{
-    const f32 edge = track.half_side;
-    Mesh solids;
-    for (const Mound& mound : track.mounds)
-        for (const Face& face : faces_of(mound)) {
-            const Colour colour = face.material == Material::Wall ? concrete : face.normal().y > 0.99f ? white : rgb(0xE8A030);
-            for (std::size_t i = 2; i < face.corners.size(); ++i)
-                solids.triangle({face.corners[0], colour}, {face.corners[i - 1], colour}, {face.corners[i], colour});
-        }
-    for (s32 side = 0; side < 4; ++side)
-        for (s32 i = 0; f32(i) * tile_size < 2 * edge; ++i) {
-            const f32 x = f32(i) * tile_size - edge;
-            solids.add(Mesh().box({x, ground_level, edge}, {x + tile_size, 12, edge + 4}, i % 2 ? red : white), {},
-                       turned(f32(side) * pi / 2));
-        }
-    const Colour floor = palette_of(track).road;
-    add_piece(scenery, track, chequers({edge, 0, edge}, tile_size / 2, floor, floor * 1.2f).add(lit(solids)), {});
-}
-
-static Image sign(const Colour& ink)
-{
-    constexpr s32 width = 64, height = 16;
-    static const Shape word = word_shape("START", {15, 850});
-    return paint(width, height, PixelFormat::Colour, PixelSize::Bits16,
-                 [&](f32 x, f32 y) { return mix(rgb(0x182040), ink, word.around_middle(x - width / 2, y - height / 2)); });
-}
-
-static void add_start(Scenery& scenery, const Track& track)
+void Builder::add_start()
 {
     const Cut& line = track.course[0];
-    const f32 reach = (track.layout == Layout::Circuit ? line.outer_edge() : line.width / 2) + 2;
     const Mat3 axes{line.right, cross(line.ahead, line.right), line.ahead};
-    Mesh arch;
-    arch.box({-reach - 3, -6, -1.5f}, {-reach, 26, 1.5f}, white).box({reach, -6, -1.5f}, {reach + 3, 26, 1.5f}, white);
-    arch.box({-reach - 3, 26, -1.5f}, {reach + 3, 30, 1.5f}, red);
-    const f32 tile = line.width / 16;
-    add_model(scenery, track, {"ARCH", axes, line.centre, false},
-              {lit(arch).add(chequers({line.width / 2, 0.2f, tile}, tile, white, rgb(0x181818)))});
-
-    const Mesh face = Mesh().quad({{-20, 23, -2}, {}, 0, 16}, {{20, 23, -2}, {}, 64, 16}, {{20, 33, -2}, {}, 64, 0},
-                                  {{-20, 33, -2}, {}, 0, 0});
-    add_model(scenery, track, {"BOARD", axes, line.centre, false},
-              {.mesh = Mesh(face).add(face, {}, turned(pi)), .image = sign_names[0], .lettering = true});
-    scenery.file.images[sign_names[0]] = sign(rgb(0xFFE050));
-    scenery.file.images[sign_names[1]] = sign(rgb(0x907830));
+    const f32 tile = line.width / 20;
+    buildings.add(arch((track.layout == Layout::Circuit ? line.outer_edge() : line.width / 2) + 2, country.paint), line.centre,
+                  axes);
+    buildings.add(chequers({line.width / 2, 0.125f, 1.5f * tile}, tile, chalk, soot), line.centre, axes);
+    landscape.children.push_back(
+        {add_model("BOARD", {{.mesh = arch_sign(), .image = sign_names[0], .lettering = true}}), axes, line.centre});
+    scenery.file.images[sign_names[0]] = sign_image("START", 1, 0.1f);
+    scenery.file.images[sign_names[1]] = sign_image("START", 0.45f, 0.1f);
 }
 
-// Seen from within. Below the horizon it takes the place of the ground that is too far away to be drawn.
-static Mesh sky(const Palette& palette)
+void Builder::add_stand(const Vec3& place, const Mat3& axes)
 {
-    constexpr f32 radius = 500;
-    constexpr s32 sides = 12;
-    const Colour far_ground = palette.ground * palette.brightness;
-    std::vector<std::vector<Corner>> rings;
-    for (const auto& [angle, colour] : {std::pair(-pi / 2, far_ground),
-                                        {-0.01f, far_ground},
-                                        {0, palette.horizon},
-                                        {0.3f, mix(palette.horizon, palette.zenith, 0.7f)},
-                                        {pi / 2, palette.zenith}}) {
-        std::vector<Corner>& ring = rings.emplace_back();
-        for (s32 side = 0; side <= sides; ++side) {
-            const Vec3 outwards = turned(2 * pi * f32(side % sides) / sides).forward;
-            ring.push_back({(outwards * std::cos(angle) + Vec3{0, std::sin(angle), 0}) * radius, colour});
+    buildings.add(stand(country.paint), place, axes);
+    crowd.add(spectators(), place, axes);
+    taken.emplace_back(place + axes.forward * 15, 0.6f * stand_length);
+}
+
+void Builder::add_poster(s32 number, const Vec3& place, const Mat3& axes)
+{
+    static constexpr std::pair<const char*, Colour> posters[] = {
+        {"DRAVIK", signal_yellow}, {"ZARNED", chalk}, {"FASTER", rgb(0x70D8FF)}};
+    const auto& [text, paper] = posters[std::size_t(number) % std::size(posters)];
+    if (!scenery.file.models.contains(text)) {
+        scenery.file.images[text] = sign_image(text, 0.14f, 1);
+        add_model(text, {{.mesh = poster(light.on(paper)), .image = text, .lettering = true}});
+    }
+    landscape.children.push_back({text, axes, place});
+    taken.emplace_back(place, 26);
+}
+
+// Stands line the start. Further on, posters and a city's floodlights take turns outside the bends.
+void Builder::add_roadside()
+{
+    constexpr s32 cuts_to_stand = 3, cuts_to_poster = 12, start_straight = 10;
+    const Course& course = track.course;
+    const auto beside = [&](s32 number, f32 side, f32 distance) {
+        const Cut& cut = course[number];
+        const Vec3 edge = cut.at(side * cut.outer_edge());
+        const Mat3 axes = turned(std::atan2(side * cut.right.x, side * cut.right.z));
+        return std::pair(edge + axes.forward * distance, axes);
+    };
+    const bool in_city = track.region == Region::City;
+    for (s32 i = in_city ? -2 : -1; i < (in_city ? 2 : 1); ++i)
+        for (const f32 side : {-1.0f, 1.0f}) {
+            const auto [place, axes] = beside(cuts_to_stand * i + (i < 0 ? 1 : 2), side, 14);
+            if (side < 0 || in_city) add_stand(place, axes);
+        }
+    for (s32 i = start_straight; i < course.size() - start_straight; i += cuts_to_poster / 2) {
+        const auto [place, axes] = beside(i, course[i].bend > 0 ? -1 : 1, 10);
+        if ((i - start_straight) % cuts_to_poster == 0) add_poster(i / cuts_to_poster, place, axes);
+        else if (in_city) buildings.add(floodlight(), place, axes), taken.emplace_back(place, 4);
+    }
+}
+
+// All of it looks over the wall.
+void Builder::add_squareside()
+{
+    const f32 edge = track.half_side;
+    for (s32 side = 0; side < 4; ++side) {
+        const Mat3 axes = turned(f32(side) * full_turn / 4);
+        const auto at = [&](f32 along) { return axes.forward * (edge + 12) + axes.right * along + Vec3{0, 9, 0}; };
+        for (const f32 way : {-1.0f, 1.0f}) {
+            add_stand(at(way * stand_length / 2), axes);
+            add_poster(side + (way > 0), at(way * edge / 2), axes);
+            for (const f32 part : {0.3f, 0.8f}) buildings.add(floodlight(), at(way * edge * part), axes);
         }
     }
-    return Mesh().loft(rings);
 }
 
-Scenery scenery_of(const Track& track)
+std::optional<Vec3> Builder::find_room(const Site& site)
 {
-    const Palette palette = palette_of(track);
-    Scenery scenery;
-    if (track.layout == Layout::Square) {
-        add_square(scenery, track);
-    } else {
-        add_road(scenery, track);
-        add_start(scenery, track);
+    constexpr f32 reach = 1500;
+    for (const s32 last_try = tries + 500; tries++ < last_try;) {
+        const Vec3 place = land.under({reach * (2 * chance(tries, 1) - 1), 0, reach * (2 * chance(tries, 2) - 1)});
+        if (track.region == Region::Sea && site.needs_ground && place.y < ground_level + 8) continue;
+        const f32 distance = land.distance_from_track(place) - site.radius;
+        const auto is_in_the_way = [&](const std::pair<Vec3, f32>& other) {
+            return std::hypot(place.x - other.first.x, place.z - other.first.z) < site.radius + other.second;
+        };
+        if (distance < site.nearest || distance > site.farthest || std::ranges::any_of(taken, is_in_the_way)) continue;
+        taken.emplace_back(place, site.radius);
+        return place;
     }
-    add_model(scenery, track, {"GROUND", turned(0), {}, false},
-              {chequers({1800, ground_level, 1800}, 300, palette.ground, palette.ground * 0.94f)});
-    scenery.file.models[sky_name] = {{sky(palette)}};
-    return scenery;
+    return {};
 }
+
+// A few kinds in many sizes look like many.
+void Builder::scatter(const std::string& name, Model (*make)(const Track&, s32), s32 count, const Site& site)
+{
+    constexpr s32 kinds = 3;
+    for (s32 i = 0; i < count; ++i) {
+        const std::string model = name + std::to_string(i % kinds);
+        if (i < kinds) add_model(model, make(track, i));
+        const f32 size = 0.9f + 0.35f * chance(i, 3), flight = site.needs_ground ? 0 : 110 + 130 * chance(i, 4);
+        if (const std::optional<Vec3> place = find_room(site))
+            landscape.children.push_back(
+                {model, scaled(size, size * (0.9f + 0.3f * chance(i, 5))), *place + Vec3{0, flight, 0}});
+    }
+}
+
+// They write no depth, so they stand only beyond the track, where they hide no car, and the farthest are drawn first.
+void Builder::add_far_trees()
+{
+    constexpr f32 farthest = 1500, nearest = 860;
+    const bool are_firs = country.firs > 0.5f;
+    Mesh mesh;
+    for (s32 i = 0, attempt = 0; i < country.far_trees; ++attempt) {
+        const Mat3 axes = turned(full_turn * chance(attempt, 6));
+        const Vec3 place = land.under(axes.forward * std::lerp(farthest, nearest, std::sqrt(f32(i) / f32(country.far_trees))));
+        if (noise(place.x / 200, place.z / 200) < 0.45f || land.distance_from_track(place) < 130) continue;
+        const f32 height = 50 + 30 * chance(i, 7), half = height * (are_firs ? 0.3f : 0.42f);
+        const Colour colour = land.in_haze(light.on(country.leaves * (0.9f + 0.35f * chance(i++, 8))), place);
+        const Mesh side = panel({-half, -4, 0}, {half, -4, 0}, {0, height, 0}, tree_width, tree_height, colour);
+        mesh.add(Mesh(side).add(side, {}, turned(full_turn / 4)), place, axes);
+    }
+    if (mesh.triangles.empty()) return;
+    scenery.file.images[tree_name] = tree_image(are_firs);
+    landscape.children.push_back({add_model("FOREST", {{.mesh = mesh, .image = tree_name, .see_through = true}})});
+}
+
+Scenery Builder::build()
+{
+    static const std::map<std::string, Image> everywhere{
+        {asphalt_name, asphalt_image()}, {grass_name, grass_image()}, {crowd_name, crowd_image()}};
+    scenery.file.images = everywhere;
+    scenery.file.images[trim_name] = trim_image(track);
+    if (track.region == Region::City) scenery.file.images[windows_name] = windows_image(track.light);
+
+    if (track.layout == Layout::Square) add_piece(whole_square(track), {}), add_squareside();
+    else add_road(), add_start();
+    if (track.layout == Layout::Circuit) add_roadside();
+    landscape.children.push_back({add_model("BUILDINGS", {{light.on(buildings)}})});
+    if (!crowd.triangles.empty()) landscape.children.push_back({add_model("CROWD", {{light.on(crowd), crowd_name}})});
+
+    const bool on_islands = track.region == Region::Sea;
+    scatter("TOWER", tower, country.towers,
+            {track.region == Region::City ? 150.0f : 50, on_islands ? 700.0f : 420, tower_radius});
+    scatter("GROVE", grove, country.groves, {8, on_islands ? 700.0f : 90, grove_radius});
+    scatter("BALLOON", balloon, country.balloons, {20, 350, 30, false});
+
+    // The game gives the causeway no sky that follows the camera, so there it stands still.
+    add_model(sky_name, {{sky_of(track)}});
+    if (track.layout == Layout::Causeway) landscape.children.push_back({sky_name});
+    add_far_trees();
+    add_model(landscape.model, {{land.mesh(), grass_name}});
+    scenery.places.push_back(landscape);
+    return std::move(scenery);
+}
+
+Scenery scenery_of(const Track& track) { return Builder(track).build(); }
 
 }

@@ -6,19 +6,13 @@
 
 namespace cartridge {
 
-struct Palette {
-    Colour zenith, horizon;
-    Colour ground, verge, road;
-    f32 brightness;  // of all that the sun shines on
-};
-Palette palette_of(const Track& track);
-
 // A model in its place. A piece is drawn only from where it can be seen; there are at most 32.
 struct Placed {
     std::string model;
-    game::Mat3 axes;
-    Vec3 position;
-    bool is_piece;
+    game::Mat3 axes = turned(0);
+    Vec3 position{};
+    bool is_piece = false;
+    std::vector<Placed> children{};  // placed within it; those of a piece share its place
 };
 
 struct Scenery {

@@ -1,6 +1,7 @@
 // What the game looks up by the number of a track.
 
 #include "cartridge/tracks/scenery.h"
+#include "cartridge/tracks/scenery/palette.h"
 #include "game/race/course/fog.h"
 #include "game/race/course/textures.h"
 
@@ -18,12 +19,12 @@ template <class T, std::size_t n> static void put_at(const Global<T[n]>& table, 
 static void put_colours(const Track& track)
 {
     constexpr u32 backdrops = 0x80114658, car_lights = 0x8011AF90, car_sheens = 0x8011ADC0;
-    const Palette palette = palette_of(track);
-    const u32 horizon = palette.horizon.word();
+    const Daylight& daylight = daylight_of(track);
+    const u32 horizon = daylight.horizon.word();
     put<u8>(backdrops + 3 * track.number, horizon >> 24, horizon >> 16, horizon >> 8);
 
     const Ptr<u32> light = free_room<u32>();
-    *light = mix(palette.horizon, Colour(), palette.brightness).word();
+    *light = mix(daylight.horizon, Colour(), daylight.brightness).word();
     put<Ptr<u32>>(car_lights + 4 * track.number, light);
     put<u32>(car_sheens + 8 * track.number, Colour{1, 1, 1, 0.3f}.word(), horizon);
 }

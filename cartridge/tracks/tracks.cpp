@@ -64,7 +64,7 @@ static Track stunt_square()
     const Mound slanted{215, 215, pi / 4, 90, 110, 50, 8, 6, 15};
     const Mound steep{520, 190, 0, 90, 110, 50, 10, 22, 22};
     const Mound low{520, -230, 0, 90, 130, 60, 30, 9, 9};
-    return {14, "PARK", Layout::Square, Light::Day, ring(420), 600, four_times({slanted, steep, low}, table)};
+    return {14, "PARK", Layout::Square, Region::Desert, Light::Day, ring(420), 600, four_times({slanted, steep, low}, table)};
 }
 
 static Track battle_square()
@@ -72,21 +72,21 @@ static Track battle_square()
     const Mound platform{0, 0, 0, 150, 150, 60, 60, 6, 6};
     const Mound block{130, 130, pi / 4, 90, 30, 90, 30, 16, 16};
     const Mound pillar{310, 310, 0, 40, 40, 40, 40, 28, 28};
-    return {6, "YARD", Layout::Square, Light::Evening, ring(290), 400, four_times({block, pillar}, platform)};
+    return {6, "YARD", Layout::Square, Region::City, Light::Evening, ring(290), 400, four_times({block, pillar}, platform)};
 }
 
 const std::vector<Track>& tracks()
 {
     static const std::vector<Track> all{
-        {0, "BOWL", Layout::Circuit, Light::Day, cut_course(wide_and_banked)},
-        {1, "HILLS", Layout::Circuit, Light::Day, cut_course(hills)},
-        {2, "WOODS", Layout::Circuit, Light::Day, cut_course(tight)},
-        {3, "BOWL2", Layout::Circuit, Light::Evening, cut_course(wide_and_banked)},
-        {4, "HILLS2", Layout::Circuit, Light::Evening, cut_course(hills)},
-        {5, "WOODS2", Layout::Circuit, Light::Evening, cut_course(tight)},
+        {0, "BOWL", Layout::Circuit, Region::City, Light::Day, cut_course(wide_and_banked)},
+        {1, "HILLS", Layout::Circuit, Region::Farmland, Light::Day, cut_course(hills)},
+        {2, "WOODS", Layout::Circuit, Region::Forest, Light::Day, cut_course(tight)},
+        {3, "BOWL2", Layout::Circuit, Region::City, Light::Evening, cut_course(wide_and_banked)},
+        {4, "HILLS2", Layout::Circuit, Region::Farmland, Light::Evening, cut_course(hills)},
+        {5, "WOODS2", Layout::Circuit, Region::Forest, Light::Evening, cut_course(tight)},
         battle_square(),
         stunt_square(),
-        {18, "CAUSEWAY", Layout::Causeway, Light::Day, cut_course(causeway)},
+        {18, "CAUSEWAY", Layout::Causeway, Region::Sea, Light::Day, cut_course(causeway)},
     };
     return all;
 }

@@ -13,6 +13,7 @@ enum class Layout : u8 {
     Square,    // a walled place, whose course is only a ring on which cars start and come back
 };
 
+enum class Region : u8 { City, Farmland, Forest, Desert, Sea };
 enum class Light : u8 { Day, Evening };
 
 // Something solid on a square. Where its top is smaller than its foot, the sides are ramps.
@@ -27,6 +28,7 @@ struct Track {
     u32 number;
     std::string_view name;
     Layout layout;
+    Region region;
     Light light;
     Course course;
     f32 half_side = 0;  // of a square

@@ -26,22 +26,23 @@ struct Record {
     Vec3 position;
     Box box{};
     u32 key = 0;
+    s32 first_child = -1;
+    bool ends_chain = false;
 
     bool is_piece() const { return box.min.x != box.max.x; }
 };
 
 }
 
-static Box box_around(const Model& model)
+static void enclose(Box& box, const ModelFile& file, const Placed& place)
 {
-    Box box{model[0].mesh.triangles[0][0].position, model[0].mesh.triangles[0][0].position};
-    for (const Mesh::Triangle& corners : model[0].mesh.triangles)
+    for (const Mesh::Triangle& corners : file.models.at(place.model)[0].mesh.triangles)
         for (const Corner& corner : corners)
             for (const auto axis : {&Vec3::x, &Vec3::y, &Vec3::z}) {
                 box.min.*axis = std::min(box.min.*axis, corner.position.*axis);
                 box.max.*axis = std::max(box.max.*axis, corner.position.*axis);
             }
-    return box;
+    for (const Placed& child : place.children) enclose(box, file, child);
 }
 
 static u32 pieces_in_sight(const Record& from, const std::vector<Record>& records)
@@ -57,27 +58,44 @@ static u32 pieces_in_sight(const Record& from, const std::vector<Record>& record
     return seen;
 }
 
-// One chain without children.
 static void add_records(File& file, const std::vector<Record>& records)
 {
     const auto add = [&](const Vec3& v) { file.add<f32>(v.x, v.y, v.z); };
     for (s32 next = 1; const Record& record : records) {
         file.add_text(record.name, sizeof(SceneRecord::name));
         for (const Vec3& row : {record.axes.right, record.axes.up, record.axes.forward, record.position}) add(row);
-        file.add<u32>(0).add<s16>(next < s32(records.size()) ? next : -1, -1);
+        file.add<u32>(0).add<s16>(record.ends_chain ? -1 : next, record.first_child);
         file.add<u32>(pieces_in_sight(record, records), record.key);
         add(record.box.min), add(record.box.max);
         ++next;
     }
 }
 
+// The records of a chain lie together, and the chains of their children behind them.
+static void add_chain(std::vector<Record>& records, const ModelFile& file, const std::vector<Placed>& places,
+                      const std::vector<Pickup>& pickups)
+{
+    std::size_t parent = records.size();
+    for (const Placed& place : places) {
+        records.push_back({place.model, place.axes, place.position});
+        if (place.is_piece) enclose(records.back().box, file, place);
+    }
+    for (u32 key = 1; const Pickup& pickup : pickups) records.push_back({pickup.type, turned(0), pickup.position, {}, key++});
+    records.back().ends_chain = true;
+
+    for (const Placed& place : places) {
+        if (!place.children.empty()) {
+            records[parent].first_child = s32(records.size());
+            add_chain(records, file, place.children, {});
+        }
+        ++parent;
+    }
+}
+
 File world_file(std::string_view name, const Scenery& scenery, const std::vector<Pickup>& pickups)
 {
     std::vector<Record> records;
-    for (const Placed& place : scenery.places)
-        records.push_back({place.model, place.axes, place.position,
-                           place.is_piece ? box_around(scenery.file.models.at(place.model)) : Box()});
-    for (u32 key = 1; const Pickup& pickup : pickups) records.push_back({pickup.type, turned(0), pickup.position, {}, key++});
+    add_chain(records, scenery.file, scenery.places, pickups);
 
     constexpr u32 chunks = 3, first_chunk = sizeof(ChunkFile), roots = first_chunk + chunks * sizeof(Chunk);
     constexpr u32 tree = roots + sizeof(SceneRoots) + sizeof(SceneRoot), keys = tree + sizeof(TriggerNode);

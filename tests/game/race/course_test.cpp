@@ -137,6 +137,13 @@ TEST_F(Course, EveryTrackStandsAsItWasPlanned)
             ASSERT_TRUE(node) << place.model;
             EXPECT_EQ(vec3_length(node->transform->position - place.position), 0);
             EXPECT_EQ(node->box != 0, place.is_piece);
+            Node child = node->first_child;
+            for (const cartridge::Placed& planned : place.children) {
+                ASSERT_TRUE(child) << planned.model;
+                EXPECT_EQ(u16(child->model_handle), find_model(put(first_text, planned.model)));
+                child = child->next_sibling;
+            }
+            EXPECT_FALSE(child);
         }
         for (const cartridge::Cut& cut : track.course.cuts) EXPECT_TRUE(find_zone_node(cut.at(0, 1)));
         EXPECT_EQ(bool(view_follower_table[0]), track.number != obstacle_track);

@@ -154,7 +154,7 @@ TEST_F(Scene, ShowsWhatItsNodesAndQuadsAskFor)
         {"batches", [] { add("many", ahead); }, "41tw "},
         {"detail",
          [] { for (const f32 z : {50.0f, 200.0f, 600.0f}) add("tower", {0, 0, z}, node_coloured)->colour = u32(z) << 8 | 255; }, "3tw 2tw "},
-        {"behind and beyond", [] { for (const f32 z : {-5.0f, 1005.0f}) add("one", {0, 0, z}); }, ""},
+        {"behind and beyond", [] { for (const f32 z : {-5.0f, 4005.0f}) add("one", {0, 0, z}); }, ""},
         {"far to the side", [] { add("one", {900, 0, 50}); }, "1tw "},
         {"disabled", [] { add("one", ahead, 0, add("tower", ahead, node_disabled)); }, ""},
         {"hidden", [] { add("one", ahead, 0, add("tower", ahead, node_hidden_in(1))); }, "1tw "},

@@ -1,0 +1,16 @@
+// What cars drive on and between, as it is seen.
+#pragma once
+
+#include "cartridge/tracks/scenery/land.h"
+
+namespace cartridge {
+
+// A mesh for each image.
+struct Stretch {
+    Mesh asphalt, trim, grass;
+};
+
+Stretch stretch_of_road(const Track& track, const Land& land, s32 first_cut, s32 last_cut);
+Stretch whole_square(const Track& track);
+
+}

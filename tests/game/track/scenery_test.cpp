@@ -1,0 +1,54 @@
+#include "cartridge/tracks/faces.h"
+#include "cartridge/tracks/scenery.h"
+
+#include <gtest/gtest.h>
+
+using namespace cartridge;
+
+namespace {
+
+Mesh whole(const ModelFile& file, const std::vector<Placed>& places)
+{
+    Mesh mesh;
+    for (const Placed& place : places)
+        mesh.add(whole(file, place.children).add(file.models.at(place.model)[0].mesh), place.position, place.axes);
+    return mesh;
+}
+
+// How far above the point lies the highest thing that faces upwards, of those that a car could meet.
+f32 highest_over(const Mesh& mesh, const Vec3& point)
+{
+    constexpr f32 headroom = 18;
+    const auto left_of = [&](const Corner& from, const Corner& to) {
+        return cross(to.position - point, from.position - point).y;
+    };
+    f32 highest = -headroom;
+    for (const auto& [a, b, c] : mesh.triangles) {
+        if (left_of(a, b) < 0 || left_of(b, c) < 0 || left_of(c, a) < 0) continue;
+        const Vec3 normal = cross(c.position - a.position, b.position - a.position);
+        const f32 height = dot(a.position - point, normal) / normal.y;
+        if (height < headroom) highest = std::max(highest, height);
+    }
+    return highest;
+}
+
+}
+
+// A hole, a hill that reaches over the road and a tree on it all show here.
+TEST(Scenery, ShowsTheGroundThatCarsDriveOnAndNothingInTheirWay)
+{
+    for (const Track& track : tracks()) {
+        if (track.layout == Layout::Circuit && track.light == Light::Evening) continue;
+        const Scenery scenery = scenery_of(track);
+        const Mesh seen = whole(scenery.file, scenery.places);
+        const std::vector<Face> faces = faces_of(track);
+        for (std::size_t i = 0; i < faces.size(); i += 3) {
+            const Vec3 point = faces[i].corners[0] * 0.23f + faces[i].corners[1] * 0.46f + faces[i].corners[2] * 0.31f;
+            const bool may_be_under_a_mound = track.layout == Layout::Square && faces[i].material == Material::Road;
+            if (faces[i].normal().y < 0.5f) continue;
+            const f32 height = highest_over(seen, point);
+            EXPECT_TRUE(height > -0.4f && (height < 0.4f || may_be_under_a_mound))
+                << track.name << " at " << point.x << ", " << point.z << ": " << height;
+        }
+    }
+}
