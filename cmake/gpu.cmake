@@ -25,6 +25,16 @@ function(add_shaders target folder)
     target_include_directories(${target} PRIVATE ${PROJECT_BINARY_DIR}${root})
 endfunction()
 
+# Debian's SPIR-V headers can't tell the name of an opcode, so a table {number, "name"} is made of their enumeration.
+function(add_opcode_names target)
+    find_file(SPIRV_HEADER spirv/unified1/spirv.hpp REQUIRED)
+    file(STRINGS ${SPIRV_HEADER} opcodes REGEX "^ +Op[A-Z][A-Za-z0-9]* = [0-9]+,$")
+    list(TRANSFORM opcodes REPLACE " +(.+) = (.+)," "{\\2, \"\\1\"},")
+    list(JOIN opcodes "\n" table)
+    file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/src/renderer/spirv/opcode_names.inc CONTENT "${table}\n" @ONLY)
+    target_include_directories(${target} PRIVATE ${PROJECT_BINARY_DIR}/src)
+endfunction()
+
 # Tests that use the GPU fail when Vulkan's validation layer, which also looks for missing barriers, has anything to say.
 # The sanitizers look at the program alone: drivers leak, and lock in ways that they don't see.
 function(validate_gpu_use)

@@ -14,7 +14,8 @@ RasterShaderCache::RasterShaderCache(rhi::RenderDevice& device, const ShaderLibr
       layout{{commonSet, tileTextureSet, tmemPoolSet, framebufferSet},
              {sizeof(RasterParams), rhi::VertexStage | rhi::PixelStage}},
       multisampling(multisampling),
-      usesHDR(library.usesHDR)
+      usesHDR(library.usesHDR),
+      spirvSources(multisampling.sampleCount > 1)
 {
     for (uint32_t i = 0; i < general.size(); ++i)
         general[i] = std::async(std::launch::async, [this, i] { return createGeneral(i); });
@@ -67,7 +68,7 @@ RasterShaderCache::Pipeline RasterShaderCache::createDitherNoise(uint32_t pass, 
 {
     rhi::GraphicsPipelineDesc desc = describe({0, 0, 0, 0, renderNoNearClipping | (usesHDR ? renderHighPrecisionColor : 0)});
     desc.pixel = shaders::ditherNoise;
-    desc.constants = {{6, pass}};
+    desc.constants = {{0, pass}};
     desc.blend = {true, rhi::Blend::One, rhi::Blend::One, operation, rhi::Blend::Zero, rhi::Blend::One, rhi::BlendOp::Add};
     return device.createPipeline(desc);
 }
@@ -88,8 +89,11 @@ const rhi::RenderPipeline* RasterShaderCache::find(const RenderParams& state)
 
 RasterShaderCache::Pipeline RasterShaderCache::create(const RenderParams& state) const
 {
+    thread_local RasterModules modules;
+    if (!spirvSources.specialize(state, modules)) return nullptr;
     rhi::GraphicsPipelineDesc desc = describe(state);
-    desc.constants = {{0, state.omL}, {1, state.omH}, {2, state.ccL}, {3, state.ccH}, {4, state.flags}, {5, false}};
+    desc.vertex = modules.vertex;
+    desc.pixel = modules.pixel;
     return device.createPipeline(desc);
 }
 

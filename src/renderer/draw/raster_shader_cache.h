@@ -2,6 +2,7 @@
 // state that the game uses gets a shader of its own.
 #pragma once
 
+#include "renderer/draw/raster_shader.h"
 #include "renderer/draw/shader_library.h"
 
 #include <condition_variable>
@@ -29,6 +30,9 @@ public:
     Pipeline create(const RenderParams& state) const;
     uint32_t shaderCount() const;  // that are ready
 
+    // The pipeline for a state, with the general shader.
+    rhi::GraphicsPipelineDesc describe(const RenderParams& state) const;
+
     // For a second and a third pass over what the console draws with noise: they add it and subtract it, or one subtracts all.
     Pipeline ditherNoiseAdd, ditherNoiseSubtract, ditherNoiseSubtractOnly;
 
@@ -37,7 +41,6 @@ private:
         bool operator()(const RenderParams& a, const RenderParams& b) const { return std::memcmp(&a, &b, sizeof a) < 0; }
     };
 
-    rhi::GraphicsPipelineDesc describe(const RenderParams& state) const;
     Pipeline createGeneral(uint32_t number) const;
     Pipeline createDitherNoise(uint32_t pass, rhi::BlendOp operation) const;
     void work();
@@ -46,6 +49,7 @@ private:
     const rhi::LayoutDesc layout;
     const rhi::Multisampling multisampling;
     const bool usesHDR;
+    const RasterShaderSources spirvSources;
     std::array<std::shared_future<Pipeline>, 8> general;
 
     mutable std::mutex mutex;

@@ -68,3 +68,10 @@ const uint bindTmemPool = 0u;
 const uint framebufferSetIndex = 3u;
 const uint bindFramebufferParams = 0u;
 const uint bindBackgroundDepth = 2u;
+
+// The specialisation constants of the raster shaders' templates.
+const uint constantOtherModeL = 0;
+const uint constantOtherModeH = 1;
+const uint constantColorCombinerL = 2;
+const uint constantColorCombinerH = 3;
+const uint constantFlags = 4;

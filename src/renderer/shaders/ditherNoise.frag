@@ -7,7 +7,7 @@
 
 // The console adds noise before a colour loses its lowest three bits. Here it is drawn over what has all of them: first what
 // makes the picture brighter, then what makes it darker, or only that.
-layout(constant_id = 6) const int pass = 0;
+layout(constant_id = 0) const int pass = 0;
 const int Add = 0, Subtract = 1, SubtractOnly = 2;
 
 layout(location = 0, index = 0) out vec4 pixelColor;

@@ -1,15 +1,8 @@
-// The draw call that a shader works on. A shader that was made for one state has that state as constants; the general one reads
-// it from memory, and so draws everything.
+// The draw call that a shader works on. A shader that is SPECIALIZED for one state has that state as constants; the general one
+// reads it from memory, and so draws everything.
 #include "bindings.h"
 #include "flags.h"
 #include "records.glsl"
-
-layout(constant_id = 0) const uint constantOmL = 0;
-layout(constant_id = 1) const uint constantOmH = 0;
-layout(constant_id = 2) const uint constantCcL = 0;
-layout(constant_id = 3) const uint constantCcH = 0;
-layout(constant_id = 4) const uint constantFlags = 0;
-layout(constant_id = 5) const bool isGeneral = true;
 
 layout(push_constant) uniform Push { RasterParams push; };
 layout(set = commonSetIndex, binding = bindFrameParams) uniform Frame { FrameParams frame; };
@@ -17,17 +10,24 @@ layout(set = commonSetIndex, binding = bindRDPParams, std430) readonly buffer Pa
 layout(set = commonSetIndex, binding = bindRDPTiles, std430) readonly buffer Tiles { RDPTile tiles[]; };
 layout(set = commonSetIndex, binding = bindGPUTiles, std430) readonly buffer GpuTiles { GPUTile gpuTiles[]; };
 layout(set = commonSetIndex, binding = bindRenderIndices, std430) readonly buffer Indices { RenderIndices indices[]; };
-layout(set = commonSetIndex, binding = bindRenderParams, std430) readonly buffer States { RenderParams states[]; };
 layout(set = framebufferSetIndex, binding = bindFramebufferParams) uniform Framebuffer { FramebufferParams framebuffer; };
 
-RenderParams currentState()
-{
-    if (isGeneral) return states[indices[push.renderIndex].instanceIndex];
-    return RenderParams(constantCcL, constantCcH, constantOmL, constantOmH, constantFlags);
-}
+// REPEAT counts up to a number that follows from the state. The optimiser can't fold a loop, so it gets every round written out;
+// the general shader would grow too large by that.
+#ifdef SPECIALIZED
+#extension GL_EXT_control_flow_attributes : require
+#define REPEAT(round, count, most) [[unroll]] for (int round = 0; round < (most); ++round) if (round < (count))
+const bool isGeneral = false;
+RenderParams getRenderParams();
+#else
+#define REPEAT(round, count, most) for (int round = 0; round < (count); ++round)
+const bool isGeneral = true;
+layout(set = commonSetIndex, binding = bindRenderParams, std430) readonly buffer States { RenderParams states[]; };
+RenderParams getRenderParams() { return states[indices[push.renderIndex].instanceIndex]; }
+#endif
 
 // Nobody changes what follows. GLSL has no word for that here.
-RenderParams state = currentState();
+RenderParams state = getRenderParams();
 RDPParams rdp = parameters[indices[push.renderIndex].instanceIndex];
 
 // The settings for video, of nine bits each.

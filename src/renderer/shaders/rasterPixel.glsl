@@ -1,4 +1,5 @@
-// Gives a pixel the colour that the console would give it. MULTISAMPLED tells how the depth behind a decal was drawn.
+// Gives a pixel the colour that the console would give it. MULTISAMPLED tells how the depth behind a decal was drawn. A
+// shader that is SMOOTH gets no flat colour.
 #include "draw.glsl"
 
 layout(location = 3) in flat TileView firstView;
@@ -14,7 +15,11 @@ layout(location = 8) in flat TileView secondView;
 // from pixel to pixel must be taken there.
 layout(location = 0) in centroid vec2 texcoord;
 layout(location = 1) in centroid vec4 smoothColor;
+#ifdef SMOOTH
+vec4 flatColor = smoothColor;
+#else
 layout(location = 2) in flat vec4 flatColor;
+#endif
 layout(location = 13) in vec2 middleTexcoord;
 layout(location = 0, index = 0) out vec4 pixelColor;
 layout(location = 0, index = 1) out vec4 pixelShare;
@@ -94,7 +99,7 @@ void main()
     lodFraction = detail.fraction;
     vec4 texels[2] = {vec4(0), vec4(0)};
     const int texelCount = hasFlag(renderUsesTexel1) ? 2 : hasFlag(renderUsesTexel0) ? 1 : 0;
-    for (int i = 0; i < texelCount; ++i) texels[i] = sampleTile(detail.tiles[i], texcoord, coarse, dx, dy);
+    REPEAT(i, texelCount, 2) texels[i] = sampleTile(detail.tiles[i], texcoord, coarse, dx, dy);
     const vec4 shade = hasFlag(renderSmoothShading) ? smoothColor : flatColor;
 
     if (cycleType == CopyCycle) drawCopy(texels[0]);

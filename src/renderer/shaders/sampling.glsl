@@ -127,7 +127,7 @@ vec4 mixTexels(Texture source, ivec2 texel, vec2 part)
     const vec4 weights = filtersTexture ? weighTexels(part) : vec4(1, 0, 0, 0);
     vec4 sum = vec4(0);
     vec2 tone = vec2(0);
-    for (int i = 0; i < (filtersTexture ? 4 : convertsColors ? 2 : 1); ++i) {
+    REPEAT(i, filtersTexture ? 4 : convertsColors ? 2 : 1, 4) {
         const int column = columns[i & 1];
         const vec4 color = fetchTexel(source, ivec2(column, rows[i >> 1]));
         sum += weights[i] * color;

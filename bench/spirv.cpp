@@ -1,0 +1,61 @@
+// Specialising the raster shaders, beside the library of spirv-opt with the passes that do the same.
+#include "renderer/draw/raster_shader.h"
+
+#include <spirv-tools/optimizer.hpp>
+
+#include <cstdio>
+#include <ctime>
+
+using namespace Vantor;
+
+template <class Work> static double processor_milliseconds(int rounds, const Work& work)
+{
+    const std::clock_t start = std::clock();
+    for (int round = 0; round < rounds; ++round) work();
+    return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC / rounds;
+}
+
+static bool specialize_with_peer(std::span<const uint32_t> module, const RenderParams& state, std::vector<uint32_t>& out)
+{
+    const std::unordered_map<uint32_t, std::vector<uint32_t>> constants{{constantOtherModeL, {state.omL}},
+                                                                        {constantOtherModeH, {state.omH}},
+                                                                        {constantColorCombinerL, {state.ccL}},
+                                                                        {constantColorCombinerH, {state.ccH}},
+                                                                        {constantFlags, {state.flags}}};
+    spvtools::Optimizer peer(SPV_ENV_VULKAN_1_1);
+    peer.RegisterPass(spvtools::CreateSetSpecConstantDefaultValuePass(constants));
+    spvtools::OptimizerOptions options;
+    options.set_run_validator(false);
+    return peer.RegisterPassesFromFlags(
+               {"--freeze-spec-const", "--ccp", "--eliminate-dead-branches", "--eliminate-dead-code-aggressive"}) &&
+           peer.Run(module.data(), module.size(), &out, options);
+}
+
+static double kilobytes(const auto& stages) { return double(stages.vertex.size() + stages.pixel.size()) * 4 / 1024; }
+
+int main()
+{
+    constexpr struct {
+        const char* name;
+        RenderParams state;
+    } cases[] = {
+        {"shaded", {0xFFFFFF, 0xFFFE793C, 0x00552078, 0x082CF0, renderSmoothShading | renderUpscale}},
+        {"one texture", {0x121824, 0xFF33FFFF, 0x00552078, 0x082CF0, renderUsesTexel0 | renderSmoothShading | renderUpscale}},
+        {"two textures and fog", {0x262A04, 0x1F0C93FF, 0xC8112078, 0x182CF0, renderUsesTexel0 | renderUsesTexel1}},
+    };
+    std::printf("parsing the templates, once: %.1f ms\n", processor_milliseconds(5, [] { RasterShaderSources{false}; }));
+    const RasterShaderSources sources(false);
+    bool works = true;
+    for (const auto& each : cases) {
+        const auto templates = findRasterTemplates(each.state.flags & renderSmoothShading, false);
+        RasterModules ours, theirs;
+        const double own = processor_milliseconds(200, [&] { works &= sources.specialize(each.state, ours); });
+        const double peer = processor_milliseconds(3, [&] {
+            works &= specialize_with_peer(templates.vertex, each.state, theirs.vertex) &&
+                     specialize_with_peer(templates.pixel, each.state, theirs.pixel);
+        });
+        std::printf("%s: %.0f KiB become %.0f in %.2f ms, with spirv-opt %.0f in %.1f ms, ratio %.0f\n", each.name,
+                    kilobytes(templates), kilobytes(ours), own, kilobytes(theirs), peer, peer / own);
+    }
+    return !works;
+}

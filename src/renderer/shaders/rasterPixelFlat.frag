@@ -1,0 +1,5 @@
+#version 460
+#extension GL_GOOGLE_include_directive : require
+#define SPECIALIZED
+#include "rasterPixel.glsl"
+#include "stateConstants.glsl"
