@@ -418,6 +418,7 @@ static const Row rows[] = {
         load_track(0);
         const TrackSection& gate = track_sections->sections[2];
         const s32 wanted = gate.list_point[1] + 2;
+        track_lanes[1].points[wanted] = track_lanes[0].points[gate.list_point[0] - 2];  // so the lanes answer differently
         EXPECT_EQ(integer(call(2, track_lanes[1].points + wanted, 1, 0, s32(gate.list_point[0]))), wanted);
     }},
     {"computer_driver_route", {0x800E451C, {a0, s5, s6}}, [](const Call& call) {

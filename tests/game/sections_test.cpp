@@ -1,4 +1,5 @@
 #include "base/files.h"
+#include "cartridge/image.h"
 #include "game/sections.h"
 #include "tests/game/game.h"
 #include "tests/output_of.h"
@@ -63,4 +64,18 @@ TEST(GameCode, IsInflatedBehindTheCartridgesEnd)
     testing::internal::CaptureStderr();
     EXPECT_TRUE(game::decompress_game_code(bytes.first(0xB6FE00)).empty());
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "[dravik] couldn't inflate the ovl2 code for mods (rom 0x00B6FEC4)\n");
+}
+
+TEST_F(Game, KnowsItsCartridgeByThePackedCode)
+{
+    const std::vector<u8> image = cartridge::build_image();
+    EXPECT_TRUE(game::is_game_cartridge(image));
+
+    // The words that tell where the overlays are, and the three blocks.
+    for (const u32 place : {0x2BC20, 0x2BC24, 0xB0CB10, 0xB5C534, 0xB6FEC4}) {
+        std::vector<u8> changed = image;
+        std::fill_n(&changed[place], 4, 0xFF);
+        EXPECT_FALSE(game::is_game_cartridge(changed)) << std::hex << place;
+    }
+    for (const u32 size : {0x1000, 0xB6FEC8}) EXPECT_FALSE(game::is_game_cartridge(std::span(image).first(size))) << size;
 }
