@@ -322,6 +322,13 @@ TEST_F(Tracks, OddSectionsStillGetTimes)
     load_square({}, 0, 0);
     EXPECT_EQ(track_sections->sections[2].time_lap, 200);
 
+    // From a start inside the lap, the first walk goes round once more.
+    load_square({}, TrackSection::start);
+    track_section_file->sections[0].flags = 0;
+    load_track_sections();
+    build_track_sections();
+    EXPECT_EQ(track_sections->sections[1].time_first, 30);
+
     // A finish that no lap comes back to, and more gates than there is room for.
     track_section_file->sections[0].flags = TrackSection::finish;
     track_section_file->section_count = 300;

@@ -4,6 +4,7 @@
 #include "game/library/rotations.h"
 #include "game/vehicle/car_body.h"
 #include "game/vehicle/car_update.h"
+#include "game/vehicle/computer_driver.h"
 #include "game/vehicle/contact.h"
 #include "game/vehicle/drivetrain.h"
 #include "game/vehicle/pace.h"
@@ -180,6 +181,20 @@ TEST_F(Race, ACarShiftsUpToTheSpeedAtWhichDragEatsItsEngine)
     EXPECT_LT(car->velocity.z, -20);
 }
 
+TEST_F(Race, EachPlayerGetsTheCarThatWasChosen)
+{
+    player_inputs[0].transmission = 1;  // by hand
+    car_tunings[2][1] = 2;
+    line_up(2, 1);
+    EXPECT_THAT((std::array<s32, 3>{cars[0].tuning, cars[1].tuning, cars[2].tuning}), testing::ElementsAre(0, 2, 0));
+
+    drive(5, 1);
+    EXPECT_EQ(s32(car->gear), 1);
+    car->wanted_gear = 3;
+    tick();
+    EXPECT_EQ(s32(car->gear), 3);
+}
+
 TEST_F(Race, ACarWaitsForTheStart)
 {
     reset_race_clock(2 * second);
@@ -278,15 +293,27 @@ TEST_F(Race, ALandingIsFeltInTheController)
     const Ptr<Ptr<Profile>> profile{free_memory};
     *profile = Ptr<Profile>(free_memory + 0x10);
     player_inputs[0].save_profile = profile;
-    for (const auto& [setting, felt] : {std::pair{2, true}, {0, false}}) {
+    s32 strongest[3]{};  // by the setting: off, gentle, full
+    for (const s32 setting : {0, 1, 2}) {
         profile->as<u8>()[0x2B] = setting;
+        line_up(1, 0);
         drive(1, 1, 1);
         EXPECT_EQ(s32(pak_ports[0].wanted_level), 0);
         car->world_position.y += 20;
-        s32 most = 0;
-        for (s32 i = 0; i < 2 * second; ++i) tick(), most = std::max<s32>(most, pak_ports[0].wanted_level);
-        EXPECT_EQ(most >= 10, felt);
+        for (s32 i = 0; i < 2 * second; ++i)
+            tick(), strongest[setting] = std::max<s32>(strongest[setting], pak_ports[0].wanted_level);
     }
+    EXPECT_GE(strongest[2], 10);
+    EXPECT_THAT(strongest, testing::ElementsAre(0, strongest[2] - 4, strongest[2]));
+}
+
+TEST_F(Race, AStreamCarriesACarAlong)
+{
+    TrackPolygon& ground = track_polygons[0];
+    ground.push |= push_strongly | 10 << push_strength_shift;
+    drive(1);
+    const Vec3 flow = Vec3{f32(ground.frame[0][0]), 0, f32(ground.frame[0][2])} * (1 / q14_one);
+    EXPECT_GT(dot(car->world_velocity, flow), 30);
 }
 
 TEST_F(Race, CarsPushEachOtherAndGhostsDoNot)
@@ -360,6 +387,15 @@ TEST_F(Race, MishapsBringACarBackOrEndItsRace)
         }
 }
 
+TEST_F(Race, NobodyFleesABattleByTheResetButton)
+{
+    let_time_pass();
+    race_mode = RaceMode::Battle;
+    car->reset_button = 1;
+    drive(0.1f);
+    EXPECT_EQ(respawns, 0);
+}
+
 TEST_F(Race, ATickWithoutLengthMovesNothing)
 {
     speed_up(50);
@@ -429,7 +465,35 @@ TEST_F(Race, CarsStartApartOnTheGroundOfEveryTrack)
                 for (const f32 compression : cars[i].compression) EXPECT_NEAR(compression, 0.3f, 0.25f) << i;
                 for (s32 j = 0; j < i; ++j) EXPECT_GT(vec3_length(cars[i].world_position - cars[j].world_position), 10);
             }
+            if (race_mode != RaceMode::Tricks) continue;
+            EXPECT_LT(dot(cars[0].orientation.forward, cars[1].orientation.forward), -0.99f);  // two players face each other
         }
+}
+
+// Only a real cartridge's lanes have behaviours.
+TEST_F(Race, APointsBehaviourShapesTheDriversStep)
+{
+    Vec3 &step = *Ptr<Vec3>(0x80153F88), &plain = *Ptr<Vec3>(0x80154138);
+    *Ptr<f32>(0x80124430) = 0.25f;
+    line_up(0, 1);
+    drive(4);
+    car->shown_position.x += 5;
+    computer_driver_step(*car);
+    const f32 own = plain.x;
+    ASSERT_LT(own, -0.01f);
+
+    const struct {
+        s32 behaviour;
+        f32 step, plain;
+    } cases[] = {{0, own / 2 + 1, own}, {1, own / 4 + 1, own}, {2, own, own},
+                 {3, own - 3, 3},       {4, own - 3, own},     {5, own / 2, own}};
+    for (const auto& expected : cases) {
+        track_lanes[player->following.list].points[player->following.point].behaviour = expected.behaviour;
+        step.x = 2, plain.x = 3;
+        computer_driver_step(*car);
+        EXPECT_FLOAT_EQ(step.x, expected.step) << expected.behaviour;
+        EXPECT_FLOAT_EQ(plain.x, expected.plain) << expected.behaviour;
+    }
 }
 
 TEST_F(Race, LanesWithoutLengthHangNoDriver)
@@ -460,16 +524,17 @@ TEST_F(Race, ARecordingDrivesTheSameRaceAgain)
     std::vector<u32> recorded;
     for (s32 i = 0; i < length; ++i) {
         car->reset_button = i == 10 * second;
+        car->air_steering_button = i % 7 == 0;
         if (i % 50 == 0) car->wanted_gear = i / 50 == 15 ? reverse_gear : 1;
         drive(1.0f / second, f32(15 - i / 9 % 4) / 15, f32(i * 7 % 255 - 127) / 127, i / 20 % 9 == 0 ? 7.0f / 15 : 0);
-        recorded.push_back(fingerprint(*car));
+        recorded.push_back(fingerprint(*car, u32(car->air_steering_button)));
     }
 
     const InputStream& stream = give_stream(1, length);
     line_up(1, 0);
     for (const u32 expected : recorded) {
         drive(1.0f / second);
-        ASSERT_EQ(fingerprint(*car), expected) << stream.position;
+        ASSERT_EQ(fingerprint(*car, u32(car->air_steering_button)), expected) << stream.position;
     }
     EXPECT_EQ(respawns, 2);
     drive(0.1f, 1);
