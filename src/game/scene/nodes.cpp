@@ -1,6 +1,6 @@
 #include "game/scene/nodes.h"
 
-#include "base/errors.h"
+#include "base/log.h"
 #include "game/core/model_file.h"
 #include "game/library/memory.h"
 #include "game/scene/models.h"
@@ -17,7 +17,7 @@ enum class Reach { Node, Subtree, Chain };
 
 constexpr Global<s32> most_nodes{0x801569A8};
 
-constexpr Global<NodeTransform[150]> transforms{0x8015F740};  // the first is never used
+constexpr Global<NodeTransform[150]> transforms{0x8015F740};
 constexpr Global<s32> most_transforms{0x80156BD0};
 
 constexpr Global<s32> most_box_vertices{0x80156D30};
@@ -30,12 +30,16 @@ extern Routine<u32(Node node)> node_get_flag_word;
 extern Routine<Ptr<u32>(Node node)> node_word3c_address;
 extern Routine<void()> call_scene_reset;
 
-// Takes the next places of a table, and returns the first of them.
-static s32 take(s32 places, s32& count, s32& most, u32 room, const char* table)
+// Callers don't expect a full table. They then get this node, which is never in the tree, and the first transform.
+constexpr Node spare_node{nodes.size() - 1};
+
+// Takes the next places of a table, unless it is full.
+static bool take(s32 places, s32& count, s32& most, u32 room, const char* table)
 {
-    if (u32(count + places) > room) base::fail("The scene has more than %u %s", room, table);
-    most = std::max(most, count += places);
-    return count - places;
+    const bool has_room = u32(count + places) <= room;
+    if (has_room) most = std::max(most, count += places);
+    else base::log_once(std::string("A scene has too many ") + table + "; some are left out");
+    return has_room;
 }
 
 static void change_flags(Node node, Reach reach, u32 clear, u32 set)
@@ -72,7 +76,7 @@ GAME_ROUTINE(0x8008E26C, Node, node_alloc)(s16 model, Ptr<NodeTransform> transfo
 {
     Node node{0};
     while (node.number < node_count && node->model_handle != free_node) ++node.number;
-    if (node.number == node_count) take(1, node_count, most_nodes, nodes.size(), "nodes");
+    if (node.number == node_count) take(1, node_count, most_nodes, spare_node.number, "nodes");
 
     node->flags = flags;
     node->box = 0;
@@ -102,6 +106,7 @@ static Node& first_below(Node parent)
 
 GAME_ROUTINE(0x8008E19C, void, node_link_child)(Node node, Node parent)
 {
+    if (node == spare_node) return;
     Node& first = first_below(parent);
     if (first) node_last_sibling(first)->next_sibling = node;
     else first = node;
@@ -149,14 +154,15 @@ GAME_ROUTINE(0x800A7C9C, Node, node_find_by_model_name)(Ptr<u8> name)
 
 GAME_ROUTINE(0x800A7D6C, Ptr<NodeTransform>, transform_slot_alloc)()
 {
-    const s32 slot = take(1, transform_count, most_transforms, transforms.size() - 1, "transforms") + 1;
+    const s32 slot = take(1, transform_count, most_transforms, transforms.size() - 1, "transforms") ? s32(transform_count) : 0;
     transforms[slot] = {initial_rotation, {0, 0, 0}};
     return address_of(transforms[slot]);
 }
 
 GAME_ROUTINE(0x800A7E10, void, node_build_box_vertices)(const Vec3& corner, const Vec3& opposite, Node node)
 {
-    const s32 first = take(8, box_vertex_count, most_box_vertices, box_vertices.size(), "box vertices");
+    const s32 first = box_vertex_count;
+    if (!take(8, box_vertex_count, most_box_vertices, box_vertices.size(), "boxes")) return;
     node->box |= u32(first << 3) | box_mark;
 
     const auto fixed = [](f32 length) { return truncate(length * 16); };

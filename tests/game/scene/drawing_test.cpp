@@ -85,14 +85,16 @@ protected:
         return calls;
     }
 
-    // For each draw its triangles; then whether it tests and writes depth, blends or lies on a surface, and its image's width.
+    // For each draw its triangles; then whether it tests and writes depth, blends, lies on a surface or shows its back, and
+    // its image's width.
     std::string drawn_models()
     {
         std::string result;
         for (const Vantor::DrawCall& call : draw()) {
             const Vantor::OtherMode modes = call.otherMode;
             result += std::to_string(call.triangleCount) + (modes.comparesDepth() ? "t" : "") +
-                      (modes.updatesDepth() ? "w" : "") + (modes.forcesBlend() ? "b" : "") + (modes.isDecal() ? "s" : "");
+                      (modes.updatesDepth() ? "w" : "") + (modes.forcesBlend() ? "b" : "") + (modes.isDecal() ? "s" : "") +
+                      (call.geometryMode & gfx::CullsBacks ? "" : "*");
             for (u32 i = 0; i < call.tileCount; ++i)
                 if (const auto& tile = workload.drawCallTiles[call.firstTile + i]; tile.used)
                     result += std::to_string(tile.sampleWidth);
@@ -155,6 +157,7 @@ TEST_F(Scene, ShowsWhatItsNodesAndQuadsAskFor)
         {"detail",
          [] { for (const f32 z : {50.0f, 200.0f, 600.0f}) add("tower", {0, 0, z}, node_coloured)->colour = u32(z) << 8 | 255; }, "3tw 2tw "},
         {"behind and beyond", [] { for (const f32 z : {-5.0f, 4005.0f}) add("one", {0, 0, z}); }, ""},
+        {"scaled", [] { for (const u32 flags : {0u, node_scaled}) add("one", {0, 0, -5}, flags)->scale = 2; }, "1tw "},
         {"far to the side", [] { add("one", {900, 0, 50}); }, "1tw "},
         {"disabled", [] { add("one", ahead, 0, add("tower", ahead, node_disabled)); }, ""},
         {"hidden", [] { add("one", ahead, 0, add("tower", ahead, node_hidden_in(1))); }, "1tw "},
@@ -163,7 +166,7 @@ TEST_F(Scene, ShowsWhatItsNodesAndQuadsAskFor)
         {"beyond its bank", [] { add("one", ahead, 0, node_alloc(handle_of(bank, 4), nullptr, Node{}, 0)); }, "1tw "},
         {"no colour", [] { add("one", ahead, node_coloured); }, "1tw "},
         {"fading", [] { add("one", ahead, node_coloured)->colour = 0xFFFFFF80; }, "1twb "},
-        {"see-through", [] { add("one", ahead, node_see_through); }, "1tb "},
+        {"see-through", [] { add("one", ahead, node_see_through); }, "1tb* "},
         {"skin", [] { add("one", ahead, node_is_skin); }, "1tbs "},
         {"own image", [] { add("sign", ahead); }, "4tw8 "},
         {"lent image",
@@ -171,18 +174,59 @@ TEST_F(Scene, ShowsWhatItsNodesAndQuadsAskFor)
         {"image by handle", [] { model_set_entry_value(add("many", ahead)->model_handle, -1, handle_of(bank, 1)); }, "41tw32 "},
         {"too large an image", [] { node_set_param(add("one", ahead), image_header(handle_of(bank, 0)), 0); }, "1tw "},
         {"sky first", [] { add("one", ahead), view_follower_table[0] = add("tower", ahead)->transform; }, "3 1tw "},
+        {"the sky of a view that is gone", [] { view_follower_table[3] = add("one", ahead)->transform; }, "1tw "},
         {"quads",
-         [] { add_quad(ahead, 1, 1), add_quad(ahead, 1, 0xE), add_quad(ahead, 1, quad_hidden | 1), add("one", ahead); }, "1tw 2tb "},
-        {"backdrop", [] { add("one", ahead), add_quad({0, 0, 1025}, 9, quad_at_camera | 1); }, "2b 1tw "},
+         [] { add_quad(ahead, 1, 1), add_quad(ahead, 1, 0xE), add_quad(ahead, 1, quad_hidden | 1), add("one", ahead); }, "1tw 2tb* "},
+        {"before all", [] { add_quad(ahead, 1, quad_before_all | 1); }, "2b* "},
+        {"backdrop", [] { add("one", ahead), add_quad({0, 0, 1025}, 9, quad_at_camera | 1); }, "2b* 1tw "},
         {"circle", [] { add("", ahead)->next_sibling = Node{0}; }, ""},
         // clang-format on
     };
     for (const auto& expected : cases) {
         begin(1);
-        view_follower_table[0] = nullptr;
+        std::ranges::fill(view_follower_table, nullptr);
         expected.build();
         EXPECT_EQ(drawn_models(), expected.drawn) << expected.name;
     }
+}
+
+TEST_F(Scene, HasFogInRacesAndLightWhereANodeBringsIt)
+{
+    for (const bool in_race : {true, false}) {
+        begin(1, in_race ? state_race_runs : state_main_menu);
+        add("one", {0, 0, 50});
+        node_set_lights(add("one", {0, 0, 60}), 0, Ptr<void>(free_memory + 0x20000));
+        draw();
+        ASSERT_EQ(workload.fogIndices.size(), 6u);
+        const auto& fog = workload.fogs.at(workload.fogIndices[0] - 1u);
+        EXPECT_EQ(fog.mul, in_race ? 32000 : 0);
+        EXPECT_EQ(fog.offset, in_race ? -31744 : 0);
+        EXPECT_EQ(workload.lightCounts[0], 0);
+        EXPECT_EQ(workload.lightCounts[3], 2);
+    }
+}
+
+TEST_F(Scene, SkiesFollowTheirCamerasUnlessAMenuIsOpen)
+{
+    begin(2, state_race_load);
+    const Ptr<NodeTransform> sky = view_follower_table[1] = transform_slot_alloc();
+    for (const s32 menu : {0, 1}) {
+        open_menu_number = menu;
+        views[1].camera.position = {3 + f32(menu), 4, 5};
+        views_update();
+        EXPECT_EQ(vec3_length(sky->position - Vec3{3, 0, 5}), 0);
+    }
+}
+
+TEST_F(Scene, LeavesOutWhatItsTablesCannotHold)
+{
+    const Global<u32> behind_nodes{0x80138660}, behind_transforms{0x80161360}, behind_boxes{0x8015B248};
+    behind_nodes = behind_transforms = behind_boxes = 77;
+    add("one", {0, 0, 50});
+    for (s32 i = 0; i < 700; ++i) node_build_box_vertices({}, {1, 1, 1}, add("", {}));
+    node_reparent(add("tower", {0, 0, 50}), Node{0});
+    EXPECT_EQ(drawn_models(), "1tw ");
+    EXPECT_TRUE(behind_nodes == 77 && behind_transforms == 77 && behind_boxes == 77);
 }
 
 TEST_F(Scene, LeavesOutPiecesThatCannotBeSeen)

@@ -74,11 +74,6 @@ static NodeTransform combine(const NodeTransform& own, const NodeTransform& pare
             out_of_axes(own.position, outer) + parent.position};
 }
 
-static bool follows_a_camera(Node node)
-{
-    return node->transform && std::ranges::find(view_follower_table, node->transform) != view_follower_table.end();
-}
-
 static Ptr<TextureHeader> own_image(const ObjectSlot& slot, u16 model)
 {
     if (!slot.image) return nullptr;
@@ -113,7 +108,8 @@ bool NodeDrawing::is_in_reach(const Vec3& centre, f32 radius) const
 
 bool NodeDrawing::is_seen(Node node) const
 {
-    if (node->flags & node_disabled || (!is_sky && follows_a_camera(node))) return false;
+    const bool follows_camera = node->transform && node->transform == view_follower_table[canvas.view];
+    if (node->flags & node_disabled || (follows_camera && !is_sky)) return false;
     if (is_sky || !Piece::is(node)) return true;
     const Piece piece(node);
     return (piece.number >= 32 || seen_pieces >> piece.number & 1) &&
