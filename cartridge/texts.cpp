@@ -16,7 +16,7 @@ constexpr u32 option_count = 21, values_of_option = 10;
 static const std::map<u32, const char*> texts = {
     {26, "WRONG WAY"},
     {28, "%s"},
-    {32, "Press A"},
+    {32, "Press Start"},
     {37, "%s"},
     {124, "Controller "},
     {125, " is missing. Connect it to port "},

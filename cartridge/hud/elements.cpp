@@ -147,8 +147,8 @@ static void put_numbers()
     put(ten_miles, 10 * mile);
     put(gauge_factors, 1, 1 / 7000.0f);
 
-    put(radar_scale, 0.005f);
-    put(mirrored_radar_scale, 0.005f);
+    put(radar_scale, 0.007f);
+    put(mirrored_radar_scale, 0.007f);
     put(lowest_right_bearing, -1.8f);
     put(highest_right_bearing, 1.8f);
     put(time_warning_second, first_time_warning);

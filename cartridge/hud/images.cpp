@@ -72,14 +72,14 @@ static Image radar(s32 size, f32 alpha)
 }
 
 // The players have the first cells; the others are smaller and white.
-static Image markers(s32 size)
+static Image markers(s32 size, f32 rim)
 {
     const f32 half = f32(size) / 2;
     return smooth(blip_cells * size, size, [=](f32 x, f32 y) {
         const std::size_t cell = std::size_t(x) / std::size_t(size);
         const bool of_player = cell < std::size(player_colours);
         const f32 inside = half - (of_player ? 0 : 0.6f) - std::hypot(std::fmod(x, f32(size)) - half, y - half);
-        return inside < 0 ? clear : inside < 0.9f ? night : of_player ? player_colours[cell] : white;
+        return inside < 0 ? clear : inside < rim ? night : of_player ? player_colours[cell] : white;
     });
 }
 
@@ -144,10 +144,10 @@ static ModelFile paint_all(Ptr<u16> map_palette)
         {image::odometer, odometer(8)},
         {image::radar, radar(radar_size, 0.5f)},
         {image::small_radar, radar(small_radar_size, 1)},  // the game makes it faint
-        {image::blips, markers(5)},
+        {image::blips, markers(5, 0.3f)},
         {image::map, empty_map(64, map_palette)},
         {image::small_map, empty_map(48, map_palette)},
-        {image::dots, markers(7)},
+        {image::dots, markers(7, 0.9f)},
         {image::flag, waving_flag(10)},
         {image::warning, warning_sign()},
         {image::side_board, board(80, 220, {40, 12}, 70)},

@@ -21,7 +21,7 @@ struct View {
         constexpr s32 from_edge = 22;
         standing = left ? left + width - from_edge : from_edge + 2;
         instruments = views > 2 ? standing : width - from_edge;
-        radar = (views == 2 ? instruments : left ? left + from_edge : width - from_edge) - small_radar_size / 2;
+        radar = views == 2 ? instruments - small_radar_size / 2 : left ? left + 3 : width - 3 - small_radar_size;
     }
     s32 middle() const { return left + width / 2; }
 };
@@ -44,26 +44,25 @@ static const Subject places("race screen places", [] {
     using V = const View&;
     put_places(position_places, {36, 8}, [](V view) { return HudPlace{view.standing, 2}; });
     put_places(lap_places, {36, 32}, [](V view) { return HudPlace{view.standing, 19}; });
-    put_places(icon_places, {20, 56}, [](V view) { return HudPlace{view.standing - 10, 35}; });
+    put_places(icon_places, {20, 56}, [](V view) { return HudPlace{view.standing - 10, 36}; });
 
-    put_places(gear_places, {289, 135}, [](V view) { return HudPlace{view.instruments + 7, 51}; });
+    put_places(gear_places, {289, 135}, [](V view) { return HudPlace{view.instruments + 8, 51}; });
     put_places(gauge_places, {282, 150}, [](V view) { return HudPlace{view.instruments, 63}; });
     put_places(speed_places, {282, 162}, [](V view) { return HudPlace{view.instruments, 72}; });
     put_places(odometer_places, {282, 199}, [](V view) { return HudPlace{view.instruments, 97}; });
 
-    put_places(radar_places, {258, 10}, [](V view) { return HudPlace{view.radar, view.width > 160 ? 5 : view.top ? 44 : 38}; });
+    put_places(radar_places, {258, 10}, [](V view) { return HudPlace{view.radar, view.width > 160 ? 5 : 24}; });
     put_places(view_image_places, {244, 10}, [](V view) { return HudPlace{view.middle(), 4}; });
 
     put_places(lap_time_places, {160, 54}, [](V view) { return HudPlace{view.middle(), 18}; });
     put_places(notice_places, {160, 200}, [](V view) {
-        return view.width > 160 ? HudPlace{view.middle(), 96}
-                                : HudPlace{view.middle() + (view.left ? -16 : 16), view.top ? 34 : 14};
+        return HudPlace{view.middle() + (view.width > 160 ? 0 : view.left ? -12 : 12), 96};
     });
     put_places(message_places, {160, 88}, [](V view) { return HudPlace{view.middle(), 50}; });
 
-    // Two views leave a board at their side, three the fourth quarter.
+    // Two views leave a board at their side, three the fourth quarter. The time left begins with an empty place.
     put(clock_places, HudPlace{160, 11}, HudPlace{280, 52}, HudPlace{276, 168}, HudPlace{160, 5});
-    put(time_left_places, HudPlace{160, 27}, HudPlace{280, 70}, HudPlace{276, 184}, HudPlace{160, 17});
+    put(time_left_places, HudPlace{151, 27}, HudPlace{271, 70}, HudPlace{268, 184}, HudPlace{160, 17});
     put(map_places, HudPlace{42, 178}, HudPlace{280, 164}, HudPlace{200, 166}, HudPlace{160, 110});
 });
 

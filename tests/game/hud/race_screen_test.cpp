@@ -227,6 +227,7 @@ TEST_F(RaceScreen, WrongWayIsToldAfterTwoSecondsWithoutABreak)
 
 TEST_F(RaceScreen, RadarTurnsWithTheCarAndTheMirror)
 {
+    radar_scale = mirrored_radar_scale = 0.005f;
     players[0].orientation = {{0, 0, -1}, {0, 1, 0}, {1, 0, 0}};  // heading along x
     players[1].position += {-52, 0, -27};                         // behind it, to its right
     for (s32 car = 2; car < most_cars; ++car) players[car].position.x += 500;

@@ -41,7 +41,7 @@ TEST_F(Boot, TitleIsAPictureWithALineOfText)
         pixels += (rectangle.right - rectangle.left) * (rectangle.bottom - rectangle.top);
     }
     EXPECT_EQ(pixels, width * height);
-    EXPECT_EQ(text, "PressA");
+    EXPECT_EQ(text, "PressStart");
 }
 
 static u32 count_free_memory()

@@ -55,6 +55,15 @@ GAME_STAND_IN(0x800A6404, void, setup_menu_viewports)()
     split(picture_width, picture_width / 2);
 }
 
+// The lines between the views are drawn first, and take a pixel from either side.
+static void spare_separators(ViewportRectangle& edges)
+{
+    if (edges.top > 0) edges.top += 1;
+    else edges.bottom -= 1;
+    if (edges.left > 0) edges.left += 1;
+    else if (view_count > 2) edges.right -= 1;
+}
+
 // Two views of a race leave the right quarter of the screen to the map.
 GAME_STAND_IN(0x800A6BE4, ViewLayout, setup_race_viewports)(s32)
 {
@@ -63,6 +72,7 @@ GAME_STAND_IN(0x800A6BE4, ViewLayout, setup_race_viewports)(s32)
     } else {
         view_layout = view_count <= 1 ? ViewLayout::One : view_count == 2 ? ViewLayout::Stacked : ViewLayout::Quarters;
         split(3 * picture_width / 4, 3 * picture_width / 4);
+        for (s32 i = 0; view_count > 1 && i < viewport_count; ++i) spare_separators(viewports[i].own_rectangle);
     }
     return view_layout;
 }
