@@ -13,7 +13,6 @@
 using namespace miravon;
 using namespace std::chrono_literals;
 
-static std::atomic<int> pictures = 0;
 static std::atomic<s64> nanoseconds = 0;
 
 static s64 now() { return std::chrono::steady_clock::now().time_since_epoch() / 1ns; }
@@ -35,24 +34,6 @@ static void timed_wait(u8*, zarn_context* cpu)
     waited += now() - start;
 }
 
-namespace {
-
-struct Renderer : renderer::RendererContext {
-    renderer::SetupResult get_setup_result() const override { return renderer::SetupResult::Success; }
-    u32 get_chosen_api() const override { return 2; }
-    void update_config(const renderer::GraphicsConfig&) override {}
-    void send_dl(const OSTask&) override { ++pictures, std::this_thread::sleep_for(1ms); }
-    void send_dummy_workload(Ptr<void>) override {}
-    void update_screen(const VideoRegisters&) override {}
-    u32 get_display_framerate() const override { return 60; }
-};
-
-struct BlindHost : QuietHost {
-    std::unique_ptr<renderer::RendererContext> create_render_context() override { return std::make_unique<Renderer>(); }
-};
-
-}
-
 int main()
 {
     game::game_frame.instead = timed<game::game_frame>;
@@ -64,7 +45,7 @@ int main()
     start_game(host);
 
     constexpr int measured = 300;
-    while (pictures < measured) std::this_thread::sleep_for(1ms);
+    while (BlindHost::pictures < measured) std::this_thread::sleep_for(1ms);
     const double frame = double(nanoseconds) / 1e6 / measured;
     std::printf("frame: %.3f ms, %.2f %% of 16.7 ms (at most 6 %%)\n", frame, frame / 0.167);
     std::fflush(stdout);

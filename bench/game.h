@@ -9,6 +9,8 @@
 #include "os/host.h"
 #include "os/timers.h"
 
+#include <thread>
+
 struct QuietHost : miravon::Host {
     bool run_task(const miravon::OSTask&) override { return true; }
     void queue_samples(std::span<const u32>) override {}
@@ -19,6 +21,25 @@ struct QuietHost : miravon::Host {
     miravon::ConnectedDeviceInfo get_connected_device_info(s32) override { return {miravon::ConnectedDevice::Controller, {}}; }
     void set_rumble(s32, bool) override {}
     void vi_callback() override {}
+};
+
+// Its pictures take a millisecond each, but no work.
+struct BlindHost : QuietHost {
+    inline static std::atomic<int> pictures = 0;
+
+    struct Renderer : miravon::renderer::RendererContext {
+        miravon::renderer::SetupResult get_setup_result() const override { return miravon::renderer::SetupResult::Success; }
+        u32 get_chosen_api() const override { return 2; }
+        void update_config(const miravon::renderer::GraphicsConfig&) override {}
+        void send_dl(const miravon::OSTask&) override { ++pictures, std::this_thread::sleep_for(std::chrono::milliseconds(1)); }
+        void send_dummy_workload(guest::Ptr<void>) override {}
+        void update_screen(const miravon::VideoRegisters&) override {}
+        u32 get_display_framerate() const override { return 60; }
+    };
+    std::unique_ptr<miravon::renderer::RendererContext> create_render_context() override
+    {
+        return std::make_unique<Renderer>();
+    }
 };
 
 // Sixty pictures a second. The calling thread becomes the game's first one.

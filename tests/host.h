@@ -19,6 +19,7 @@ struct FakeHost : miravon::Host {
     miravon::renderer::SetupResult setup_result = miravon::renderer::SetupResult::Success;
     std::function<void(const miravon::OSTask& task)> draw = [](const miravon::OSTask&) {};  // takes as long as drawing does
     std::function<bool(const miravon::OSTask& task)> mix = [](const miravon::OSTask&) { return true; };
+    std::atomic<void (*)()> after_retrace = +[] {};  // the next one waits for it
     std::atomic<u32> frames_remaining = 0;
     std::optional<miravon::HostInput> inputs[4];
     miravon::ConnectedDeviceInfo connected[4];
@@ -47,7 +48,7 @@ struct FakeHost : miravon::Host {
     std::optional<miravon::HostInput> get_input(s32 port) override { return inputs[port]; }
     miravon::ConnectedDeviceInfo get_connected_device_info(s32 port) override { return connected[port]; }
     void set_rumble(s32 port, bool on) override { rumbles.push({port, on}); }
-    void vi_callback() override {}
+    void vi_callback() override { after_retrace.load()(); }
 };
 
 class Machine : public System {

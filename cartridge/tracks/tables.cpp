@@ -2,8 +2,10 @@
 
 #include "cartridge/tracks/scenery.h"
 #include "cartridge/tracks/scenery/palette.h"
+#include "game/race/cameras/onlookers.h"
 #include "game/race/course/fog.h"
 #include "game/race/course/textures.h"
+#include "game/race/start.h"
 
 namespace cartridge {
 
@@ -18,10 +20,10 @@ template <class T, std::size_t n> static void put_at(const Global<T[n]>& table, 
 
 static void put_colours(const Track& track)
 {
-    constexpr u32 backdrops = 0x80114658, car_lights = 0x8011AF90, car_sheens = 0x8011ADC0;
+    constexpr u32 car_lights = 0x8011AF90, car_sheens = 0x8011ADC0;
     const Daylight& daylight = daylight_of(track);
     const u32 horizon = daylight.horizon.word();
-    put<u8>(backdrops + 3 * track.number, horizon >> 24, horizon >> 16, horizon >> 8);
+    put<u8>(address_of(backdrop_colours[track.number]).address, horizon >> 24, horizon >> 16, horizon >> 8);
 
     const Ptr<u32> light = free_room<u32>();
     *light = mix(daylight.horizon, Colour(), daylight.brightness).word();
@@ -33,7 +35,6 @@ static void put_colours(const Track& track)
 static void put_demonstration(const Track& track)
 {
     constexpr s32 starts = 3, cuts_to_anchor = 10;
-    constexpr u32 anchor_lists = 0x801108B0;
     const Course& course = track.course;
     const Ptr<u16> points = free_room<u16>(starts);
     for (s32 i = 0; i < starts; ++i) points[i] = i * course.size() / starts;
@@ -42,18 +43,14 @@ static void put_demonstration(const Track& track)
         put_at(demo_start_counts, track.number + direction, starts);
     }
 
-    struct Anchor {
-        u32 follows_car;
-        Vec3 position;
-    };
     const s32 count = course.size() / cuts_to_anchor;
-    const Ptr<Anchor> anchors = free_room<Anchor>(count + 1);
+    const Ptr<CameraAnchor> anchors = free_room<CameraAnchor>(count + 1);
     for (s32 i = 0; i < count; ++i) {
         const Cut& cut = course[i * course.size() / count + 3];
         anchors[i].position = cut.at((cut.bend > 0 ? -1.0f : 1.0f) * (cut.outer_edge() + 2), i % 2 ? 18 : 9);
     }
     anchors[count].position.y = last_anchor;
-    put<Ptr<Anchor>>(anchor_lists + 4 * track.number, anchors);
+    put_at(track_camera_anchors, track.number, anchors);
 }
 
 static Ptr<TextureAnimation> blinking_sign()
@@ -74,7 +71,7 @@ static const Subject tables("track tables", [] {
         if (track.layout == Layout::Circuit) put_demonstration(track);
         if (track.layout != Layout::Square) put_at(texture_animations, track.number, sign);
     }
-    put<f32>(0x80124558, last_anchor);
+    put(height_after_last_anchor, last_anchor);
     put_text(address_of(sky_model_name).address, sky_name);
 });
 

@@ -1,30 +1,35 @@
 // Routines that are called from C++ but not written yet. The player's cartridge brings them.
 
 #include "game/battle/battle.h"
+#include "game/core/clock.h"
 #include "game/core/game_state.h"
+#include "game/core/race_rules.h"
+#include "game/core/settings.h"
 #include "game/core/upwards.h"
 #include "game/frontend/screens.h"
 #include "game/hud/upwards.h"
 #include "game/loop/game_loop.h"
+#include "game/loop/race_flow.h"
 #include "game/loop/screens.h"
+#include "game/menus/bindings.h"
 #include "game/menus/pause_box.h"
 #include "game/menus/settings_screens.h"
-#include "game/race/recordings.h"
 #include "game/race/upwards.h"
+#include "game/results/results.h"
 #include "game/saves/coins.h"
+#include "game/saves/ghosts.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_settings.h"
 #include "game/scene/nodes.h"
 #include "game/scene/upwards.h"
 #include "game/vehicle/upwards.h"
 
 namespace game {
 
-CARTRIDGE_ROUTINE(0x800FBF88, race_frame);
-
-CARTRIDGE_ROUTINE(0x800C3578, reset_trick_state);
-
 CARTRIDGE_ROUTINE(0x800A2504, mark_save_dirty);
 CARTRIDGE_ROUTINE(0x800A2378, flush_save_file);
+CARTRIDGE_ROUTINE(0x800CCE5C, store_profile_settings);
+CARTRIDGE_ROUTINE(0x800CBF2C, load_save_file, s1, s0, s3);
 CARTRIDGE_ROUTINE(0x800CBE8C, close_save_file);
 CARTRIDGE_ROUTINE(0x800C7308, pak_file_release);
 CARTRIDGE_ROUTINE(0x800A3424, set_note_in_use);
@@ -40,6 +45,9 @@ CARTRIDGE_ROUTINE(0x8039244C, close_mode_panels);
 CARTRIDGE_ROUTINE(0x803914B4, push_player_event);
 CARTRIDGE_ROUTINE(0x8038CA24, reset_player_mode_fields);
 CARTRIDGE_ROUTINE(0x8038C910, start_car_process);
+CARTRIDGE_ROUTINE(0x803908D0, start_mode6_race);
+CARTRIDGE_ROUTINE(0x8038FCE0, update_mode6_race);
+CARTRIDGE_ROUTINE(0x80390F60, update_mode6_pickups);
 
 CARTRIDGE_ROUTINE(0x803914A8, clear_pickup_spawn_count);
 CARTRIDGE_ROUTINE(0x80391490, count_pickup_spawn_point);
@@ -63,7 +71,7 @@ CARTRIDGE_ROUTINE(0x8039156C, reset_car_model_cache);
 
 }
 
-// The demonstration cartridge needs these, though it has no paks and no races so far: here they do next to nothing.
+// The demonstration cartridge needs these, though it has no paks and no menus so far: here they do next to nothing.
 
 namespace game {
 
@@ -81,7 +89,13 @@ GAME_STAND_IN(0x800A3508, s32, bytes_to_pak_pages)(u32 bytes) { return s32(bytes
 GAME_STAND_IN(0x800A43FC, void, detect_pak_changes)() {}
 GAME_STAND_IN(0x800C813C, void, pak_scan_game_notes)(s32, s32) {}
 
-GAME_STAND_IN(0x800FD024, void, run_demo_race_state)() { request_game_state(state_boot_screen); }
+// Without results and menus, a race that has ended leads back to the start screen.
+GAME_STAND_IN(0x800F64D4, void, update_results)()
+{
+    if (game_clock_timer_expired()) request_game_state(state_race_menu);
+}
+
+GAME_STAND_IN(0x800F8B70, void, run_race_menu_state)() { leave_race(); }
 
 }
 
@@ -95,7 +109,19 @@ GAME_STAND_IN(0x8038A408, void, place_ground_mark)(const Vec3&, s32) {}
 namespace game::frontend {
 
 GAME_STAND_IN(0x8038A400, void, check_controller_paks)() { request_game_state(state_start_screen); }
-GAME_STAND_IN(0x80390418, void, run_main_menu_screen)() { request_game_state(state_start_screen); }
 GAME_STAND_IN(0x803990D0, void, run_pak_manager_screen)() { request_game_state(state_pak_check); }
+
+// Without a menu, all who hold a controller race at once, on the track that the game has shown last.
+GAME_STAND_IN(0x80390418, void, run_main_menu_screen)()
+{
+    s32 count = 1;
+    while (count < port_count && controllers[count].connected) ++count;
+    player_count = count;
+    for (s32 player = 0; player < count; ++player) player_inputs[player].port = player;
+    save_race_profile(false);
+    race_mode = RaceMode::Single;
+    setting(Setting::ComputerCars) = most_cars - 1;
+    request_game_state(state_race_load);
+}
 
 }

@@ -8,6 +8,7 @@ namespace game {
 inline constexpr Global<u32> retrace_count{0x8002EB64};  // the ticks so far
 inline constexpr Global<f32> ticks_per_second{0x8002AFB4};
 inline constexpr Global<f32> seconds_per_tick{0x8002AFB8};
+inline constexpr Global<f32[2]> tick_lengths{0x8002D4C8};  // at 50 and at 60 Hz
 
 // Of the current frame.
 inline constexpr Global<s32> clock_frame_ticks{0x8002EB98};  // at most 5, however long it took

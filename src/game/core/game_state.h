@@ -38,6 +38,7 @@ constexpr u32 race_stages = 0x007C0000;  // in which cars are on a track
 inline const Live<u32> state_flags{0x801174B4};
 inline const Live<u32> requested_state_flags{0x801174B8};  // other ones take effect with the next frame
 extern Routine<void(u32 state)> request_game_state;
+inline bool is_demo_race() { return state_flags & state_demo_race; }
 
 // The screen to which the front end goes by itself, through those before it; state_start when it stands still.
 inline const Live<u32> target_screen_flags{0x801174BC};

@@ -26,8 +26,6 @@ struct Picture {
 
 }
 
-constexpr Global<f32> seconds_per_tick_50_hz{0x8002D4C8};
-constexpr Global<f32> seconds_per_tick_60_hz{0x8002D4CC};
 constexpr Global<PictureDefaults[2]> picture_defaults{0x8002AFF8};  // at 50 and at 60 Hz
 constexpr Global<EdgeLimits[2]> edge_limits{0x8002AFC8};
 constexpr Global<f32> x_scale_factor{0x8002D4C0};
@@ -67,7 +65,7 @@ GAME_ROUTINE(0x80001DFC, u8, vi_mode_index_for_tv_type)()
 GAME_ROUTINE(0x80001B44, void, set_video_mode)(bool is_60_hz, s16 mode, s16 width, s16 height)
 {
     ticks_per_second = is_60_hz ? 60.0f : 50.0f;
-    seconds_per_tick = is_60_hz ? seconds_per_tick_60_hz : seconds_per_tick_50_hz;
+    seconds_per_tick = tick_lengths[is_60_hz];
     refresh = is_60_hz;
     mode_index = mode;
     table_mode = address_of(video_modes[mode]);

@@ -4,7 +4,7 @@
 #include "game/core/rumble.h"
 #include "game/hud/drawing.h"
 #include "game/race/standings.h"
-#include "game/race/tricks.h"
+#include "game/race/tricks/combos.h"
 #include "game/saves/paks.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"

@@ -10,7 +10,6 @@ constexpr Global<f32> smallest_squared_length{0x80123888};
 constexpr Global<f32> smallest_length{0x8012394C};
 
 constexpr Global<f32> shortest_side{0x8012388C};
-constexpr Global<Vec3> side_of_vertical{0x801141C8};
 
 extern Routine<f32(f32 square)> inverse_sqrt_clamped;
 

@@ -44,6 +44,7 @@ struct Mat3 {
 };
 
 inline constexpr Global<Vec3> zero_vector{0x801141B0};
+inline constexpr Global<Vec3> side_of_vertical{0x801141C8};  // the right axis of what points straight up or down
 
 extern Routine<f32(const Vec3& v)> vec3_length;
 extern Routine<f32(f32 x, f32 y, f32 z)> vec3_length_xyz;

@@ -11,6 +11,7 @@
 #include "game/library/format.h"
 #include "game/library/memory.h"
 #include "game/loop/picture.h"
+#include "game/loop/race_frame.h"
 #include "game/loop/screens.h"
 #include "game/loop/states.h"
 #include "game/scene/flat.h"

@@ -6,6 +6,6 @@
 namespace game {
 
 extern Routine<bool()> game_frame;  // returns whether it drew a picture
-extern Routine<void()> update_race_flow, race_frame;
+extern Routine<void()> update_race_flow;
 
 }

@@ -11,6 +11,7 @@
 #include "game/menus/settings_screens.h"
 #include "game/race/course/loading.h"
 #include "game/race/course/objects.h"
+#include "game/race/ending.h"
 #include "game/race/feedback.h"
 #include "game/race/recordings.h"
 #include "game/saves/paks.h"

@@ -8,6 +8,4 @@ namespace game {
 extern Routine<void()> update_race_flow;  // once a frame, from the countdown to the finish
 extern Routine<void()> leave_race;        // for the start screen, or to drive it again when race_restart_flag is set
 
-inline constexpr Global<u8> race_end_request{0x80142699};  // the race ends with its next frame, and goes on to the results
-
 }

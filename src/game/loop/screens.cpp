@@ -7,6 +7,7 @@
 #include "game/core/race_rules.h"
 #include "game/core/resources.h"
 #include "game/frontend/screens.h"
+#include "game/loop/demo_race.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/settings_screens.h"
 #include "game/saves/paks.h"

@@ -6,6 +6,5 @@
 namespace game {
 
 extern Routine<void()> dispatch_screen;
-extern Routine<void()> run_demo_race_state;
 
 }

@@ -8,6 +8,7 @@
 #include "game/core/settings.h"
 #include "game/library/memory.h"
 #include "game/loop/picture.h"
+#include "game/menus/bindings.h"
 #include "game/scene/nodes.h"
 #include "game/scene/upwards.h"
 #include "game/scene/viewports.h"
@@ -19,9 +20,6 @@ namespace game {
 
 const Live<u8> text_lock_exists{0x801147C0};
 constexpr Global<Message> text_lock_message{0x801461FC};
-
-const Live<u8[control_count]> default_settings{0x8013C228};
-const Live<u8[port_count * control_count]> player_settings{0x8013C068};
 
 extern Routine<void()> reinit_video_and_buffers, init_player_settings, init_2d_mutex;
 
@@ -57,9 +55,9 @@ GAME_ROUTINE(0x800EE7BC, void, init_2d_mutex)()
 GAME_ROUTINE(0x800EE820, void, init_player_settings)()
 {
     sync_controller_records();
-    init_default_setting_bytes(default_settings);
+    init_default_setting_bytes(default_bindings);
     for (s32 port = 0; port < port_count; ++port)
-        game_memcpy(address_of(player_settings) + port * control_count, default_settings, control_count);
+        game_memcpy(address_of(chosen_bindings[port]), default_bindings, control_count);
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include "game/core/heap.h"
 #include "game/core/race_rules.h"
+#include "game/saves/ghosts.h"
 #include "game/vehicle/player.h"
 
 namespace game {

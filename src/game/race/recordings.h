@@ -6,7 +6,6 @@
 namespace game {
 
 extern Routine<void()> finish_mode2_recordings;
-extern Routine<void(Ptr<Ptr<GhostRecord>> ghost)> close_save_file;
 
 inline constexpr Global<Ptr<InputStream>> recording_to_save{0x80140800};  // null when the player didn't finish
 

@@ -5,9 +5,8 @@
 
 namespace game {
 
-constexpr CarChoices last_choices{0x801115C0};  // kept, though nothing reads them
 constexpr const CarChoices* kept_choices[] = {&car_tunings,  &car_engines,   &car_tyres,    &car_chassis, &car_flight_classes,
-                                              &first_paints, &second_paints, &third_paints, &car_rims,    &last_choices};
+                                              &first_paints, &second_paints, &third_paints, &car_rims,    &car_horns};
 
 GAME_ROUTINE(0x800C7578, void, save_block_set_entry)(ProfileReference profile, u8 type, u8 choice, s8 value)
 {

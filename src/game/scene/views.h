@@ -7,9 +7,8 @@ namespace game {
 
 struct ViewRecord {
     NodeTransform camera;
-    NodeTransform drawn;  // the camera as the scene's drawing takes it: mirrored from left to right
-    Mat3 look;
-    Vec3 looked_at;
+    NodeTransform drawn;    // the camera as the scene's drawing takes it: mirrored from left to right
+    NodeTransform desired;  // by the camera's mode, before walls are in the way
     f32 shake;
     Small<u8> player;  // whom the camera follows
     GAP(0x95, 0x98)

@@ -253,7 +253,7 @@ inline constexpr Global<f32> gravity{0x80142764};
 // What can be chosen for a car, by type. The first row holds what computer cars have, then comes one for each player.
 using CarChoices = Global<s8[5][car_types]>;
 inline constexpr CarChoices car_tunings{0x8011103C}, car_engines{0x80111080}, car_tyres{0x8011119C}, car_chassis{0x80111230},
-    car_flight_classes{0x8011128C}, car_rims{0x8011157C};
+    car_flight_classes{0x8011128C}, car_rims{0x8011157C}, car_horns{0x801115C0};
 inline constexpr CarChoices first_paints{0x80111604}, second_paints{0x80111648}, third_paints{0x8011168C};
 inline constexpr Global<f32[5][car_types]> front_wheel_sizes{0x801112DC}, rear_wheel_sizes{0x801113E0};
 

@@ -5,11 +5,26 @@
 
 namespace game {
 
+// A car as its driver has chosen it.
+struct CarSetup {
+    Small<s8> tuning, engine, tyres, chassis, flight_class;
+    Small<u8> colours[3];
+    Small<s8> rims, horn;
+    Small<s8> front_wheel_size, rear_wheel_size;  // in hundredths above the smallest
+};
+
 // It is also the head of a ghost's file.
 struct InputStream {
     GAP(0x00, 0x05)
     Small<s8> direction;  // below 0 it records, above 0 it plays
-    GAP(0x06, 0x34)
+    Small<u8> track, variant;
+    Small<u8> car_type;
+    Small<s8> transmission;
+    CarSetup setup;
+    Small<u8> name[13];  // of the driver
+    GAP(0x23, 0x28)
+    u32 identity[2];  // of the driver's profile
+    u32 race_number;  // of that driver on this course
     f32 tick_seconds;
     f32 race_time;
     GAP(0x3C, 0x4C)
@@ -21,12 +36,14 @@ static_assert(sizeof(InputStream) == 88);
 struct GhostRecord {
     Ptr<Ptr<GhostRecord>> next;
     Ptr<void> note;  // its file on a pak
-    GAP(0x08, 0x28)
+    GAP(0x08, 0x24)
+    Ptr<Ptr<u8>> samples;
     Ptr<Ptr<InputStream>> stream;
 };
 static_assert(sizeof(GhostRecord) == 44);
 
-inline constexpr Global<Ptr<Ptr<GhostRecord>>[most_cars]> car_ghosts { 0x80152698 };  // null for a car without a stream
+constexpr s32 most_entrants = 4;
+inline constexpr Global<Ptr<Ptr<GhostRecord>>[most_entrants]> car_ghosts { 0x80152698 };  // null for a car without a stream
 inline constexpr Global<u8> input_streams_off{0x80114738};
 
 Ptr<InputStream> input_stream_of(s32 car);  // null without one

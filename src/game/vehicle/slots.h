@@ -19,6 +19,11 @@ struct CarSlot {
 static_assert(sizeof(CarSlot) == 8);
 inline constexpr Global<CarSlot[car_types]> car_slots{0x80153E88};
 
+inline bool is_driven(s32 car)
+{
+    return car_slots[car].control == Control::Player || car_slots[car].control == Control::Computer;
+}
+
 constexpr u8 slot_races = 0x80, slot_taken = 0xB0;  // its flags
 
 inline constexpr Global<s8> active_car_count{0x80152744};

@@ -6,6 +6,7 @@
 #include "game/core/race_rules.h"
 #include "game/loop/game_loop.h"
 #include "game/loop/picture.h"
+#include "game/loop/race_frame.h"
 #include "game/loop/screens.h"
 #include "game/loop/states.h"
 #include "game/scene/flat.h"

@@ -4,6 +4,7 @@
 #include "game/loop/race_flow.h"
 #include "game/loop/setup.h"
 #include "game/menus/pause_box.h"
+#include "game/race/ending.h"
 #include "game/race/feedback.h"
 #include "game/scene/flat.h"
 #include "game/scene/upwards.h"

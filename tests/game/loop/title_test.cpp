@@ -1,6 +1,7 @@
 #include "game/core/clock.h"
 #include "game/core/game_state.h"
 #include "game/core/heap.h"
+#include "game/loop/demo_race.h"
 #include "tests/game/boot.h"
 #include "tests/game/picture_reader.h"
 
@@ -95,6 +96,7 @@ TEST_F(Boot, StatesAreEnteredAndLeftWithoutALeak)
     host.inputs[0].emplace();
     set_vi_refresh_rate(240);
     dravik::frame_rate_hook = [] { return 240u; };
+    const Instead no_race(run_demo_race_state, [](u8*, zarn_context*) { request_game_state(state_boot_screen); });
     const char* const length = std::getenv("DRAVIK_STATES");
     for (const u32 memory : {8 << 20, 4 << 20}) {
         const Course course = run_course(length ? std::stoul(length) : 40, memory);

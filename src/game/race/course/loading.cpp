@@ -7,6 +7,7 @@
 #include "game/core/race_rules.h"
 #include "game/core/resources.h"
 #include "game/library/memory.h"
+#include "game/race/cameras/onlookers.h"
 #include "game/race/car_look/bursts.h"
 #include "game/race/car_look/choice.h"
 #include "game/race/course/hierarchy.h"
@@ -48,7 +49,6 @@ static_assert(sizeof(SceneLoadState) == 44);
 constexpr Global<SceneLoadState> scene_load{0x80143A10};
 constexpr Global<s32> trigger_tree_size{0x80149790};
 constexpr Global<s16[12]> demo_start_turns{0x801613D0};
-constexpr Global<u8[2]> section_marks{0x80110680};  // only the cartridge's code reads them
 
 static Resource load(s32 number, bool in_background = false)
 {
@@ -130,7 +130,7 @@ GAME_ROUTINE(0x800BB69C, void, setup_view_models)()
 
 GAME_ROUTINE(0x800BAF64, void, reload_track_sections)()
 {
-    section_marks[0] = section_marks[1] = 0;
+    car_orbit_state[0] = car_orbit_state[1] = Orbit::None;
     load_track_sections();
 }
 

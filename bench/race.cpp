@@ -1,0 +1,65 @@
+// What the busiest race costs: six cars in four views, at 60 pictures a second, and how long it loads.
+
+#include "bench/game.h"
+#include "game/core/game_state.h"
+#include "game/core/race_rules.h"
+#include "game/core/settings.h"
+#include "game/menus/bindings.h"
+#include "game/vehicle/car.h"
+
+#include <cstdio>
+#include <ctime>
+#include <thread>
+
+using namespace game;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+struct DrivingHost : BlindHost {
+    std::optional<HostInput> get_input(s32) override { return HostInput{.buttons = 0x8000}; }
+};
+
+}
+
+static void ask_for_race()
+{
+    player_count = port_count;
+    for (s32 player = 0; player < port_count; ++player) player_inputs[player].port = player;
+    save_race_profile(true);
+    setting(Setting::ComputerCars) = most_cars - port_count;
+    request_game_state(state_race_load);
+}
+
+// The processor's time counts all threads, also those of the console's devices.
+static void follow_frame()
+{
+    constexpr s32 measured = 480;
+    static Clock::time_point asked;
+    static std::clock_t start;
+    static s32 frames = 0;
+    if (state_flags == state_start_screen && asked == Clock::time_point()) {
+        asked = Clock::now();
+        ask_for_race();
+    } else if (state_flags == state_countdown && !start) {
+        start = std::clock();
+        std::printf("load: %.3f s (at most 1)\n", std::chrono::duration<double>(Clock::now() - asked).count());
+    } else if (state_flags == state_race_runs && frames++ == 0) {
+        start = std::clock();
+    } else if (frames > measured) {
+        const double frame = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC / measured;
+        std::printf("frame: %.3f ms with %d cars in %d views (at most 2)\n", frame, s32(car_count), s32(view_count));
+        std::fflush(stdout);
+        std::_Exit(0);
+    }
+}
+
+int main()
+{
+    dravik::reset_rewind_hook = follow_frame;
+    dravik::race_players_setup_hook = [](s32 wished) { return wished; };
+    DrivingHost host;
+    start_game(host);
+    std::this_thread::sleep_for(std::chrono::minutes(2));
+    std::_Exit(1);
+}

@@ -1,0 +1,31 @@
+#include "game/menus/bindings.h"
+
+#include "game/core/race_rules.h"
+#include "game/saves/profile_settings.h"
+
+namespace game {
+
+static void keep(const PlayerInputRecord& player, Ptr<u8> bindings, bool for_guest_too)
+{
+    const ProfileReference own = player.save_profile;
+    if (own) store_profile_settings(own, bindings);
+    if (!own || for_guest_too) store_profile_settings(address_of(guest_profiles) + player.port, bindings);
+}
+
+GAME_ROUTINE(0x800D7E88, void, save_race_profile)(s32 defaults)
+{
+    for (s32 i = 0; i < player_count; ++i) {
+        PlayerInputRecord& player = player_inputs[i];
+        const bool has_port = player.port < port_count;
+        const Ptr<u8> bindings =
+            defaults || !has_port ? address_of(default_bindings) : address_of(chosen_bindings[player.port]);
+        if (has_port && bindings_changed[player.port]) {
+            bindings_changed[player.port] = 0;
+            keep(player, bindings, defaults);
+        }
+        const Ptr<u32> masks = address_of(player.throttle).as<u32>();
+        for (u32 action = 0; action < control_count; ++action) masks[action] = control_masks[bindings[action]];
+    }
+}
+
+}

@@ -1,0 +1,152 @@
+#include "game/race/entrants.h"
+
+#include "game/core/clock.h"
+#include "game/core/game_state.h"
+#include "game/core/heap.h"
+#include "game/core/race_rules.h"
+#include "game/core/series.h"
+#include "game/library/memory.h"
+#include "game/race/ending.h"
+#include "game/saves/ghosts.h"
+#include "game/saves/profile_block.h"
+#include "game/saves/profile_choices.h"
+#include "game/vehicle/recording.h"
+#include "game/vehicle/slots.h"
+
+#include <algorithm>
+
+namespace game {
+
+// Each of these is reached through a word that holds its address, as what is loaded from a pak is.
+constexpr Global<InputStream[most_entrants]> recordings{0x80142530};
+constexpr Global<Ptr<InputStream>[most_entrants]> recording_handles { 0x80142500 };
+constexpr Global<GhostRecord[most_entrants]> new_ghosts{0x80140B28};
+constexpr Global<Ptr<GhostRecord>[most_entrants]> new_ghost_handles { 0x80140AF8 };
+constexpr Global<Profile[most_entrants]> ghost_profiles{0x80140A18};  // only for their names
+constexpr Global<Ptr<Profile>[most_entrants]> ghost_profile_handles { 0x801409F0 };
+constexpr Global<u8> handles_are_set{0x80114734};
+
+constexpr f64 seconds_beyond_limit = 10;
+constexpr u32 bytes_per_tick = 3;
+
+// In a profile's data.
+constexpr u32 course_records = 0x8C, course_record_size = 96, races_on_course = 0x54;
+
+static void set_handles()
+{
+    for (s32 i = 0; i < most_entrants; ++i) {
+        ghost_profile_handles[i] = address_of(ghost_profiles[i]);
+        recording_handles[i] = address_of(recordings[i]);
+    }
+    handles_are_set = 1;
+}
+
+static void sign_recording(InputStream& stream, ProfileReference reference)
+{
+    const Profile& profile = **reference;
+    const Ptr<u8> data = block_of(reference);
+    const s32 course = selected_track + (track_variant ? series_courses : 0);
+    stream.race_number = *(data + course_records + course_record_size * course + races_on_course).as<u16>();
+    std::ranges::copy(profile.name, stream.name);
+    std::ranges::copy(profile.identity, stream.identity);
+    stream.transmission = select_record_by_class(reference);
+    game_memcpy(address_of(stream.setup), data + car_section(stream.car_type).data(), sizeof stream.setup);
+}
+
+static void start_recording(s32 player)
+{
+    new_ghost_handles[player] = address_of(new_ghosts[player]);
+    car_ghosts[player] = address_of(new_ghost_handles[player]);
+    new_ghosts[player].stream = address_of(recording_handles[player]);
+
+    InputStream& stream = *recording_handles[player];
+    stream.direction = -1;
+    stream.track = selected_track;
+    stream.variant = track_variant;
+    stream.car_type = car_slots[player].type;
+    if (const ProfileReference profile = profile_of(player_inputs[player]); block_of(profile)) sign_recording(stream, profile);
+    stream.tick_seconds = seconds_per_tick;
+    stream.position = 0;
+    if (race_restart_flag) return;
+    stream.length = u32(truncate(ticks_per_second * f32(ghost_race_seconds[selected_track] + seconds_beyond_limit)));
+    stream.samples = heap_alloc(nullptr, bytes_per_tick * stream.length).as<u8>();
+}
+
+// A ghost's file may come from anybody.
+static bool can_be_driven(const GhostRecord& ghost)
+{
+    const InputStream& stream = **ghost.stream;
+    const bool has_known_ticks = std::ranges::count(tick_lengths, stream.tick_seconds) > 0;
+    return has_known_ticks && stream.car_type < car_types && stream.length <= heap_block_size(*ghost.samples) / bytes_per_tick;
+}
+
+static bool load_ghost(Ptr<Ptr<GhostRecord>> ghost)
+{
+    if (!load_save_file(ghost, true, true)) return false;
+    if (can_be_driven(**ghost)) return true;
+    close_save_file(ghost);
+    return false;
+}
+
+static void build_ghost_car(s32 entrant, const InputStream& stream)
+{
+    const CarSetup& setup = stream.setup;
+    const s32 row = entrant + 1, type = stream.car_type;
+    const auto size = [](s8 hundredths) { return f32(hundredths) / 100 + 0.75f; };
+    car_tunings[row][type] = setup.tuning;
+    car_engines[row][type] = setup.engine;
+    car_tyres[row][type] = setup.tyres;
+    car_chassis[row][type] = setup.chassis;
+    car_flight_classes[row][type] = setup.flight_class;
+    car_rims[row][type] = setup.rims;
+    car_horns[row][type] = setup.horn;
+    front_wheel_sizes[row][type] = size(setup.front_wheel_size);
+    rear_wheel_sizes[row][type] = size(setup.rear_wheel_size);
+
+    CarSlot& slot = car_slots[entrant];
+    slot.track = stream.track;
+    slot.type = type;
+    std::ranges::copy(setup.colours, slot.colours);
+    slot.grid_place = entrant;
+    slot.flags = slot_taken;
+    slot.control = Control::Player;
+    cars[entrant].driver = Driver::Player;
+    cars[entrant].tick_seconds = stream.tick_seconds;
+}
+
+// It counts as a player from here on.
+static void admit_ghost(s32 entrant)
+{
+    const GhostRecord& ghost = **car_ghosts[entrant];
+    InputStream& stream = **ghost.stream;
+    stream.samples = *ghost.samples;
+    stream.position = 0;
+
+    Profile& profile = ghost_profiles[entrant];
+    game_memset(address_of(profile), 0, sizeof profile);
+    std::ranges::copy(stream.name, profile.name);
+    PlayerInputRecord& input = player_inputs[entrant];
+    game_memset(address_of(input), 0, sizeof input);
+    input.save_profile = address_of(ghost_profile_handles[entrant]);
+    input.car = input.port = entrant;
+    input.transmission = stream.transmission;
+    build_ghost_car(entrant, stream);
+    car_count = entrant + 1;
+}
+
+GAME_ROUTINE(0x800F6AB8, void, load_race_data)()
+{
+    if (race_mode != RaceMode::Ghost) return;
+    if (!handles_are_set) set_handles();
+    if (race_restart_flag) car_count = player_count = 1;
+    for (s32 player = 0; player < player_count; ++player) start_recording(player);
+
+    s32 count = player_count;
+    while (count < most_entrants && car_ghosts[count]) {
+        if (load_ghost(car_ghosts[count])) admit_ghost(count++);
+        else *std::shift_left(car_ghosts.begin() + count, car_ghosts.end(), 1) = nullptr;
+    }
+    player_count = player_car_count = count;
+}
+
+}

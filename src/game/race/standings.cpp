@@ -1,0 +1,38 @@
+#include "game/race/standings.h"
+
+#include "game/core/race_rules.h"
+#include "game/race/tricks/combos.h"
+#include "game/vehicle/player.h"
+
+#include <algorithm>
+#include <array>
+#include <span>
+
+namespace game {
+
+// The more, the better.
+static s32 merit_of(s32 car)
+{
+    const s32 player = cars[car].index;
+    if (race_mode == RaceMode::Tricks) return trick_scores[player].total;
+    return race_mode == RaceMode::Battle ? s32(players[player].score) : -players[player].race_position;
+}
+
+static s32 team_merit_of(s32 car) { return team_scores[car_teams[cars[car].index]]; }
+
+GAME_ROUTINE(0x800F7F3C, void, compute_standings)()
+{
+    std::array order{0, 1, 2, 3};
+    const std::span ranked = std::span(order).first(std::size_t(std::clamp<s32>(player_count, 0, order.size())));
+    std::ranges::stable_sort(ranked, std::greater(), merit_of);
+    if (race_mode == RaceMode::Battle) std::ranges::stable_sort(ranked, std::greater(), team_merit_of);
+
+    tied_with_leader = 0;
+    for (u32 place = 0; place < order.size(); ++place) {
+        standings[place] = order[place];
+        ties_with_leader[place] = place > 0 && place < ranked.size() && merit_of(order[place]) == merit_of(order[0]);
+        tied_with_leader += ties_with_leader[place];
+    }
+}
+
+}

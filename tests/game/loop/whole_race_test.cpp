@@ -1,0 +1,310 @@
+#include "game/core/clock.h"
+#include "game/core/heap.h"
+#include "game/core/race_rules.h"
+#include "game/core/settings.h"
+#include "game/race/cameras/follow.h"
+#include "game/race/cameras/onlookers.h"
+#include "game/race/ending.h"
+#include "game/race/recordings.h"
+#include "game/track/sections.h"
+#include "game/vehicle/car_body.h"
+#include "game/vehicle/progress.h"
+#include "tests/game/played.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <set>
+
+using namespace game;
+using testing::ElementsAre;
+
+namespace {
+
+// Follows the first lane with the stick and two buttons, as a player would.
+HostInput drive(s32 number)
+{
+    const CarRecord& car = cars[number];
+    const TrackPointList& lane = track_lanes[0];
+    const auto way_to = [&](s32 point) { return lane.points[point % lane.point_count].place() - car.world_position; };
+    s32 nearest = 0;
+    for (s32 point = 1; point < lane.point_count; ++point)
+        if (vec3_length(way_to(point)) < vec3_length(way_to(nearest))) nearest = point;
+
+    const Vec3 aim = to_car_axes(car, way_to(nearest + 2));
+    const bool is_too_fast = car.speed > 0.9f * f32(lane.points[(nearest + 1) % lane.point_count].speed);
+    return {.buttons = is_too_fast ? pad_b : pad_a,
+            .stick_x = std::cbrt(std::clamp(3 * std::atan2(aim.x, aim.z), -1.0f, 1.0f))};
+}
+
+// Its axes are square and right-handed, and from outside it sees its car near the middle.
+testing::AssertionResult camera_is_sound(s32 view)
+{
+    const PlayerRecord& player = players[views[view].player];
+    const auto& [axes, position] = views[view].camera;
+    const f32 errors[] = {dot(axes.right, axes.right) - 1, dot(axes.up, axes.up) - 1, dot(axes.right, axes.up),
+                          vec3_length(cross(axes.right, axes.up) - axes.forward)};
+    const Vec3 way = player.position - position;
+    const bool rides = player.camera_mode <= CameraMode::Cockpit;
+    if (std::ranges::all_of(errors, [](f32 error) { return std::abs(error) < 0.01f; }) &&
+        (rides ? vec3_length(way) < 6 : dot(way, axes.forward) > 0.85f * vec3_length(way)))
+        return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "view " << view << ", mode " << s32(CameraMode(player.camera_mode)) << ", at "
+                                       << f32(race_clock);
+}
+
+u32 count_free_memory()
+{
+    u32 size = 0;
+    for (Ptr<HeapBlock> block = heap_list->first; block; block = block->next) size += block->in_use ? 0 : block->size;
+    return size;
+}
+
+class WholeRace : public Played {
+protected:
+    // Returns how much memory is free there.
+    u32 settle_at_start_screen(f32 most_seconds)
+    {
+        EXPECT_TRUE(reach(state_start_screen, most_seconds));
+        pass(0.2f);
+        return count_free_memory();
+    }
+
+    bool drive_until(const std::function<bool()>& condition, f32 most_seconds)
+    {
+        const auto step = [&] {
+            for (s32 player = 0; player < view_count; ++player) host.inputs[player] = drive(player);
+            return condition();
+        };
+        const bool reached = pass_until(step, most_seconds);
+        for (s32 player = 0; player < view_count; ++player) host.inputs[player].emplace();
+        return reached;
+    }
+
+    bool drive_to_results(f32 most_seconds)
+    {
+        return drive_until([] { return state_flags == state_results; }, most_seconds);
+    }
+};
+
+}
+
+TEST_F(WholeRace, FromTheStartScreenToTheFinishAndBack)
+{
+    play([&] {
+        settle_at_start_screen(10);
+        setting(Setting::Laps) = 2;
+        press(pad_start);
+        ASSERT_TRUE(reach(state_countdown, 1));
+        ASSERT_EQ(car_count, most_cars);
+        pass(0.3f);
+
+        std::vector<s32> countdown;
+        const Vec3 grid_place = players[0].position;
+        const auto count_down = [&] {
+            const s32 value = start_countdown_value;
+            if (value > 0 && (countdown.empty() || countdown.back() != value)) countdown.push_back(value);
+            return state_flags == state_race_runs;
+        };
+        ASSERT_TRUE(drive_until(count_down, 4));
+        EXPECT_THAT(countdown, ElementsAre(4, 3, 2, 1));
+        EXPECT_NEAR(race_clock, 0, 0.1);
+        EXPECT_LT(vec3_length(players[0].position - grid_place), 1) << "nobody starts before the green light";
+        EXPECT_EQ(players[0].race_position, most_cars - 1);
+
+        f32 furthest = 0;
+        const auto race = [&] {
+            EXPECT_TRUE(camera_is_sound(0));
+            EXPECT_GT(players[0].race_distance, furthest - 60);
+            furthest = std::max(furthest, players[0].race_distance);
+            return state_flags == state_results || HasFailure();
+        };
+        ASSERT_TRUE(drive_until(race, 150));
+        const PlayerRecord& player = players[0];
+        EXPECT_EQ(cars[0].laps_done, 2);
+        EXPECT_EQ(result_laps[0], 2);
+        EXPECT_NEAR(lap_times[0][0] + lap_times[0][1], player.finish_time, 1e-3);
+        EXPECT_NEAR(furthest, 2 * lap_length, 30);
+        EXPECT_NEAR(player.trip_distance, 2 * lap_length, 0.2 * lap_length);
+        EXPECT_LE(cars[0].speed, 5);
+        const auto is_before = [&](const PlayerRecord& other) {
+            return other.finished && other.finish_time < player.finish_time;
+        };
+        EXPECT_EQ(player.race_position, std::ranges::count_if(players, is_before));
+
+        settle_at_start_screen(5);
+    });
+}
+
+TEST_F(WholeRace, ALapTakesTheSameTimeAtEveryFrameRate)
+{
+    play([&] {
+        std::vector<f32> times;
+        std::set<u32> free_memory;
+        settle_at_start_screen(10);
+        for (const u32 rate : {30, 60, 144}) {
+            set_frame_rate(rate);
+            setting(Setting::Laps) = 1;
+            setting(Setting::ComputerCars) = 0;
+            ASSERT_TRUE(begin_race(1));
+            ASSERT_TRUE(reach(state_race_runs, 4));
+            ASSERT_TRUE(drive_until([] { return players[0].finished != 0; }, 80));
+            EXPECT_NEAR(clock_timer_seconds, players[0].finish_time, 0.1) << "by the console's own clock, at " << rate;
+            times.push_back(players[0].finish_time);
+            ASSERT_TRUE(drive_to_results(20));
+            free_memory.insert(settle_at_start_screen(5));
+        }
+        EXPECT_EQ(free_memory.size(), 1u) << "no race leaves anything behind";
+        EXPECT_THAT(times, testing::Each(testing::FloatNear(times[0], 0.1f)));
+    });
+}
+
+TEST_F(WholeRace, EachPlayerHasAViewAndStepsThroughItsCameras)
+{
+    using enum CameraMode;
+    play([&] {
+        for (const s32 count : {2, 3, 4}) {
+            settle_at_start_screen(10);
+            ASSERT_TRUE(begin_race(count));
+            ASSERT_EQ(view_count, count);
+            EXPECT_EQ(players[count - 1].camera_mode, FlyIn);
+            ASSERT_TRUE(drive_until([] { return race_clock > 2; }, 6));
+
+            for (const CameraMode mode : {ChaseNear, Bumper, Cockpit, Chase}) {
+                press(pad_l, count - 1);
+                for (s32 view = 0; view < count; ++view) {
+                    EXPECT_EQ(views[view].player, view);
+                    EXPECT_EQ(players[view].camera_mode, view == count - 1 ? mode : Chase);
+                    EXPECT_TRUE(camera_is_sound(view));
+                }
+            }
+            race_end_request = 1;
+        }
+    });
+}
+
+TEST_F(WholeRace, TheCameraComesBackAfterAWreckAndInTheNextRace)
+{
+    play([&] {
+        settle_at_start_screen(10);
+        ASSERT_TRUE(begin_race(1));
+        ASSERT_TRUE(drive_until([] { return race_clock > 6; }, 10));
+        press(pad_l);
+        cars[0].wrecked = 1;
+        pass(1);
+        press(pad_l);
+        EXPECT_EQ(players[0].camera_mode, CameraMode::Reset);
+        EXPECT_TRUE(camera_is_sound(0));
+        EXPECT_EQ(player_inputs[0].resets, 1);
+        pass(3);
+        EXPECT_EQ(players[0].camera_mode, CameraMode::ChaseNear);
+
+        race_end_request = 1;
+        settle_at_start_screen(10);
+        ASSERT_TRUE(begin_race(1));
+        pass(4);
+        EXPECT_EQ(players[0].camera_mode, CameraMode::ChaseNear);
+        EXPECT_EQ(player_inputs[0].resets, 0);
+    });
+}
+
+// Only the cartridge's own code and mods ask for these.
+TEST_F(WholeRace, CamerasThatNoPlayerChoosesFollowTheCarToo)
+{
+    play([&] {
+        settle_at_start_screen(10);
+        ASSERT_TRUE(begin_race(1));
+        pass(4);
+        PlayerRecord& player = players[0];
+        const auto watch = [&](f32 seconds) {
+            const f32 end = race_clock + seconds;
+            ASSERT_TRUE(drive_until([=] { return race_clock > end; }, seconds + 1));
+            EXPECT_TRUE(camera_is_sound(0));
+        };
+        const auto offset = [&] { return views[0].camera.position - player.position; };
+
+        set_camera_mode(player, CameraMode::WorldFollow);
+        watch(1);
+        EXPECT_LT(vec3_length(offset() - Vec3{0, 3.25f, -16}), 0.01);
+
+        set_camera_mode(player, CameraMode::TrackTravel);
+        camera_track_travel(CameraStep::Begin, player, {0, 0, 0}, player.orientation);
+        watch(2);
+        const Vec3 travelled = views[0].camera.position - track_lanes[0].points[0].place();
+        EXPECT_NEAR(vec3_length(travelled), 240, 40);
+
+        car_orbit_state[0] = Orbit::Circles;
+        watch(1);
+        const Vec3 circling = offset();
+        watch(3);
+        EXPECT_LT(vec3_length(offset() + circling - Vec3{0, 20.5f, 0}), 2) << "half a turn";
+        watch(4);
+        const Vec3 holding = offset();
+        watch(1);
+        EXPECT_LT(vec3_length(offset() - holding), 0.01);
+    });
+}
+
+TEST_F(WholeRace, TheDemonstrationShowsEachTrackWithChangingCameras)
+{
+    using enum CameraMode;
+    play([&] {
+        const u32 free_memory = settle_at_start_screen(10);
+        std::vector<s32> tracks;
+        std::set<CameraMode> modes;
+        for (s32 round = 0; round < 6; ++round) {
+            ASSERT_TRUE(reach(state_demo_race, 6));
+            pass(0.5f);
+            tracks.push_back(selected_track);
+            if (round > 1) game_clock_start_timer(10);
+            const auto watch = [&] {
+                if (state_flags != state_demo_race) return true;
+                modes.insert(players[views[0].player].camera_mode);
+                EXPECT_TRUE(camera_is_sound(0));
+                return HasFailure();
+            };
+            ASSERT_TRUE(pass_until(watch, 30));
+            EXPECT_EQ(state_flags, selected_track == 5 ? state_boot_screen : state_start_screen);
+            for (const PlayerRecord& player : players) EXPECT_GT(player.trip_distance, 200);
+            EXPECT_EQ(settle_at_start_screen(10), free_memory);
+        }
+        EXPECT_THAT(tracks, ElementsAre(1, 2, 3, 4, 5, 0));
+        EXPECT_THAT(modes, testing::IsSupersetOf({Bumper, Cockpit, Trackside, Front}));
+
+        ASSERT_TRUE(reach(state_demo_race, 6));
+        pass(1);
+        press(pad_b);
+        EXPECT_EQ(state_flags, state_start_screen);
+    });
+}
+
+TEST_F(WholeRace, ADemonstrationThatEndsWhileItLoadsLeavesNothingBehind)
+{
+    play([&] {
+        const u32 free_memory = settle_at_start_screen(10);
+        for (s32 frames = 0; frames < 4; ++frames) {
+            ASSERT_TRUE(reach(state_demo_race, 6));
+            for (s32 retraces = 2 * frames; retraces > 0; --retraces) pass_retrace();
+            game_clock_start_timer(0);
+            EXPECT_EQ(settle_at_start_screen(10), free_memory) << frames;
+        }
+        setting(Setting::ComputerCars) = 2;
+        ASSERT_TRUE(begin_race(1));
+        EXPECT_EQ(car_count, 3);
+        ASSERT_TRUE(drive_until([] { return players[0].race_distance > 300; }, 15));
+    });
+}
+
+TEST_F(WholeRace, ARaceAgainstTheClockIsRecorded)
+{
+    play([&] {
+        settle_at_start_screen(10);
+        race_mode = RaceMode::Ghost;
+        ASSERT_TRUE(begin_race(1));
+        cars[0].laps_done = race_laps - 1;
+        ASSERT_TRUE(drive_to_results(80));
+        EXPECT_FALSE(race_was_cut_short);
+        ASSERT_TRUE(recording_to_save);
+        EXPECT_NEAR(f32(recording_to_save->length) / 60, players[0].finish_time + 3.5f, 0.2);
+    });
+}

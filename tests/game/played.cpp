@@ -1,0 +1,116 @@
+#include "tests/game/played.h"
+
+#include "base/mailbox.h"
+#include "game/core/controllers.h"
+#include "game/core/race_rules.h"
+#include "game/core/scheduler.h"
+#include "game/menus/bindings.h"
+
+#include <future>
+
+using namespace game;
+using namespace std::chrono_literals;
+
+namespace played {
+
+constexpr Section section = Section::Added;
+
+constexpr Global<MessageQueue> retraces{free_memory};
+constexpr Global<Ptr<SchedulerTask>[2]> running_tasks { 0x8002EB5C };
+
+static std::function<void()> script;
+static std::function<void()> first_frame;
+static std::optional<base::Mailbox<bool>> permits;  // for a retrace each
+static u32 frames_per_second;
+
+extern Routine<void(u32)> run_script;
+GAME_ROUTINE(0x808F0010, void, run_script)(u32) { script(); }
+
+static void hold_retraces()
+{
+    enqueue_external_message({.queue = address_of(retraces)});
+    permits->pop();
+}
+
+}
+
+using namespace played;
+
+void Played::SetUp()
+{
+    Boot::SetUp();
+    host.inputs[0].emplace();
+}
+
+void Played::play(const std::function<void()>& work)
+{
+    std::promise<void> done;
+    permits.emplace();
+    frames_per_second = 30;
+    script = [&] {
+        create_queue(retraces, Ptr<Message>(free_memory + sizeof(MessageQueue)), 1);
+        host.after_retrace = hold_retraces;
+        set_vi_refresh_rate(1'000'000);
+        receive(retraces);
+        work();
+        done.set_value();
+    };
+    first_frame = [&] { osStartThread(create_thread(run_script, 1)); };
+    dravik::frame_rate_hook = [] { return frames_per_second; };
+    dravik::reset_rewind_hook = [] {
+        if (first_frame) std::exchange(first_frame, nullptr)();
+    };
+    boot();
+    EXPECT_EQ(done.get_future().wait_for(10min), std::future_status::ready);
+    EXPECT_TRUE(stop_threads(2s));
+    set_vi_refresh_rate(60);
+    host.after_retrace = +[] {};
+    permits->close_and_clear();
+}
+
+void Played::set_frame_rate(u32 rate) { frames_per_second = rate; }
+
+void Played::pass_retrace()
+{
+    permits->push(true);
+    receive(retraces);
+    while (running_tasks[0] || running_tasks[1]) yield_self();
+}
+
+bool Played::pass_until(const std::function<bool()>& condition, f32 most_seconds)
+{
+    for (s32 left = s32(most_seconds * f32(retraces_per_second())); left > 0 && !condition(); --left) pass_retrace();
+    return condition();
+}
+
+void Played::pass(f32 seconds)
+{
+    std::ignore = pass_until([] { return false; }, seconds);
+}
+
+bool Played::reach(u32 state, f32 most_seconds)
+{
+    return pass_until([=] { return state_flags == state; }, most_seconds);
+}
+
+void Played::press(u16 buttons, s32 port)
+{
+    host.inputs[port]->buttons |= buttons;
+    pass(0.1f);
+    host.inputs[port]->buttons &= ~buttons;
+    pass(0.1f);
+}
+
+bool Played::begin_race(s32 players)
+{
+    for (s32 port = 0; port < players; ++port) {
+        host.connected[port].connected_device = ConnectedDevice::Controller;
+        host.inputs[port].emplace();
+        player_inputs[port].port = port;
+    }
+    pass(1);  // the game looks for controllers twice a second
+    player_count = players;
+    save_race_profile(true);
+    request_game_state(state_race_load);
+    return reach(state_countdown, 2);
+}

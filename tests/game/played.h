@@ -1,0 +1,26 @@
+// The whole game, played by a script. Time passes only when the script says so, and then as fast as the PC can go.
+#pragma once
+
+#include "game/core/game_state.h"
+#include "tests/game/boot.h"
+
+constexpr u16 pad_a = 0x8000, pad_b = 0x4000, pad_start = 0x1000, pad_l = 0x20;
+
+class Played : public Boot {
+protected:
+    void SetUp() override;
+
+    // Boots the game and runs the script, as the least of its threads: all others rest while it looks at them.
+    void play(const std::function<void()>& script);
+
+    // For the script.
+    static void set_frame_rate(u32 rate);  // 30 at first
+    static void pass_retrace();
+    static void pass(f32 seconds);
+    [[nodiscard]] static bool pass_until(const std::function<bool()>& condition, f32 most_seconds);
+    [[nodiscard]] static bool reach(u32 state, f32 most_seconds);
+    void press(u16 buttons, s32 port = 0);
+
+    // From the start screen to the countdown, with the mode, the track and the settings that stand.
+    [[nodiscard]] bool begin_race(s32 players);
+};
