@@ -73,6 +73,7 @@ static s32 start_engine(const CarRecord& car, s32 sound)
 GAME_ROUTINE(0x800D5E64, void, start_car_sounds)(CarRecord& car)
 {
     if (!race_sounds_enabled || car.wrecked) return;
+    stop_car_sounds(car);  // loops that lost their handles would never end
     const s16 index = car.index;
     CarSounds& sounds = car_sounds[index];
     sounds.table = address_of(car_engine_sounds[car.engine]);

@@ -392,6 +392,7 @@ SOUNDS_TEST(EnginesFollowTheirCars)
     restore_player_listeners();
 
     start_car_sounds(cars[0]);
+    start_car_sounds(cars[0]);
     for (const auto& [turns, pitch] : {std::pair{3000, 0.81}, {7000, 1.49}}) {
         cars[0].shown_engine_speed = turns;
         EXPECT_NEAR(strongest(drive(cars[0]).left, 60, 300) / engine_frequency, pitch, 0.01);

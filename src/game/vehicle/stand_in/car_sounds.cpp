@@ -43,12 +43,12 @@ static void play_while_heard(CarSoundSlot& slot, const CarRecord& car, s32 sound
     if (slot.levels.volume == 0) stop_car_sound_slot(slot, false);
 }
 
-// No two types have the same note, or cars side by side would cancel each other.
+// No two cars have the same note, or side by side they would sound like one.
 static void play_engine(CarSounds& sounds, const CarRecord& car)
 {
     constexpr f32 highest_speed = 10000;  // revolutions a minute
     const f32 speed = share(std::abs(f32(car.shown_engine_speed)), 0, highest_speed), load = share(car.throttle, 0, 1);
-    const f32 pitch = (0.3f + 1.7f * speed) * (1 - 0.015f * car.type);
+    const f32 pitch = (0.3f + 1.7f * speed) * (1 - 0.025f * car.index);
     const bool is_near = car.driver == Driver::Player, runs = !car.wrecked;
     play(sounds.engine[0], car, runs ? (is_near ? 0.65f : 0.25f) + 0.15f * load + 0.2f * speed : 0, pitch);
     play(sounds.engine[1], car, runs && is_near ? 0.1f + load * (0.4f + 0.5f * speed) : 0, pitch);
