@@ -142,11 +142,11 @@ std::map<u16, Effect> add_effects_to(Bank& bank)
     const u16 fanfare = once(chime({69, 76, 81, 88}, 0.07, 0.8));
 
     std::map<u16, Effect> effects{
-        {game::engine_sound, {add_loop(bank, engine()), as_it_is, 50}},
-        {game::intake_sound, {add_loop(bank, intake()), as_it_is, 34}},
+        {game::engine_sound, {add_loop(bank, engine()), as_it_is, 44}},
+        {game::intake_sound, {add_loop(bank, intake()), as_it_is, 28}},
         {game::tyre_sound, {add_loop(bank, squeal()), as_it_is, 28}},
-        {game::ground_sound, {add_loop(bank, gravel()), as_it_is, 40}},
-        {game::knock_sound, {blow, as_it_is, 80}},
+        {game::ground_sound, {add_loop(bank, gravel()), as_it_is, 34}},
+        {game::knock_sound, {blow, as_it_is, 66}},
         {wing_motor, {add_loop(bank, whirr()), as_it_is + 5, 20}},
         {was_hit, {blow, as_it_is + 3, 70}},
         {large_burst, {bang, as_it_is - 2, 90}},
