@@ -23,11 +23,11 @@ struct RomDmaBatch {
 
 constexpr Global<MessageQueue> frame_queue{0x80152788};
 constexpr Global<Message[8]> frame_slots{0x801527A8};
-constexpr Global<Ptr<void()>> frame_callback{0x8011EAA8};
+const Live<Ptr<void()>> frame_callback{0x8011EAA8};
 
-constexpr Global<SchedulerTask> sound_task{0x80155238};
+const Live<SchedulerTask> sound_task{0x80155238};
 
-constexpr Global<RomDmaBatch> batch{0x80153F10};
+const Live<RomDmaBatch> batch{0x80153F10};
 constexpr Global<MessageQueue> batch_queue{0x80153E68};
 constexpr Global<Message> batch_slot{0x80153EF0};
 constexpr Ptr<void> batch_request{0x80161438};
