@@ -38,12 +38,14 @@ static void follow_frame()
     static Clock::time_point asked;
     static std::clock_t start;
     static s32 frames = 0;
+    static bool loaded = false;
     if (state_flags == state_start_screen && asked == Clock::time_point()) {
         asked = Clock::now();
-        ask_for_race();
-    } else if (state_flags == state_countdown && !start) {
         start = std::clock();
-        std::printf("load: %.3f s (at most 1)\n", std::chrono::duration<double>(Clock::now() - asked).count());
+        ask_for_race();
+    } else if (state_flags == state_countdown && !std::exchange(loaded, true)) {
+        std::printf("load: %.3f s, of these %.3f s at work (at most 1)\n",
+                    std::chrono::duration<double>(Clock::now() - asked).count(), double(std::clock() - start) / CLOCKS_PER_SEC);
     } else if (state_flags == state_race_runs && frames++ == 0) {
         start = std::clock();
     } else if (frames > measured) {

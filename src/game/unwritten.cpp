@@ -111,11 +111,11 @@ namespace game::frontend {
 GAME_STAND_IN(0x8038A400, void, check_controller_paks)() { request_game_state(state_start_screen); }
 GAME_STAND_IN(0x803990D0, void, run_pak_manager_screen)() { request_game_state(state_pak_check); }
 
-// Without a menu, all who hold a controller race at once, on the track that the game has shown last.
+// Without a menu, a race begins at once, on the track that the game has shown last. Who holds a button takes part.
 GAME_STAND_IN(0x80390418, void, run_main_menu_screen)()
 {
     s32 count = 1;
-    while (count < port_count && controllers[count].connected) ++count;
+    while (count < port_count && frame_held[count]) ++count;
     player_count = count;
     for (s32 player = 0; player < count; ++player) player_inputs[player].port = player;
     save_race_profile(false);

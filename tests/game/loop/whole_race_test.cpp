@@ -98,6 +98,7 @@ TEST_F(WholeRace, FromTheStartScreenToTheFinishAndBack)
         ASSERT_TRUE(reach(state_countdown, 1));
         ASSERT_EQ(car_count, most_cars);
         pass(0.3f);
+        EXPECT_LT(vec3_length(views[0].camera.position - players[0].position), 90) << "the camera flies in from nearby";
 
         std::vector<s32> countdown;
         const Vec3 grid_place = players[0].position;

@@ -139,6 +139,10 @@ GAME_STAND_IN(0x800D3B28, void, collide_car_with_world)(CarRecord& car)
     stand_on_ground(car);
     car.moves = car.wanted_gear = 1;
     car_store_tick_outputs(car.index, car.time);
+
+    // The cameras are set up before a frame has copied the car.
+    players[car.index].position = car.world_position;
+    players[car.index].orientation = car.orientation;
 }
 
 }
