@@ -30,6 +30,7 @@ constexpr s8 no_font = -1;
 constexpr u8 font_count = 16;
 inline const Live<s8> current_font{0x80149DA0};
 inline const Live<Ptr<Font>> font{0x801497F0};
+inline const Live<Ptr<Glyph>> glyphs{0x80149800};
 inline const Live<s8> line_spacing{0x80149B60};
 inline const Live<s8> letter_spacing{0x80149B70};
 

@@ -1,0 +1,60 @@
+// What nothing in the game calls, or only the cartridge's own code. Mods may.
+
+#include "game/scene/flat.h"
+#include "game/scene/game_objects.h"
+#include "game/scene/views.h"
+#include "game/text/elements.h"
+#include "game/text/font.h"
+#include "game/text/text_style.h"
+
+namespace game {
+
+namespace {
+
+struct DepthStep {
+    f32 distance, depth;
+};
+
+}
+
+constexpr Global<DepthStep[]> depth_steps{0x80114750};
+constexpr f32 last_distance = 32000;
+
+extern Routine<void(Ptr<u8> codes)> get_font_charset;
+extern Routine<void(f32 distance)> draw2d_set_depth_from_distance;
+extern Routine<void(s32 with_hud, s32 with_objects)> frame_update_and_draw;
+extern Routine<void()> noop_800c2418, noop_800c2420, noop_800c2428, noop_800c360c, noop_800e8cb0;
+
+GAME_ROUTINE(0x800F68A4, void, get_font_charset)(Ptr<u8> codes)
+{
+    build_glyph_table(false);
+    for (s32 i = 0; i < font->glyphs; ++i) codes[i] = glyphs[i].code;
+    codes[font->glyphs] = 0;
+}
+
+static f32 depth_at(f32 distance)
+{
+    if (!(distance > depth_steps[0].distance && depth_steps[0].distance < last_distance)) return distance;
+    s32 i = 1;
+    while (depth_steps[i].distance < distance && depth_steps[i].distance < last_distance) ++i;
+    const DepthStep &from = depth_steps[i - 1], &to = depth_steps[i];
+    return (distance - from.distance) * (to.depth - from.depth) / (to.distance - from.distance) + from.depth;
+}
+
+GAME_ROUTINE(0x800F6928, void, draw2d_set_depth_from_distance)(f32 distance) { set_text_depth(depth_at(distance)); }
+
+GAME_ROUTINE(0x800F73FC, void, frame_update_and_draw)(s32 with_hud, s32 with_objects)
+{
+    if (with_hud) run_hud_element_callbacks();
+    if (with_objects) game_objects_update();
+    views_update();
+    draw_frame(0);
+}
+
+GAME_ROUTINE(0x800C2418, void, noop_800c2418)() {}
+GAME_ROUTINE(0x800C2420, void, noop_800c2420)() {}
+GAME_ROUTINE(0x800C2428, void, noop_800c2428)() {}
+GAME_ROUTINE(0x800C360C, void, noop_800c360c)() {}
+GAME_ROUTINE(0x800E8CB0, void, noop_800e8cb0)() {}
+
+}
