@@ -1,6 +1,6 @@
 // With what the game begins.
 
-#include "cartridge/data.h"
+#include "cartridge/elements.h"
 #include "game/core/game_state.h"
 #include "game/menus/help_texts.h"
 #include "game/scene/nodes.h"
@@ -19,10 +19,7 @@ static const Subject states("states", [] {
     put<u32>(0x80110664, 0x0A0A20FF);  // of boxes
 
     // Over everything when nobody plays.
-    ElementDescriptor& idle = *room<ElementDescriptor>(0x801146C4);
-    idle.image_name = drawn_by_itself;
-    idle.alpha = 255;
-    idle.callback = draw_controls_menu_help;
+    describe(*room<ElementDescriptor>(0x801146C4), drawn_by_itself, draw_controls_menu_help);
 });
 
 }

@@ -1,5 +1,6 @@
 // The picture with which the game greets: the launcher's road into the sunset.
 
+#include "cartridge/elements.h"
 #include "cartridge/lettering/logo.h"
 #include "cartridge/lettering/shapes.h"
 #include "cartridge/models/model_file.h"
@@ -154,15 +155,6 @@ static const Subject pictures("title", [] {
     put_resource(54, ModelFile{.images = {{"title", title}}});
     for (const u32 file : {55, 56, 57, 58, 59, 60}) put_resource(file, ModelFile());
 });
-
-static void describe(ElementDescriptor& descriptor, Ptr<u8> image, Ptr<UpdateElement> callback)
-{
-    descriptor.image_name = image;
-    descriptor.width = descriptor.height = -1;
-    descriptor.top = descriptor.bottom = descriptor.left = descriptor.right = -1;
-    descriptor.alpha = 255;
-    descriptor.callback = callback;
-}
 
 static const Subject screens("title screens", Section::FrontEnd, [] {
     const Ptr<u8> image = free_text("title");

@@ -1,5 +1,6 @@
 // What the race screen is made of, in the order in which it is drawn, and the numbers and colours that its parts take.
 
+#include "cartridge/elements.h"
 #include "cartridge/hud/images.h"
 #include "cartridge/lettering/fonts.h"
 #include "game/hud/clocks.h"
@@ -31,14 +32,7 @@ public:
 
     ElementDescriptor& add(Text image, Ptr<UpdateElement> callback, s32 detail = 0)
     {
-        ElementDescriptor& descriptor = *std::exchange(next, next + 1);
-        descriptor.image_name = image;
-        descriptor.width = descriptor.height = -1;
-        descriptor.top = descriptor.bottom = descriptor.left = descriptor.right = -1;
-        descriptor.alpha = 255;
-        descriptor.callback = callback;
-        descriptor.detail = detail;
-        return descriptor;
+        return describe(*std::exchange(next, next + 1), image, callback, detail);
     }
 
     void add_box(Ptr<UpdateElement> callback, s32 detail, s32 width, s32 height)

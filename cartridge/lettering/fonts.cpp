@@ -120,8 +120,8 @@ static const Subject fonts("fonts", [] {
         {0, 0x181828FF}, {3, 0x9090A0FF}, {4, 0xFF5040FF}, {5, 0x50A0FFFF}, {11, 0x60D060FF}, {14, 0xFFD050FF},
     };
     for (const auto& [number, colour] : colours) palette[2 * number] = colour;
-    put<u32>(0x80118E28, 0xFFFFFFFF, 0xFFC040FF);  // of texts that pulse
-    put<u32>(0x801146BC, 0xFFFFFFFF, 0xFFC040FF);
+    put<u32>(0x80118E28, 0xFFE860FF, 0xFF9020FF);  // of texts that pulse
+    put<u32>(0x801146BC, 0xFFE860FF, 0xFF9020FF);
 
     put(text_align_v, AlignV::Top);
     put<f32>(address_of(text_depth).address, -1);

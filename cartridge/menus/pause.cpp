@@ -1,21 +1,11 @@
 // The boxes of the pause menu, and the music that a race goes on with.
 
-#include "cartridge/data.h"
+#include "cartridge/elements.h"
 #include "game/menus/pause_box.h"
 
 namespace cartridge {
 
 using namespace game;
-
-static void describe(const Global<ElementDescriptor>& variable, Ptr<u8> image, Ptr<UpdateElement> callback)
-{
-    ElementDescriptor& descriptor = *room(variable);
-    descriptor.image_name = image;
-    descriptor.width = 320, descriptor.height = 220;
-    descriptor.top = descriptor.bottom = descriptor.left = descriptor.right = -1;
-    descriptor.alpha = 255;
-    descriptor.callback = callback;
-}
 
 // Of one to four players, side by side below the warning.
 static void put_rumble_places()
@@ -29,12 +19,15 @@ static void put_rumble_places()
 }
 
 static const Subject pause("pause", [] {
-    describe(pause_background, box_element, set_pause_item0_colour);
-    describe(pause_title, drawn_by_itself, draw_pause_title);
-    describe(pause_items, drawn_by_itself, draw_pause_items);
-    describe(pause_question, drawn_by_itself, draw_pause_confirm);
-    describe(pause_rumble_paks, drawn_by_itself, draw_pause_rumble_status);
-    put<u32>(0x80117358, 0x00001080);  // the race behind the menu is darkened
+    ElementDescriptor& shade = describe(*room(pause_background), box_element, set_pause_item0_colour);
+    shade.width = 320, shade.height = 220;
+    shade.alpha = 128;
+    put<u32>(0x80117358, 0x000010FF);
+
+    describe(*room(pause_title), drawn_by_itself, draw_pause_title);
+    describe(*room(pause_items), drawn_by_itself, draw_pause_items);
+    describe(*room(pause_question), drawn_by_itself, draw_pause_confirm);
+    describe(*room(pause_rumble_paks), drawn_by_itself, draw_pause_rumble_status);
     put<s16>(0x80117280, 160, 32);
     put_rumble_places();
 

@@ -1,6 +1,6 @@
 // How races start, how the cars are followed around the track, and what counts as a trick.
 
-#include "cartridge/data.h"
+#include "cartridge/elements.h"
 #include "game/loop/demo_race.h"
 #include "game/menus/help_texts.h"
 #include "game/race/ending.h"
@@ -21,10 +21,7 @@ static const Subject rules("races", [] {
     // Squared distances from a car to the points of a route.
     put<f32>(0x80124570, 1e9, 60 * 60, 60 * 60, 1e9, 120 * 120, 1000 * 1000);
 
-    ElementDescriptor& overlay = *room(demo_overlay);
-    overlay.image_name = drawn_by_itself;
-    overlay.alpha = 255;
-    overlay.callback = draw_controls_menu_help;
+    describe(*room(demo_overlay), drawn_by_itself, draw_controls_menu_help);
 });
 
 static const Subject tricks("tricks", [] {

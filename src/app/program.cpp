@@ -14,6 +14,7 @@
 #include "base/save_writer.h"
 #include "base/threads.h"
 #include "base/version.h"
+#include "enhancements/accessories.h"
 #include "enhancements/frame_rate.h"
 #include "enhancements/music_tick.h"
 #include "game/sections.h"
@@ -109,6 +110,7 @@ try {
     host.input.load();
     pace_the_game();
     skip_late_music_ticks();
+    rumble_beside_paks();
 
     if (!host.sound.open()) base::end_program(1);
     start_video();
