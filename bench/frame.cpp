@@ -1,46 +1,17 @@
 // How long the game's threads work for a frame, as a share of the time that they have at 60 pictures a second.
 
-#include "game/core/frame.h"
 #include "bench/game.h"
-#include "game/core/controllers.h"
-#include "game/loop/game_loop.h"
-#include "game/loop/picture.h"
+#include "bench/work.h"
 
-#include <atomic>
 #include <cstdio>
 #include <thread>
 
 using namespace miravon;
 using namespace std::chrono_literals;
 
-static std::atomic<s64> nanoseconds = 0;
-
-static s64 now() { return std::chrono::steady_clock::now().time_since_epoch() / 1ns; }
-
-static thread_local s64 waited = 0;
-
-// Counts the time that a routine works.
-template <const auto& routine> static void timed(u8*, zarn_context* cpu)
-{
-    const s64 start = now();
-    routine.run_body(*cpu);
-    nanoseconds += now() - start - std::exchange(waited, 0);
-}
-
-static void timed_wait(u8*, zarn_context* cpu)
-{
-    const s64 start = now();
-    game::wait_next_frame.run_body(*cpu);
-    waited += now() - start;
-}
-
 int main()
 {
-    game::game_frame.instead = timed<game::game_frame>;
-    game::wait_next_frame.instead = timed_wait;
-    game::begin_gfx_frame.instead = timed<game::begin_gfx_frame>;
-    game::submit_gfx_task.instead = timed<game::submit_gfx_task>;
-    game::read_controllers.instead = timed<game::read_controllers>;
+    count_work();
     BlindHost host;
     start_game(host);
 

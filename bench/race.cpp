@@ -1,6 +1,7 @@
 // What the busiest race costs: six cars in four views, at 60 pictures a second, and how long it loads.
 
 #include "bench/game.h"
+#include "bench/work.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
@@ -31,7 +32,7 @@ static void ask_for_race()
     request_game_state(state_race_load);
 }
 
-// The processor's time counts all threads, also those of the console's devices.
+// The processor's time counts all threads: also the sound's and the devices', and how they spin while they wait.
 static void follow_frame()
 {
     constexpr s32 measured = 480;
@@ -47,10 +48,12 @@ static void follow_frame()
         std::printf("load: %.3f s, of these %.3f s at work (at most 1)\n",
                     std::chrono::duration<double>(Clock::now() - asked).count(), double(std::clock() - start) / CLOCKS_PER_SEC);
     } else if (state_flags == state_race_runs && frames++ == 0) {
+        nanoseconds = 0;
         start = std::clock();
     } else if (frames > measured) {
         const double frame = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC / measured;
-        std::printf("frame: %.3f ms with %d cars in %d views (at most 2)\n", frame, s32(car_count), s32(view_count));
+        std::printf("frame: %.3f ms with %d cars in %d views (at most 2), %.3f ms in the whole program\n",
+                    double(nanoseconds) / 1e6 / measured, s32(car_count), s32(view_count), frame);
         std::fflush(stdout);
         std::_Exit(0);
     }
@@ -60,6 +63,7 @@ int main()
 {
     dravik::reset_rewind_hook = follow_frame;
     dravik::race_players_setup_hook = [](s32 wished) { return wished; };
+    count_work();
     DrivingHost host;
     start_game(host);
     std::this_thread::sleep_for(std::chrono::minutes(2));
