@@ -69,21 +69,23 @@ static void measure_resampler()
                 ours / theirs);
 }
 
-// Retraces come up to 10 ms late. Only the wait at the device is measured: the game fills a buffer five or six places ahead
-// in its ring and hands the task over a retrace later, and the filters and the limiter take a fixed time.
-static void measure_playback(f64 device_speed)
+// Only the wait at the device is measured: the game fills a buffer four places ahead in its ring, and the filters and the
+// limiter take a fixed time. Each retrace comes up to so many milliseconds late.
+static void measure_playback(f64 device_speed, f64 lateness)
 {
-    constexpr f64 in_ring = 5.5 * frame_samples * 1000 / game_rate - 1000.0 / 60,
-                  in_filters = (48 + 32) * 1000.0 / hires_rate + 3;
+    constexpr f64 before_queue = 4 * frame_samples * 1000.0 / game_rate + (48 + 32) * 1000.0 / hires_rate + 3;
     std::mt19937 random;
     Playback playback;
     f64 late = 0;
     for (int i = 0; i < 5 * 60 * 60; ++i) {
-        const f64 was_late = std::exchange(late, std::uniform_real_distribution(0.0, 0.01)(random));
+        if (i == 5 * 60) playback.longest_latency = 0;  // the queue has found its length
+        const f64 was_late = std::exchange(late, std::uniform_real_distribution(0.0, lateness / 1000)(random));
         playback.retrace(device_speed, 1.0 / 60 + late - was_late);
     }
-    std::printf("five minutes on a device at %.4f times its rate: %u gaps, %.0f ms from a task to the device (at most 80)\n",
-                device_speed, playback.gaps, in_ring + in_filters + playback.latency);
+    std::printf("five minutes on a device at %.4f times its rate, retraces up to %.0f ms late: %u gaps; from a voice's start "
+                "to the device %.0f ms, at worst %.1f (at most 80)\n",
+                device_speed, lateness, playback.gaps, before_queue + playback.latency,
+                before_queue + playback.longest_latency);
 }
 
 int main()
@@ -93,5 +95,6 @@ int main()
     measure_mixer("original", OrvaneMode::Native);
     measure_mixer("as the microcode", OrvaneMode::Microcode);
     measure_resampler();
-    for (const f64 speed : {0.9998, 1.0002}) measure_playback(speed);
+    for (const f64 speed : {0.9998, 1.0002})
+        for (const f64 lateness : {1, 15}) measure_playback(speed, lateness);
 }

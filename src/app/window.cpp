@@ -20,7 +20,8 @@ static void add_controller_mappings()
                     .c_str());
 
     const char* const more_mappings = "zarncontrollerdb.txt";
-    if (std::filesystem::exists(more_mappings) && SDL_GameControllerAddMappingsFromFile(more_mappings) < 0)
+    std::error_code unreadable_folder;
+    if (std::filesystem::exists(more_mappings, unreadable_folder) && SDL_GameControllerAddMappingsFromFile(more_mappings) < 0)
         base::log("Failed to load controller mappings: %s", SDL_GetError());
 }
 

@@ -12,7 +12,10 @@ namespace dravik {
 class OutputPath {
 public:
     static constexpr u32 output_rate = 48000;
-    static constexpr f64 target_latency = 40;  // in milliseconds: what waits at the device, so that it never runs dry
+
+    // In milliseconds: what waits at the device, so that it never runs dry. With the game's ring and the filters, that is
+    // the most that lets each sound be played within 80 ms of its start.
+    static constexpr f64 target_latency = 29;
 
     struct Conditions {
         u32 game_rate;

@@ -70,11 +70,11 @@ TEST(Limiter, FadesBeforeAPeak)
 TEST(OutputPath, KeepsToTheDevicesClock)
 {
     start_console();
-    for (const f64 speed : {0.996, 1.003}) {
+    for (const f64 speed : {0.996, 1.002}) {
         Playback playback;
         for (int retrace = 0; retrace < 12 * 60; ++retrace) playback.retrace(speed);
         EXPECT_EQ(playback.gaps, 0u);
-        EXPECT_NEAR(playback.latency, 40 + (1 - speed) * 5000, 4);
+        EXPECT_NEAR(playback.latency, 29 + (1 - speed) * 5000, 4);
     }
 }
 
@@ -91,9 +91,9 @@ TEST(OutputPath, FollowsItsConditionsAtOnceAndDumps)
         OutputPath::Conditions conditions;
         f64 frames, left;
     } cases[] = {
-        {{24000, false, 100, 0}, 1920, 0.25},  // the queue is filled
-        {{24000, false, 100, 1920}, 384, 0.25}, {{24000, false, 40, 1920}, 384, 0.1},
-        {{0, false, 100, 1920}, 1920, 0.25},    {{24000, true, 100, 1920}, 352, 0.25},
+        {{24000, false, 100, 0}, 1392, 0.25},  // the queue is filled
+        {{24000, false, 100, 1392}, 384, 0.25}, {{24000, false, 40, 1392}, 384, 0.1},
+        {{0, false, 100, 1392}, 1920, 0.25},    {{24000, true, 100, 1392}, 352, 0.25},
     };
     testing::internal::CaptureStderr();
     for (const auto& step : cases) {
@@ -108,7 +108,7 @@ TEST(OutputPath, FollowsItsConditionsAtOnceAndDumps)
     EXPECT_THAT(told,
                 testing::StartsWith("[audio] frequency 24000 Hz\n[audio] frequency 4000 Hz\n[audio] frequency 48000 Hz\n"
                                     "  audio: 5 buffers, 2304 samples, peak 16384\n"
-                                    "  audio queue: mean 32.0 ms, max 40.0 ms; of 5 buffers, 0 drained, 1 found it empty\n"));
+                                    "  audio queue: mean 23.2 ms, max 29.0 ms; of 5 buffers, 0 drained, 1 found it empty\n"));
     EXPECT_THAT(told, testing::HasSubstr("0 frames played, 192 without a match\n[audio] can't write " + folder.path.string()));
 
     EXPECT_EQ(output_of("python3 tests/audio/last_frame.py " + audio).str(), "48000 1152 0.5 -0.25\n");

@@ -78,6 +78,7 @@ struct Playback {
     OutputPath path{{}, hires};
     f64 queued = 0, due = 0;  // frames at the device and of the game
     f64 latency = 0;          // in milliseconds: how long the last second's buffers waited at the device
+    f64 longest_latency = 0;
     u32 gaps = 0;
 
     // The device's clock runs so much faster than the game's.
@@ -87,7 +88,9 @@ struct Playback {
         gaps += queued != 0 && played > queued;
         queued = std::max(queued - played, 0.0);
         for (due += game_rate * seconds; due >= frame_samples; due -= frame_samples) {
-            latency += (queued * 1000 / OutputPath::output_rate - latency) * frame_samples / game_rate;
+            const f64 wait = queued * 1000 / OutputPath::output_rate;
+            latency += (wait - latency) * frame_samples / game_rate;
+            longest_latency = std::max(longest_latency, wait);
             queued += f64(path.process({&*output, frame_samples}, {game_rate, true, 100, u32(queued)}).size() / 2);
         }
     }

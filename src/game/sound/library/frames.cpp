@@ -27,13 +27,8 @@ constexpr f32 ticks_per_second = 60;  // about
 
 namespace {
 
-struct List {
-    Ptr<SoundFrame> frames;
-    u32 count = 0;
-};
-
 struct Beat {
-    List newer, older;
+    Ptr<SoundFrame> list;
     u32 longest_list = 0;
     s32 frames_per_tick = 0;
 
@@ -49,7 +44,7 @@ static Beat beat;
 void start_frames(Blocks& memory, u32 longest_list)
 {
     const s32 frames_per_tick = std::max(truncate(f32(synth_output_rate) / ticks_per_second / frame_samples + 0.5f), 1);
-    beat = {{memory.take<SoundFrame>(longest_list)}, {memory.take<SoundFrame>(longest_list)}, longest_list, frames_per_tick};
+    beat = {memory.take<SoundFrame>(longest_list), longest_list, frames_per_tick};
     pre_frame_hook = nullptr;
 }
 
@@ -60,13 +55,13 @@ void wait_for_mixer()
     if (std::exchange(beat.mixer_runs, false)) services->wait_for_task();
 }
 
-static void start_mixer(const List& list)
+static void start_mixer(u32 frame_count)
 {
-    beat.mixer_runs = list.count > 0;
+    beat.mixer_runs = frame_count > 0;
     if (!beat.mixer_runs) return;
     mixer_task = empty_task;
-    mixer_task->data = list.frames;
-    mixer_task->data_size = list.count;
+    mixer_task->data = beat.list;
+    mixer_task->data_size = frame_count;
     services->start_task(mixer_task);
 }
 
@@ -79,19 +74,28 @@ static void tick()
     advance_volume_groups(time);
 }
 
-static void fill(List& list)
+// The console's library fills the whole ring, and mixes a list only at the next retrace. Here it is mixed at once, so the
+// frames can keep a retrace less ahead with the same time to spare, and each sound is heard that much sooner.
+static u32 first_buffer_to_leave()
 {
-    const u32 playing = playing_output_buffer();
-    u32 next = beat.next_buffer.value_or(playing);
+    return (playing_output_buffer() + output_buffer_count() - u32(beat.frames_per_tick)) % output_buffer_count();
+}
+
+// Gives the number of sound frames.
+static u32 fill_list()
+{
+    const u32 end = first_buffer_to_leave();
+    u32 next = beat.next_buffer.value_or(end), count = 0;
     begin_sound_frames();
-    if (next != playing)
+    if (next != end)
         for (Voice& voice : voices()) voice.hardware.begin_list();
 
-    for (list.count = 0; next != playing && list.count < beat.longest_list; next = (next + 1) % output_buffer_count()) {
+    for (; next != end && count < beat.longest_list; next = (next + 1) % output_buffer_count()) {
         if (++beat.made % u32(beat.frames_per_tick) == 0) tick();
-        write_sound_frame(list.frames[list.count++], output_buffer(next));
+        write_sound_frame(beat.list[count++], output_buffer(next));
     }
     beat.next_buffer = next;
+    return count;
 }
 
 GAME_ROUTINE(0x80013DEC, void, synth_frame)()
@@ -101,14 +105,13 @@ GAME_ROUTINE(0x80013DEC, void, synth_frame)()
         if (const Ptr<void()> hook = pre_frame_hook) hook();
         sound3d_frame_update();
 
-        std::swap(beat.newer, beat.older);
         begin_transfer_list();
-        fill(beat.newer);
-        send_transfer_list();
+        const u32 frame_count = fill_list();
+        run_transfer_list();
 
         stream_frame_update();
         stream_copy_guard_samples();
-        start_mixer(beat.older);
+        start_mixer(frame_count);
     });
 }
 

@@ -1,5 +1,5 @@
-// The library's beat. At each retrace it makes a sound frame for every buffer that has been played, and lets the mixer do
-// those of the retrace before, whose samples have arrived by then. Every few sound frames are a tick of songs and voices.
+// The library's beat. At each retrace it makes a sound frame for every buffer that has been played, fetches their samples
+// and gives them to the mixer. Every few sound frames are a tick of songs and voices.
 #pragma once
 
 #include "game/sound/library/service_table.h"

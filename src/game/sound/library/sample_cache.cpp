@@ -8,7 +8,7 @@ SampleCache::SampleCache(Blocks& memory, u32 piece_size, u32 pieces)
     : room(memory.take<u8>(piece_size * pieces)), piece_size(piece_size), pieces(pieces)
 {}
 
-// A piece is read whole. That makes few transfers, and the mix in high quality finds the neighbours of each sample.
+// A piece is read whole. That makes few transfers.
 u32 SampleCache::fetch(u32 cartridge_address)
 {
     auto piece = std::ranges::find(pieces, cartridge_address, &Piece::cartridge_address);
@@ -18,7 +18,7 @@ u32 SampleCache::fetch(u32 cartridge_address)
 
     const Ptr<u8> place = room + (piece - pieces.begin()) * piece_size;
     if (is_missing) add_transfer({piece_size, cartridge_address, place});
-    *piece = {cartridge_address, frame + 1};  // a frame's list is mixed behind the next frame
+    *piece = {cartridge_address, frame};
     return place.address;
 }
 

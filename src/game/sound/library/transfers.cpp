@@ -16,7 +16,6 @@ namespace {
 struct Transfers {
     Ptr<RomDmaRequest> list = {};
     u32 count = 0;
-    bool is_under_way = false;
 
     std::deque<RomDmaRequest> requests = {};
     Ticket listed = 0, arrived = 0;
@@ -43,13 +42,11 @@ void start_transfers(Blocks& blocks, u32 most_added)
 
 void finish_transfers()
 {
-    for (begin_transfer_list(); transfers.count; begin_transfer_list()) send_transfer_list();
+    for (begin_transfer_list(); transfers.count; begin_transfer_list()) run_transfer_list();
 }
 
 void begin_transfer_list()
 {
-    if (std::exchange(transfers.is_under_way, false)) receive(list_done);
-    transfers.arrived = transfers.listed;
     transfers.count = 0;
     for (; !transfers.requests.empty() && transfers.count < requests_in_a_list; ++transfers.listed) {
         add_transfer(transfers.requests.front());
@@ -59,10 +56,12 @@ void begin_transfer_list()
 
 void add_transfer(const RomDmaRequest& transfer) { transfers.list[transfers.count++] = transfer; }
 
-void send_transfer_list()
+void run_transfer_list()
 {
-    transfers.is_under_way = transfers.count > 0;
-    if (transfers.is_under_way) services->start_transfers(transfers.list, transfers.count, address_of(list_done));
+    if (transfers.count == 0) return;
+    services->start_transfers(transfers.list, transfers.count, address_of(list_done));
+    receive(list_done);
+    transfers.arrived = transfers.listed;
 }
 
 }

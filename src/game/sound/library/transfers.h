@@ -1,4 +1,4 @@
-// What the library reads from the cartridge. Each frame sends one list, which has arrived when the next frame begins.
+// What the library reads from the cartridge. Each frame sends one list, and waits for it.
 #pragma once
 
 #include "game/sound/library/service_table.h"
@@ -23,6 +23,6 @@ void finish_transfers();
 // In each frame.
 void begin_transfer_list();
 void add_transfer(const RomDmaRequest& transfer);
-void send_transfer_list();
+void run_transfer_list();
 
 }

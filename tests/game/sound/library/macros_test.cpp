@@ -158,7 +158,7 @@ SOUND_TEST(PitchSwingsSweepsAndGlides)
         start({macro});
         const Wave wave = listen(1.7).left;
         const auto key_at = [&](f64 time) {
-            return 60 + 12 * std::log2(frequency(part(wave, time + 0.04, time + 0.1)) / tone_frequency);
+            return 60 + 12 * std::log2(frequency(part(wave, time + 0.02, time + 0.08)) / tone_frequency);
         };
         EXPECT_NEAR(key_at(0.5), early, 0.15);
         EXPECT_NEAR(key_at(1.5), late, 0.15);

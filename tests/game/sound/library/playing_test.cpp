@@ -100,7 +100,7 @@ SOUND_TEST(EnvelopeRisesFallsHoldsAndDies)
     const Wave released = listen(0.7).left;
 
     const auto level = [](const Wave& wave, f64 time) {
-        return loudness(part(wave, time + 0.07, time + 0.09)) / tone_amplitude;
+        return loudness(part(wave, time + 0.05, time + 0.07)) / tone_amplitude;
     };
     for (const auto& [time, expected] : {std::pair{0.2, 0.5}, {0.4, 1.0}, {0.6, 0.625}, {1.0, 0.25}})
         EXPECT_NEAR(level(held, time), expected, 0.06) << time;
@@ -272,6 +272,20 @@ SOUND_TEST(EchoRepeatsWhatIsSentToIt)
     listen(0.2);
     start_effect();
     EXPECT_EQ(onsets(listen(0.45).left).size(), 1u);
+}
+
+// Of the 80 ms that a sound may take to the device, the rest belongs to the way out.
+SOUND_TEST(HandsOverASoundWithinSixBuffers)
+{
+    Bank bank;
+    const u16 macro = bank.add_macro(ringing(bank.add_sample(tone(10, 0))));
+    start_with(bank, macro);
+    for (int i = 0; i < 12; ++i) {
+        start_effect();
+        const std::vector starts = onsets(listen(0.2).left);
+        ASSERT_EQ(starts.size(), 1u);
+        EXPECT_LT(starts[0], 6.0 * orvane::frame_samples / rig::rate) << i;
+    }
 }
 
 SOUND_TEST(EveryRequestedTransferArrives)
