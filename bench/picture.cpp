@@ -1,30 +1,12 @@
 // How long the player waits for a picture after the game has submitted its display list, beside the time from one retrace to the
 // next, and how many frames the game makes when the display keeps each present waiting. It needs a display.
 
-#include "app/game_renderer.h"
-#include "bench/game.h"
+#include "bench/seeing_host.h"
 
 #include <algorithm>
 #include <thread>
 
 using namespace std::chrono_literals;
-
-static std::atomic<dravik::GameRenderer*> game_renderer = nullptr;
-
-namespace {
-
-struct SeeingHost : QuietHost {
-    SDL_Window* const window = SDL_CreateWindow("", 0, 0, 640, 480, SDL_WINDOW_VULKAN);
-
-    std::unique_ptr<miravon::renderer::RendererContext> create_render_context() override
-    {
-        auto context = std::make_unique<dravik::GameRenderer>(window);
-        game_renderer = context.get();
-        return context;
-    }
-};
-
-}
 
 static Vantor::PresentStatistics wait_for(u64 pictures)
 {

@@ -10,17 +10,19 @@ namespace cartridge {
 
 constexpr f32 footing = -25;  // how far things reach into the ground, which may slope
 
-static Mesh tree(bool is_fir, const Colour& leaves)
+static Mesh tree(bool is_fir, const Colour& leaves, bool in_detail)
 {
     const Colour bark = rgb(0x785030), dark = leaves * 0.7f, light = leaves * 1.15f;
     const Ring trunk[] = {{1.8f, footing, bark}, {1, 13}};
     const Ring fir[] = {{0, 9, dark},     {11, 7, leaves * 0.9f}, {4.5f, 20, dark}, {8.5f, 19, leaves},
                         {2.8f, 31, dark}, {5.5f, 30, light},      {0, 44}};
     const Ring crown[] = {{0, 9, dark}, {9, 12, leaves * 0.9f}, {12, 20, leaves}, {8.5f, 29, light}, {0, 33}};
+    const Ring far_fir[] = {{11, 4, leaves}, {0, 44}}, far_crown[] = {{3, 4, dark}, {14, 19, leaves}, {0, 34}};
+    if (!in_detail) return is_fir ? lathe(far_fir, 5) : lathe(far_crown, 5);
     return lathe(trunk, 3).add(is_fir ? lathe(fir, 6) : lathe(crown, 6));
 }
 
-Model grove(const Track& track, s32 kind)
+static Mesh three_trees(const Track& track, s32 kind, bool in_detail)
 {
     constexpr s32 trees = 3;
     const Country& country = country_of(track);
@@ -30,10 +32,17 @@ Model grove(const Track& track, s32 kind)
         const f32 size = 1.05f - 0.17f * f32(i);
         const bool is_fir = chance(number, 1) < country.firs;
         const Colour leaves = is_fir ? rgb(0x2C7848) : number % 4 == 1 ? country.other_leaves : country.leaves;
-        const Mesh one = Mesh().add(tree(is_fir, leaves * (0.9f + 0.25f * chance(number, 2))), {}, turned(f32(number)));
+        const Mesh one =
+            Mesh().add(tree(is_fir, leaves * (0.9f + 0.25f * chance(number, 2)), in_detail), {}, turned(f32(number)));
         mesh.add(one, turned(f32(kind) + full_turn * f32(i) / trees).forward * 13, scaled(size, size));
     }
-    return {{daylight_of(track).on(mesh)}};
+    return daylight_of(track).on(mesh);
+}
+
+// They are so many that without the coarse ones they would have most of a picture's triangles.
+Model grove(const Track& track, s32 kind)
+{
+    return {{.mesh = three_trees(track, kind, true), .distance = 600}, {three_trees(track, kind, false)}};
 }
 
 // A storey of a high-rise. Its roof takes the colour of the walls from the corner of the image.

@@ -1,0 +1,54 @@
+// What one view of the demonstration race costs the game's thread, and the whole program at the console's resolution. Both
+// are times of the processor, which hold on a busy machine too. It needs a display.
+
+#include "bench/seeing_host.h"
+#include "game/core/game_state.h"
+#include "game/scene/flat.h"
+
+#include <cstdio>
+#include <ctime>
+
+static double milliseconds(clockid_t clock)
+{
+    timespec time;
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+static void timed_drawing(u8*, zarn_context* cpu)
+{
+    constexpr int warming_up = 180, measured = 420;  // the first frames compile shaders
+    static int frames = 0;
+    static double drawing, program_start, wall_start;
+    static u64 shown_before;
+
+    const double start = milliseconds(CLOCK_THREAD_CPUTIME_ID);
+    game::draw_frame.run_body(*cpu);
+    drawing += milliseconds(CLOCK_THREAD_CPUTIME_ID) - start;
+    if (!(game::state_flags & game::state_demo_race)) return;
+
+    if (++frames == warming_up) {
+        drawing = 0;
+        program_start = milliseconds(CLOCK_PROCESS_CPUTIME_ID);
+        wall_start = milliseconds(CLOCK_MONOTONIC);
+        shown_before = game_renderer.load()->get_statistics().shown;
+    } else if (frames == warming_up + measured) {
+        const double shown = double(game_renderer.load()->get_statistics().shown - shown_before);
+        std::printf("a view: %.3f ms (at most 0.5)\nall threads: %.1f ms for each picture shown, %.1f of them a second (60)\n",
+                    drawing / measured, (milliseconds(CLOCK_PROCESS_CPUTIME_ID) - program_start) / shown,
+                    1000 * shown / (milliseconds(CLOCK_MONOTONIC) - wall_start));
+        std::fflush(stdout);
+        std::_Exit(0);
+    }
+}
+
+int main()
+{
+    miravon::renderer::set_graphics_config({});
+    game::draw_frame.instead = timed_drawing;
+    SDL_Init(SDL_INIT_VIDEO);
+    SeeingHost host;
+    start_game(host);
+    std::this_thread::sleep_for(std::chrono::minutes(2));
+    std::_Exit(1);
+}

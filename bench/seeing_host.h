@@ -1,0 +1,18 @@
+// A PC that shows the game's pictures. It needs a display.
+#pragma once
+
+#include "app/game_renderer.h"
+#include "bench/game.h"
+
+inline std::atomic<dravik::GameRenderer*> game_renderer = nullptr;
+
+struct SeeingHost : QuietHost {
+    SDL_Window* const window = SDL_CreateWindow("", 0, 0, 640, 480, SDL_WINDOW_VULKAN);
+
+    std::unique_ptr<miravon::renderer::RendererContext> create_render_context() override
+    {
+        auto context = std::make_unique<dravik::GameRenderer>(window);
+        game_renderer = context.get();
+        return context;
+    }
+};
