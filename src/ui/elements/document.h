@@ -1,0 +1,38 @@
+// The root element of a context. It fills the window, moves the focus with the arrow keys, and remembers where that was.
+#pragma once
+
+#include "ui/elements/element.h"
+
+#include <atomic>
+
+namespace zarnui {
+
+class Document : public Element {
+public:
+    explicit Document(ResourceId id);
+
+    std::string_view get_type_name() const override { return "Document"; }
+
+    std::atomic<Element*> last_focused_element = nullptr, autofocus_element = nullptr;
+    Element* hovered_element = nullptr;  // the last that was hovered and could take the focus
+
+    Element* first_tab_stop() const;
+    void blur();
+    void set_key_receiver(Element* element);  // of the keys that come while nothing has the focus
+
+    // For a context that is hidden: nothing is hovered, pressed or focused any more.
+    void let_go();
+
+    void queue_focus_capture();
+    void set_hovered_element(Element* element);
+    void forget_element(Element* element);
+
+protected:
+    void process_event(const Event& event) override;
+    bool handle_navigation(NavDirection direction) override;
+
+private:
+    bool focus_capture_pending = false;
+};
+
+}

@@ -1,0 +1,29 @@
+// A row of the launcher's menu.
+#pragma once
+
+#include "ui/elements/button.h"
+
+namespace zarnui {
+
+enum class GameOptionsMenuLayout : uint32_t { Left, Center, Right };
+
+class GameOption : public Pressable {
+public:
+    GameOption(ResourceId id, Element* parent, std::string_view title, std::function<void()> callback, GameOptionsMenuLayout layout);
+
+    std::string_view get_type_name() const override { return "GameOption"; }
+    void set_title(std::string_view title) { label->set_text(title); }
+    void set_callback(std::function<void()> new_callback) { callback = std::move(new_callback); }
+
+protected:
+    void process_event(const Event& event) override;
+    void press() override;
+
+private:
+    void apply_option_styles();
+
+    std::function<void()> callback;
+    Label* label;
+};
+
+}

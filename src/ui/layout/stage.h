@@ -1,0 +1,35 @@
+// What all trees of a window share. It belongs to the thread that draws.
+#pragma once
+
+#include "ui/layout/desktop.h"
+#include "ui/layout/fonts.h"
+#include "ui/layout/images.h"
+#include "ui/layout/style_sheet.h"
+
+namespace zarnui {
+
+struct Stage {
+    Fonts fonts;
+    Images images = {};
+    StyleSheet sheet = {};
+    Desktop desktop = {};
+    Point size = {};
+    double seconds = 0;
+    bool names_hovered_box = false;
+
+    float dp() const
+    {
+        constexpr float window_height = 1080;
+        return size.y / window_height;
+    }
+
+    // Of what is no node of its own: a part of a text, of a scroll bar or of a field.
+    ComputedStyle style_of(const Subject& part, const ComputedStyle& around) const
+    {
+        ComputedStyle style = ComputedStyle::below(around);
+        style.apply(sheet.match(part), dp());
+        return style;
+    }
+};
+
+}
