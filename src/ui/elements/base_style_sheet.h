@@ -7,6 +7,6 @@
 namespace zarnui {
 
 // The built-in rules, and over them those of a file, which may be missing. Both know the theme's colours by name.
-StyleSheet load_base_style_sheet(const base::Path& file, std::string_view font_family);
+StyleSheet load_base_style_sheet(const base::Path& file);
 
 }

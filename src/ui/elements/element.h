@@ -25,7 +25,8 @@ constexpr StyleStates first_unnamed = 16;  // from here on a widget may name its
 class Element : public Style, private EventSink {
 public:
     // Tags that matter are "img", "svg" and "input". Without a parent it is shown nowhere.
-    Element(ResourceId id, Element* parent, uint32_t events_enabled = 0, std::string_view tag = "div", bool can_set_text = false);
+    Element(ResourceId id, Element* parent, uint32_t events_enabled = 0, std::string_view tag = "div",
+            bool can_set_text = false);
 
     const ContextId context;
 
@@ -88,7 +89,10 @@ public:
     float get_client_width() const { return node.box.client_area().size.x; }
     float get_client_height() const { return node.box.client_area().size.y; }
 
-    void register_callback(ContextId of, uint32_t callback, uint32_t user_data) { callbacks.push_back({of, callback, user_data}); }
+    void register_callback(ContextId of, uint32_t callback, uint32_t user_data)
+    {
+        callbacks.push_back({of, callback, user_data});
+    }
     void queue_update_self();  // one Update event, with the context's next update
     void deliver(const Event& event);
 
@@ -111,11 +115,11 @@ private:
     };
 
     void on_event(NodeEvent& event) override;
-    void on_key(NodeEvent& event);
     bool hears(EventType type) const { return events_enabled & events(type); }
     void attach_to(Element& new_parent);
     void leave_parent();
     void retire();
+    bool is_retired() const { return !node.sink; }
     void set_enabled_state(bool is_parent_disabled);
 
     const uint32_t events_enabled;
@@ -127,6 +131,8 @@ private:
     std::vector<UICallback> callbacks;
     bool enabled = true, parent_disabled = false;
     bool awaits_update = false;
+    std::optional<std::string> queued_text;
+    std::string input_text;  // what mods set on an element that is no input
 
     std::optional<NavigationType> navigation_type;
     bool nav_wrap = false, nav_preferred = false;

@@ -13,6 +13,9 @@ public:
 
 protected:
     void process_event(const Event& event) override;
+
+private:
+    bool pulsed = false;
 };
 
 }

@@ -15,8 +15,8 @@ namespace zarnui {
 // For the thread that draws, except where it says otherwise. It must outlive the contexts that it has shown.
 class Presenter {
 public:
-    // The font is one of the assets. Without it the program ends.
-    Presenter(std::string_view font_file, std::string_view font_family);
+    // All text is set in this font, which is one of the assets. Without it the program ends.
+    explicit Presenter(std::string_view font_file);
 
     // For each GPU, one after the other.
     void create(rhi::RenderDevice& device) { render_interface.emplace(device); }
@@ -31,7 +31,7 @@ public:
 
     void toggle_debugger() { stage.names_hovered_box = !stage.names_hovered_box; }
 
-    Images& images() { return stage.images; }      // any thread may queue and release them
+    Images& images() { return stage.images; }        // any thread may queue and release them
     void serve_desktop() { stage.desktop.serve(); }  // the main thread, in each round of its events: cursor, typing, clipboard
 
 private:

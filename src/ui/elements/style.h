@@ -33,7 +33,6 @@ public:
     void set_flex(float grow, float shrink);
     void set_flex(float grow, float shrink, float basis, Unit unit = Unit::Dp);
     void set_font_weight(uint32_t weight);
-    void set_font_family(std::string_view family);
     void set_typography(Typography preset);
     void set_tab_index_auto() { set_tab_index(TabIndex::Auto); }
     void set_tab_index_none() { set_tab_index(TabIndex::None); }

@@ -27,7 +27,8 @@ struct Canvas::Outline {
     Point place(const Spot& spot, const Edges& inset, float outwards) const
     {
         const bool right = spot.corner == 1 || spot.corner == 2, below = spot.corner >= 2;
-        const Point depth{(right ? inset.after.x : inset.before.x) - outwards, (below ? inset.after.y : inset.before.y) - outwards};
+        const Point depth{(right ? inset.after.x : inset.before.x) - outwards,
+                          (below ? inset.after.y : inset.before.y) - outwards};
         const float radius = radii[std::size_t(spot.corner)];
         const Point curve = radius > 0 ? Point{std::max(radius - depth.x, 0.f), std::max(radius - depth.y, 0.f)} : Point{};
         const Point centre = depth + curve;
@@ -39,8 +40,10 @@ struct Canvas::Outline {
 Canvas::Outline::Outline(const Rect& area, const ComputedStyle& style, const Matrix& matrix) : area(area)
 {
     for (int corner = 0; corner < corners; ++corner)
-        radii[std::size_t(corner)] = std::max(style.length(Property::TopLeftRadius + corner).of(std::min(area.size.x, area.size.y)), 0.f);
-    const float across = std::max(radii[0] + radii[1], radii[2] + radii[3]), down = std::max(radii[0] + radii[3], radii[1] + radii[2]);
+        radii[std::size_t(corner)] =
+            std::max(style.length(Property::TopLeftRadius + corner).of(std::min(area.size.x, area.size.y)), 0.f);
+    const float across = std::max(radii[0] + radii[1], radii[2] + radii[3]),
+                down = std::max(radii[0] + radii[3], radii[1] + radii[2]);
     const float fitting = across > 0 ? std::min({1.f, area.size.x / across, area.size.y / down}) : 1;
     for (float& radius : radii) radius *= fitting;
     if (across > 0 || !matrix.only_moves()) fade = 0.5f / std::max(std::hypot(matrix.x.x, matrix.x.y), 0.1f);
@@ -104,7 +107,8 @@ void Canvas::box(const Rect& area, const Edges& border, const ComputedStyle& sty
 {
     const Color background = style.color(Property::BackgroundColor);
     bool has_border = false;
-    for (int side = 0; side < corners; ++side) has_border |= border.side(side) > 0 && style.color(Property::BorderLeftColor + side).a;
+    for (int side = 0; side < corners; ++side)
+        has_border |= border.side(side) > 0 && style.color(Property::BorderLeftColor + side).a;
     if (!background.a && !has_border) return;
     const Rect outer = snapped(area);
     if (outer.is_empty()) return;

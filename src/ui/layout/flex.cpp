@@ -58,7 +58,8 @@ class Line {
         Item& item = items.emplace_back(child, room);
         const float width = *room[Across];
         if (main == Downwards)
-            item.area().size.x = stretches(item) ? item.limited(Across, width - item.margins(Across)) : item.fitting_width(width);
+            item.area().size.x =
+                stretches(item) ? item.limited(Across, width - item.margins(Across)) : item.fitting_width(width);
 
         const Length basis = child.style.length(Property::FlexBasis);
         const std::optional<float> base = basis.is_auto() ? item.given[main] : resolve(basis, room[main]);
@@ -124,7 +125,8 @@ public:
     void fit(float length)
     {
         const bool grows = taken() < length;
-        for (Item& item : items) item.is_settled = factor(item, grows) == 0 || (grows ? item.base > item.size : item.base < item.size);
+        for (Item& item : items)
+            item.is_settled = factor(item, grows) == 0 || (grows ? item.base > item.size : item.base < item.size);
         const float first_free = free_room(length);
         while (share(length, grows, first_free)) {}
     }
@@ -140,12 +142,14 @@ public:
     {
         const float free = length - taken();
         float auto_margins = 0;
-        for (const Item& item : items) auto_margins += float(item.has_auto_margin(main, false) + item.has_auto_margin(main, true));
+        for (const Item& item : items)
+            auto_margins += float(item.has_auto_margin(main, false) + item.has_auto_margin(main, true));
         const float auto_margin = free > 0 && auto_margins > 0 ? free / auto_margins : 0;
         auto [pen, spacing] = justify(flex, auto_margin > 0 ? 0 : free, float(items.size()));
         for (const Item& item : items) {
             const float before = item.node->box.margin.before[main] + auto_margin * item.has_auto_margin(main, false);
-            const float outer = before + item.size + item.node->box.margin.after[main] + auto_margin * item.has_auto_margin(main, true);
+            const float outer =
+                before + item.size + item.node->box.margin.after[main] + auto_margin * item.has_auto_margin(main, true);
             item.area().size[main] = item.size;
             item.area().start[main] = flex.box.frame().before[main] + (is_reversed(flex) ? length - pen - outer : pen) + before;
             pen += outer + between + spacing;
@@ -156,7 +160,8 @@ public:
     {
         for (const Item& item : items) {
             const float available = thickness - item.margins(cross);
-            if (main == Across) item.area().size.y = stretches(item) ? item.limited(cross, available) : item.height_for(item.size);
+            if (main == Across)
+                item.area().size.y = stretches(item) ? item.limited(cross, available) : item.height_for(item.size);
             const float free = available - item.area().size[cross];
             const bool has_auto_margin = item.has_auto_margin(cross, false) || item.has_auto_margin(cross, true);
             item.area().start[cross] = flex.box.frame().before[cross] + item.node->box.margin.before[cross] +

@@ -55,7 +55,8 @@ Font& Fonts::font(uint16_t weight, bool italic)
 
 Font& Fonts::font(const ComputedStyle& style)
 {
-    return font(style.keyword<uint16_t>(Property::FontWeight), style.keyword<FontStyle>(Property::FontStyle) == FontStyle::Italic);
+    return font(style.keyword<uint16_t>(Property::FontWeight),
+                style.keyword<FontStyle>(Property::FontStyle) == FontStyle::Italic);
 }
 
 float Fonts::baseline(float size, float line_height) const
@@ -159,8 +160,9 @@ Point Fonts::find_room(Point size)
         // Each size of the window brings new pictures. Old pages live on for as long as a draw list shows them.
         constexpr int most_pages = 8;
         if (++pages % most_pages == 0) pictures.clear();
-        page = std::make_shared<Texture>(Texture{
-            {rhi::Format::R8_UNORM, page_side, page_side, 1, 1, 1, std::vector<uint8_t>(page_side * page_side)}, Texture::Coverage});
+        page = std::make_shared<Texture>(
+            Texture{{rhi::Format::R8_UNORM, page_side, page_side, 1, 1, 1, std::vector<uint8_t>(page_side * page_side)},
+                    Texture::Coverage});
         shelf = {1, 1};
         shelf_height = 0;
     }

@@ -40,7 +40,10 @@ struct Rect {
 
     Point end() const { return start + size; }
     bool is_empty() const { return !(size.x > 0 && size.y > 0); }
-    bool contains(Point point) const { return point.x >= start.x && point.y >= start.y && point.x < end().x && point.y < end().y; }
+    bool contains(Point point) const
+    {
+        return point.x >= start.x && point.y >= start.y && point.x < end().x && point.y < end().y;
+    }
     Rect moved(Point distance) const { return {start + distance, size}; }
     Rect inset(const Edges& edges) const { return between(start + edges.before, end() - edges.after); }
     Rect within(const Rect& rect) const
@@ -51,7 +54,10 @@ struct Rect {
     Rect snapped() const;  // to the nearest whole pixels
     bool operator==(const Rect&) const = default;
 
-    static Rect between(Point start, Point end) { return {start, {std::max(end.x - start.x, 0.f), std::max(end.y - start.y, 0.f)}}; }
+    static Rect between(Point start, Point end)
+    {
+        return {start, {std::max(end.x - start.x, 0.f), std::max(end.y - start.y, 0.f)}};
+    }
 };
 
 struct Matrix {

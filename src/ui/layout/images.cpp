@@ -14,11 +14,13 @@ void Images::queue_image_from_bytes(const std::string& name, std::span<const uin
     add(name, {{file.begin(), file.end()}, nullptr});
 }
 
-void Images::queue_image_from_bytes_rgba32(const std::string& name, std::span<const uint8_t> pixels, uint32_t width, uint32_t height)
+void Images::queue_image_from_bytes_rgba32(const std::string& name, std::span<const uint8_t> pixels, uint32_t width,
+                                           uint32_t height)
 {
     const uint64_t count = uint64_t(width) * height;
     if (count == 0 || count > pixels.size() / bytes_per_pixel) return add(name, {});
-    const auto texture = std::make_shared<Texture>(Texture{{rhi::Format::R8G8B8A8_UNORM, width, height, 1, 1, bytes_per_pixel, {}}});
+    const auto texture =
+        std::make_shared<Texture>(Texture{{rhi::Format::R8G8B8A8_UNORM, width, height, 1, 1, bytes_per_pixel, {}}});
     texture->image.texels.assign(pixels.data(), pixels.data() + count * bytes_per_pixel);
     add(name, {{}, texture});
 }
@@ -43,7 +45,8 @@ SharedTexture Images::find(const std::string& name)
     const auto entry = named.find(name);
     if (entry == named.end()) return nullptr;
     Named& image = entry->second;
-    if (auto read = rhi::readImage(std::exchange(image.file, {}))) image.texture = std::make_shared<Texture>(Texture{std::move(*read)});
+    if (auto read = rhi::readImage(std::exchange(image.file, {})))
+        image.texture = std::make_shared<Texture>(Texture{std::move(*read)});
     image.was_shown = image.texture != nullptr;
     return image.texture;
 }
@@ -66,7 +69,8 @@ Images::Svg& Images::load_svg(const std::string& asset)
 
     // Read from memory, it can name no further files.
     const std::string text = base::read_file(get_asset_path(asset)).value_or("");
-    if (RsvgHandle* const handle = rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), nullptr)) {
+    if (RsvgHandle* const handle =
+            rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), nullptr)) {
         svg.handle = {handle, g_object_unref};
         svg.size = natural_size(handle);
     } else {
@@ -83,8 +87,8 @@ static SharedTexture render(RsvgHandle* handle, Point size)
     const auto texture = std::make_shared<Texture>(
         Texture{{rhi::Format::B8G8R8A8_UNORM, width, height, 1, 1, bytes_per_pixel, {}}, Texture::Premultiplied});
     texture->image.texels.resize(texture->image.levelBytes(0));
-    cairo_surface_t* const surface = cairo_image_surface_create_for_data(texture->image.texels.data(), CAIRO_FORMAT_ARGB32, int(width),
-                                                                         int(height), int(width * bytes_per_pixel));
+    cairo_surface_t* const surface = cairo_image_surface_create_for_data(texture->image.texels.data(), CAIRO_FORMAT_ARGB32,
+                                                                         int(width), int(height), int(width * bytes_per_pixel));
     cairo_t* const pen = cairo_create(surface);
     const RsvgRectangle area{0, 0, size.x, size.y};
     rsvg_handle_render_document(handle, pen, &area, nullptr);

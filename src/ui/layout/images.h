@@ -15,7 +15,8 @@ class Images {
 public:
     // From any thread. A name keeps its first image until that is released.
     void queue_image_from_bytes(const std::string& name, std::span<const uint8_t> file);  // PNG or DDS
-    void queue_image_from_bytes_rgba32(const std::string& name, std::span<const uint8_t> pixels, uint32_t width, uint32_t height);
+    void queue_image_from_bytes_rgba32(const std::string& name, std::span<const uint8_t> pixels, uint32_t width,
+                                       uint32_t height);
     bool release_image(const std::string& name);  // true when it had been shown
 
     // For the thread that draws. What is unknown or damaged is null, or has no size.

@@ -19,7 +19,8 @@ std::optional<InputEvent> to_input_event(const SDL_Event& event, float pixels_pe
     case SDL_MOUSEBUTTONUP: return to_button_event(event.button, pixels_per_point);
     case SDL_MOUSEWHEEL: return WheelTurned{{event.wheel.preciseX, -event.wheel.preciseY}};
     case SDL_KEYDOWN:
-        return KeyPressed{event.key.keysym.sym, bool(event.key.keysym.mod & KMOD_SHIFT), bool(event.key.keysym.mod & KMOD_CTRL)};
+        return KeyPressed{event.key.keysym.sym, bool(event.key.keysym.mod & KMOD_SHIFT),
+                          bool(event.key.keysym.mod & KMOD_CTRL)};
     case SDL_TEXTINPUT: return TextTyped{event.text.text};
     case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_LEAVE) return PointerLeft{};

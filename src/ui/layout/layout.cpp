@@ -17,7 +17,8 @@ static float stack(Node& node, const Room& room)
         if (!is_shown_in_flow(*child)) continue;
         const Sizing sizing(*child, room);
         const float available = width - sizing.margins(Across);
-        const float own = sizing.given[Across] || sizing.is_picture() ? sizing.fitting_width(width) : sizing.limited(Across, available);
+        const float own =
+            sizing.given[Across] || sizing.is_picture() ? sizing.fitting_width(width) : sizing.limited(Across, available);
         const Point offset{sizing.share_auto_margins(Across, available - own), y};
         box.border_box = {corner + box.margin.before + offset, {own, sizing.height_for(own)}};
         box.height_is_definite = sizing.given[Downwards].has_value();
@@ -40,7 +41,8 @@ float arrange(Node& node, const Room& inner, bool height_is_definite)
 // How far a positioned node wants to be from the near and the far side.
 static std::pair<std::optional<float>, std::optional<float>> insets(const Node& node, Axis axis, const Room& room)
 {
-    return {resolve(node.style.length(Property::Left + axis), room[axis]), resolve(node.style.length(Property::Right + axis), room[axis])};
+    return {resolve(node.style.length(Property::Left + axis), room[axis]),
+            resolve(node.style.length(Property::Right + axis), room[axis])};
 }
 
 static void shift_relative(Node& node, const Room& room)
@@ -91,7 +93,8 @@ static Point place_children(Node& node, Rect frame, const Stage& stage)
     for (Node* const child : node.children()) {
         if (!child->style.is_displayed()) continue;
         const Rect& area = child->box.border_box;
-        if (node.style.clips() && is_shown_in_flow(*child)) reach = farthest(reach, area.end() + child->box.margin.after + box.padding.after);
+        if (node.style.clips() && is_shown_in_flow(*child))
+            reach = farthest(reach, area.end() + child->box.margin.after + box.padding.after);
         if (child->style.position() == Position::Absolute) position_absolute(*child, frame);
         if (child->style.position() == Position::Relative) shift_relative(*child, room_within(inner, box.height_is_definite));
         reach = farthest(reach, area.start + place(*child, frame.moved(area.start * -1), stage));
@@ -105,7 +108,8 @@ static bool add_bars(Node& node, const Stage& stage)
     constexpr float unnoticed = 0.5f;
     for (const Axis axis : {Downwards, Across}) {
         const Overflow overflow = node.style.overflow(axis);
-        const bool wants = overflow == Overflow::Scroll || (overflow == Overflow::Auto && node.box.scroll_range()[axis] > unnoticed);
+        const bool wants =
+            overflow == Overflow::Scroll || (overflow == Overflow::Auto && node.box.scroll_range()[axis] > unnoticed);
         float& bar = node.box.bars[other(axis)];
         if (wants && bar == 0 && (bar = bar_thickness(node, axis, stage)) > 0) return true;
     }

@@ -32,7 +32,8 @@ std::string to_utf8(std::u32string_view letters)
 
 static char32_t take_letter_or_entity(std::string_view& text)
 {
-    constexpr std::pair<std::string_view, char32_t> entities[] = {{"&lt;", '<'}, {"&gt;", '>'}, {"&amp;", '&'}, {"&quot;", '"'}};
+    constexpr std::pair<std::string_view, char32_t> entities[] = {
+        {"&lt;", '<'}, {"&gt;", '>'}, {"&amp;", '&'}, {"&quot;", '"'}};
     for (const auto& [entity, letter] : entities) {
         if (!text.starts_with(entity)) continue;
         text.remove_prefix(entity.size());

@@ -91,7 +91,8 @@ template <class T> std::optional<T> Node::find_keyword(Property property) const
 
 bool Node::is_visible() const
 {
-    return find_keyword<Display>(Property::Display) != Display::None && find_keyword<Visibility>(Property::Visibility) != Visibility::Hidden;
+    return find_keyword<Display>(Property::Display) != Display::None &&
+           find_keyword<Visibility>(Property::Visibility) != Visibility::Hidden;
 }
 
 bool Node::is_shown() const { return is_visible() && (parent_node ? parent_node->is_shown() : this == tree.root); }
@@ -104,6 +105,9 @@ bool Node::accepts_focus() const
 
 bool Node::is_tab_stop() const { return find_keyword<TabIndex>(Property::TabIndex) == TabIndex::Auto && accepts_focus(); }
 
-Point Node::corner() const { return box.border_box.start + (parent_node ? parent_node->corner() - parent_node->scroll : Point{}); }
+Point Node::corner() const
+{
+    return box.border_box.start + (parent_node ? parent_node->corner() - parent_node->scroll : Point{});
+}
 
 }

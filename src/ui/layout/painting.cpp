@@ -135,7 +135,8 @@ void PaintOrder::paint(Stage& stage, Canvas& canvas, const Bar& hovered, const B
         canvas.clip = entry.clip;
         canvas.opacity = entry.opacity;
         if (entry.is_bars) {
-            for (const Bar bar : {Bar{&node, Across}, Bar{&node, Downwards}}) paint_bar(bar, stage, canvas, bar == hovered, bar == gripped);
+            for (const Bar bar : {Bar{&node, Across}, Bar{&node, Downwards}})
+                paint_bar(bar, stage, canvas, bar == hovered, bar == gripped);
             continue;
         }
         const Rect area{{}, node.box.border_box.size};

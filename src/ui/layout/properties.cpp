@@ -33,7 +33,8 @@ const Value* Properties::find(Property property) const
 ComputedStyle::ComputedStyle()
 {
     constexpr Color white{255, 255, 255, 255};
-    for (const P property : {P::Left, P::Top, P::Right, P::Bottom, P::Width, P::Height, P::MaxWidth, P::MaxHeight, P::FlexBasis})
+    for (const P property :
+         {P::Left, P::Top, P::Right, P::Bottom, P::Width, P::Height, P::MaxWidth, P::MaxHeight, P::FlexBasis})
         set(property, automatic, 1);
     const std::pair<P, Value> first_values[] = {
         {P::FlexShrink, Length{1}},
@@ -55,8 +56,8 @@ ComputedStyle ComputedStyle::below(const ComputedStyle& parent)
 {
     static const ComputedStyle plain;
     ComputedStyle style = plain;
-    for (const P inherited : {P::FontSize, P::LetterSpacing, P::LineHeight, P::Cursor, P::PointerEvents, P::FontStyle, P::FontWeight,
-                              P::TextAlign, P::WhiteSpace, P::TextTransform, P::Color})
+    for (const P inherited : {P::FontSize, P::LetterSpacing, P::LineHeight, P::Cursor, P::PointerEvents, P::FontStyle,
+                              P::FontWeight, P::TextAlign, P::WhiteSpace, P::TextTransform, P::Color})
         style.copy(inherited, parent);
     return style;
 }
@@ -85,7 +86,7 @@ void ComputedStyle::set(Property property, const Value& value, float dp)
 {
     constexpr float largest_font = 512;
     const auto index = std::size_t(property);
-    if (property >= P::FontFamily) return;
+    if (property >= P::Transform) return;
     if (const auto* color = std::get_if<Color>(&value); color && index >= first_color) {
         colors[index - first_color] = *color;
     } else if (const auto* keyword = std::get_if<Keyword>(&value); keyword && index >= first_keyword && index < first_color) {

@@ -61,7 +61,7 @@ enum class Property : uint8_t {
 
     BackgroundColor, BorderLeftColor, BorderTopColor, BorderRightColor, BorderBottomColor, ImageColor, Color,
 
-    FontFamily, Transform,
+    Transform,
     NavUp, NavRight, NavDown, NavLeft,  // whether the key leads anywhere, or "#" and the id of its target
     // clang-format on
 };
@@ -119,7 +119,7 @@ class ComputedStyle {
 
     std::array<Length, first_keyword> lengths{};
     std::array<Keyword, first_color - first_keyword> keywords{};
-    std::array<Color, std::size_t(Property::FontFamily) - first_color> colors{};
+    std::array<Color, std::size_t(Property::Transform) - first_color> colors{};
 
     void set(Property property, const Value& value, float dp);
     void copy(Property property, const ComputedStyle& from);

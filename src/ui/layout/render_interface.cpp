@@ -13,7 +13,10 @@ struct Constants {
 
 constexpr uint32_t sampler_binding = 0, texture_binding = 1;
 
-rhi::DescriptorSetDesc set_layout() { return {{rhi::RangeType::Sampler, sampler_binding}, {rhi::RangeType::Texture, texture_binding}}; }
+rhi::DescriptorSetDesc set_layout()
+{
+    return {{rhi::RangeType::Sampler, sampler_binding}, {rhi::RangeType::Texture, texture_binding}};
+}
 
 rhi::GraphicsPipelineDesc pipeline_for(rhi::Format target)
 {
@@ -38,7 +41,8 @@ RenderInterface::RenderInterface(rhi::RenderDevice& device)
       blank(std::make_shared<Texture>(Texture{{rhi::Format::R8_UNORM, 1, 1, 1, 1, 1, {0}}, Texture::Coverage}))
 {}
 
-void RenderInterface::draw(rhi::RenderCommandList& commands, const rhi::RenderFramebuffer& target, std::span<const DrawList* const> lists)
+void RenderInterface::draw(rhi::RenderCommandList& commands, const rhi::RenderFramebuffer& target,
+                           std::span<const DrawList* const> lists)
 {
     uploads.clear();
     std::erase_if(copies, [](const auto& copy) { return copy.first.expired(); });
@@ -69,7 +73,8 @@ void RenderInterface::draw(rhi::RenderCommandList& commands, const rhi::RenderFr
 bool RenderInterface::reserve(std::unique_ptr<rhi::RenderBuffer>& buffer, uint64_t size, rhi::BufferUsage usage)
 {
     constexpr uint64_t smallest = 4096;
-    if (!buffer || buffer->size < size) buffer = device.createBuffer({std::max(size + size / 2, smallest), rhi::Heap::Upload, usage});
+    if (!buffer || buffer->size < size)
+        buffer = device.createBuffer({std::max(size + size / 2, smallest), rhi::Heap::Upload, usage});
     return buffer && buffer->map();
 }
 
@@ -123,7 +128,8 @@ void RenderInterface::draw_runs(rhi::RenderCommandList& commands, const DrawList
         if (!copies.at(texture).texture) continue;
         commands.setDescriptorSet(0, *copies.at(texture).set);
         commands.setPushConstants(Constants{window, texture->kind});
-        commands.setScissor({int32_t(scissor.start.x), int32_t(scissor.start.y), int32_t(scissor.end().x), int32_t(scissor.end().y)});
+        commands.setScissor(
+            {int32_t(scissor.start.x), int32_t(scissor.start.y), int32_t(scissor.end().x), int32_t(scissor.end().y)});
         commands.drawIndexed(end - run.first_index, first_index + run.first_index, int32_t(first_vertex));
     }
 }

@@ -24,7 +24,8 @@ private:
     bool upload_geometry(std::span<const DrawList* const> lists);
     bool reserve(std::unique_ptr<rhi::RenderBuffer>& buffer, uint64_t size, rhi::BufferUsage usage);
     void upload_texture(rhi::RenderCommandList& commands, const SharedTexture& texture);
-    void draw_runs(rhi::RenderCommandList& commands, const DrawList& list, Point window, uint32_t first_vertex, uint32_t first_index);
+    void draw_runs(rhi::RenderCommandList& commands, const DrawList& list, Point window, uint32_t first_vertex,
+                   uint32_t first_index);
 
     rhi::RenderDevice& device;
     std::unique_ptr<rhi::RenderSampler> sampler;

@@ -51,7 +51,8 @@ Sizing::Sizing(Node& sized, const Room& room) : node(&sized)
     box.bars = {};
     for (const Axis axis : {Across, Downwards}) {
         given[axis] = resolve(style.length(Property::Width + axis), room[axis]);
-        least[axis] = std::max(resolve(style.length(Property::MinWidth + axis), room[axis]).value_or(0), box.frame().sum()[axis]);
+        least[axis] =
+            std::max(resolve(style.length(Property::MinWidth + axis), room[axis]).value_or(0), box.frame().sum()[axis]);
         most[axis] = resolve(style.length(Property::MaxWidth + axis), room[axis]).value_or(unlimited);
     }
 }
@@ -76,7 +77,8 @@ float Sizing::widest() const
     const Point frame = box.frame().sum();
     if (is_picture()) {
         const float aspect = *node->content->aspect();
-        return (limited(Downwards, given[Downwards].value_or(node->content->widest() / aspect + frame.y)) - frame.y) * aspect + frame.x;
+        return (limited(Downwards, given[Downwards].value_or(node->content->widest() / aspect + frame.y)) - frame.y) * aspect +
+               frame.x;
     }
     if (!box.widest) box.widest = node->content ? node->content->widest() : width_of_children(*node, unlimited);
     return *box.widest + frame.x;

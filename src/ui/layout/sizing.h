@@ -24,7 +24,10 @@ public:
 
     float limited(Axis axis, float size) const { return std::max(std::min(size, most[axis]), least[axis]); }
     bool is_picture() const { return node->content && node->content->aspect(); }
-    bool has_auto_margin(Axis axis, bool after) const { return node->style.length(Property::MarginLeft + axis + 2 * after).is_auto(); }
+    bool has_auto_margin(Axis axis, bool after) const
+    {
+        return node->style.length(Property::MarginLeft + axis + 2 * after).is_auto();
+    }
     float margins(Axis axis) const { return node->box.margin.sum()[axis]; }
 
     // What it holds needs so much.
@@ -34,7 +37,10 @@ public:
 
     // The given sizes, or else what is needed, within the limits.
     float fitting_width(float available) const;  // with the margins
-    float height_for(float width) const { return limited(Downwards, given[Downwards] ? *given[Downwards] : needed_height(width)); }
+    float height_for(float width) const
+    {
+        return limited(Downwards, given[Downwards] ? *given[Downwards] : needed_height(width));
+    }
 
     float share_auto_margins(Axis axis, float free) const;  // gives the part before the box
 

@@ -138,7 +138,8 @@ void StyleSheet::declare(Properties& properties, std::string_view name, const st
 {
     if (words.empty()) return;
     if (name == "border") {
-        for (const std::string_view word : words) declare(properties, read_length(word) ? "border-width" : "border-color", {word});
+        for (const std::string_view word : words)
+            declare(properties, read_length(word) ? "border-width" : "border-color", {word});
     } else if (name == "flex") {
         declare(properties, "flex-grow", {words[0]});
         declare(properties, "flex-shrink", {words.size() > 1 ? words[1] : "1"});
@@ -183,7 +184,8 @@ void StyleSheet::add(std::string_view text)
         const std::string_view selectors = take_until(rest, "{");
         Properties properties;
         for (std::string_view declaration : split(take_until(rest, "}"), ";"))
-            if (const auto name = split(take_until(declaration, ":")); name.size() == 1) declare(properties, name[0], split(declaration));
+            if (const auto name = split(take_until(declaration, ":")); name.size() == 1)
+                declare(properties, name[0], split(declaration));
         for (const std::string_view selector : split(selectors, ",")) add_rule(selector, properties);
     }
 }

@@ -54,7 +54,10 @@ void Text::add_piece(Fonts& fonts, const Markup::Piece& piece, WhiteSpace mode)
     }
 }
 
-static float advance(const Glyph& glyph, float size, float spacing) { return glyph.advance > 0 ? glyph.advance * size + spacing : 0; }
+static float advance(const Glyph& glyph, float size, float spacing)
+{
+    return glyph.advance > 0 ? glyph.advance * size + spacing : 0;
+}
 
 void Text::add_word(Fonts& fonts, Word::Kind kind, std::size_t look_index, std::u32string letters)
 {

@@ -34,7 +34,8 @@ constexpr int with_shift = 1 << 28, with_control = 1 << 29;
 #define STB_TEXTEDIT_NEWLINE U'\n'
 #define STB_TEXTEDIT_IS_SPACE(letter) ((letter) == U' ')
 #define STB_TEXTEDIT_DELETECHARS(editor, i, count) ((editor)->letters.erase(std::size_t(i), std::size_t(count)))
-#define STB_TEXTEDIT_INSERTCHARS(editor, i, added, count) ((editor)->letters.insert(std::size_t(i), added, std::size_t(count)), true)
+#define STB_TEXTEDIT_INSERTCHARS(editor, i, added, count) \
+    ((editor)->letters.insert(std::size_t(i), added, std::size_t(count)), true)
 #define STB_TEXTEDIT_K_SHIFT with_shift
 #define STB_TEXTEDIT_K_LEFT SDLK_LEFT
 #define STB_TEXTEDIT_K_RIGHT SDLK_RIGHT
@@ -133,7 +134,9 @@ float TextField::widest() const
 
 void TextField::paint(const Node& node, Stage& stage, Canvas& canvas, const Rect& area)
 {
-    const auto style_of = [&](std::string_view part) { return stage.style_of({part, {}, false, false, &node.subject}, node.style); };
+    const auto style_of = [&](std::string_view part) {
+        return stage.style_of({part, {}, false, false, &node.subject}, node.style);
+    };
     const ComputedStyle caret = style_of("caret");
     const float caret_width = std::max(caret.number(Property::Width), 1.f), cursor = editor->edge(editor->state.cursor);
     const float room = std::max(area.size.x - caret_width, 0.f);
@@ -145,7 +148,8 @@ void TextField::paint(const Node& node, Stage& stage, Canvas& canvas, const Rect
         const float height = size * marked_height;
         if (node.tree.focused() == &node) canvas.box({middle + Point{x, -height / 2}, {width, height}}, {}, style);
     };
-    canvas.clip = canvas.clip.within(canvas.matrix.bounds({{area.start.x, 0}, {area.size.x, node.box.border_box.size.y}}).snapped());
+    canvas.clip =
+        canvas.clip.within(canvas.matrix.bounds({{area.start.x, 0}, {area.size.x, node.box.border_box.size.y}}).snapped());
     const auto [start, end] = editor->selection();
     mark(editor->edge(start), editor->edge(end) - editor->edge(start), style_of("selection"));
     for (std::size_t i = 0; i < glyphs.size(); ++i)

@@ -103,7 +103,8 @@ void Tree::move(Chain& chain, Node* leaf)
 {
     chain.leaf = leaf;
     for (;;) {
-        const auto left = std::find_if(chain.told.rbegin(), chain.told.rend(), [&](Node* node) { return !node->holds(chain.leaf); });
+        const auto left =
+            std::find_if(chain.told.rbegin(), chain.told.rend(), [&](Node* node) { return !node->holds(chain.leaf); });
         const bool joins = left == chain.told.rend();
         Node* next = joins ? nullptr : *left;
         for (Node* node = chain.leaf; joins && node; node = node->parent())

@@ -59,7 +59,8 @@ void Tree::handle(Stage&, const PointerButton& event)
     if (is_main && event.pressed && hovered_bar.node) return grip_bar();
     Node* const target = hovered();
     if (is_main && event.pressed && target) press(*target);
-    if (target && !grip.node) send(*target, {event.pressed ? NodeEvent::Press : NodeEvent::Release, event.position, event.button});
+    if (target && !grip.node)
+        send(*target, {event.pressed ? NodeEvent::Press : NodeEvent::Release, event.position, event.button});
     if (is_main && !event.pressed) release(target);
 }
 

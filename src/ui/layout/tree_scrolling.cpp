@@ -57,7 +57,8 @@ void Tree::reveal(const Reveal& wish)
             const Rect view = node->box.client_area();
             Point goal = scroll_goal(*node);
             for (const Axis axis : {Across, Downwards})
-                goal[axis] = std::min(std::max(goal[axis], area.end()[axis] - view.end()[axis]), area.start[axis] - view.start[axis]);
+                goal[axis] =
+                    std::min(std::max(goal[axis], area.end()[axis] - view.end()[axis]), area.start[axis] - view.start[axis]);
             scroll_to(*node, goal, wish.smooth);
         }
         area = area.moved(node->box.border_box.start - scroll_goal(*node));

@@ -1,0 +1,62 @@
+#include "ui/elements/presenter.h"
+
+#include "ui/elements/base_style_sheet.h"
+#include "ui/layout/assets.h"
+#include "ui/layout/tree.h"
+
+namespace zarnui {
+
+Presenter::Presenter(std::string_view font_file)
+    : stage{.fonts{get_asset_path(font_file), get_asset_path("Symbola.ttf")},
+            .sheet = load_base_style_sheet(get_asset_path("zarn.rcss"))}
+{}
+
+void Presenter::send(ContextId context, const InputEvent& event)
+{
+    constexpr std::size_t most_waiting = 1024;
+    if (std::holds_alternative<KeyPressed>(event)) typing_context = context;
+    Screen& screen = screens[context];
+    if (screen.waiting.size() == most_waiting) screen.waiting.pop_front();
+    screen.waiting.push_back(event);
+    if (const ContextScope scope{context, std::try_to_lock}) deliver_input(context, screen);
+}
+
+void Presenter::deliver_input(ContextId context, Screen& screen)
+{
+    while (!screen.waiting.empty()) {
+        const InputEvent event = std::move(screen.waiting.front());
+        screen.waiting.pop_front();
+        const EventGuard guard;
+        context.tree().input(stage, event);
+    }
+}
+
+void Presenter::update(std::span<const ContextId> shown, Point window_size)
+{
+    stage.size = window_size;
+    stage.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    if (auto pasted = stage.desktop.take_clipboard(); pasted && !typing_context.is_none())
+        send(typing_context, TextTyped{*pasted});
+
+    Desktop::Wishes wishes;
+    painted.clear();
+    for (const ContextId context : shown) {
+        Screen& screen = screens[context];
+        if (const ContextScope scope{context, std::try_to_lock}) {
+            deliver_input(context, screen);
+            context.process_updates();
+            const EventGuard guard;
+            context.tree().paint(stage, screen.list);
+            context.tree().add_wishes(wishes);
+        }
+        painted.push_back(&screen.list);
+    }
+    stage.desktop.wish(wishes);
+}
+
+void Presenter::draw(rhi::RenderCommandList& list, const rhi::RenderFramebuffer& window)
+{
+    if (render_interface) render_interface->draw(list, window, painted);
+}
+
+}
