@@ -59,15 +59,21 @@ static float advance(const Glyph& glyph, float size, float spacing)
     return glyph.advance > 0 ? glyph.advance * size + spacing : 0;
 }
 
+// A letter may become two.
+static std::u32string converted(std::u32string_view letters, gchar* (*convert)(const gchar*, gssize))
+{
+    const std::unique_ptr<gchar, decltype(&g_free)> text(convert(to_utf8(letters).c_str(), -1), g_free);
+    return from_utf8(text.get());
+}
+
 void Text::add_word(Fonts& fonts, Word::Kind kind, std::size_t look_index, std::u32string letters)
 {
     const Look& look = looks[look_index];
-    bool begins_word = words.empty() || words.back().kind != Word::Letters;
-    for (char32_t& letter : letters) {
-        const bool is_initial = std::exchange(begins_word, false) && look.transform == TextTransform::Capitalize;
-        if (look.transform == TextTransform::Uppercase || is_initial) letter = g_unichar_toupper(letter);
-        if (look.transform == TextTransform::Lowercase) letter = g_unichar_tolower(letter);
-    }
+    const bool begins_word = words.empty() || words.back().kind != Word::Letters;
+    if (look.transform == TextTransform::Uppercase) letters = converted(letters, g_utf8_strup);
+    if (look.transform == TextTransform::Lowercase) letters = converted(letters, g_utf8_strdown);
+    if (look.transform == TextTransform::Capitalize && begins_word && !letters.empty())
+        letters[0] = g_unichar_totitle(letters[0]);
     const std::vector<Glyph>& shaped = fonts.shape(*look.font, letters);
     Word word{kind, look_index, glyphs.size(), glyphs.size() + shaped.size(), 0};
     for (const Glyph& glyph : shaped) word.width += advance(glyph, look.size, look.spacing);

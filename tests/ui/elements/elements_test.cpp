@@ -1,0 +1,320 @@
+#include "ui/elements/base_style_sheet.h"
+#include "ui/elements/document.h"
+#include "ui/elements/game_option.h"
+#include "ui/elements/presenter.h"
+#include "ui/layout/assets.h"
+#include "ui/layout/tree.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+#include <random>
+
+using namespace zarnui;
+
+namespace {
+
+struct Probe : Element {
+    std::function<void(const Event&)> handler = [](const Event&) {};
+
+    Probe(ResourceId id, Element* parent, uint32_t mask = ~0u) : Element(id, parent, mask) {}
+    void process_event(const Event& event) override { handler(event); }
+    using Element::node;
+};
+
+struct Elements : testing::Test {
+    Presenter presenter{"InterVariable.ttf"};
+    const ContextId context = create_context();
+    Document* const root = context.get_root_element();
+
+    Elements() { context.open(); }
+    ~Elements() override
+    {
+        try_close_current_context();
+        destroy_all_contexts();
+    }
+
+    void frame() { presenter.update({&context, 1}, {1920, 1080}); }
+    void press(SDL_Keycode key) { presenter.send(context, KeyPressed{key}); }
+    void click(Point position)
+    {
+        for (const bool pressed : {true, false}) presenter.send(context, PointerButton{position, 0, pressed});
+    }
+    Element* container(Element* parent, NavigationType type)
+    {
+        Element* const element = parent->create_child();
+        element->set_as_navigation_container(type);
+        element->set_display(type == NavigationType::Horizontal || type == NavigationType::HorizontalGrid ? Display::Flex
+                                                                                                          : Display::Block);
+        return element;
+    }
+    Probe* stop(Element* parent, const char* name)
+    {
+        Probe* const element = parent->create_child<Probe>();
+        element->set_id(name);
+        element->set_width(50);
+        element->set_height(50);
+        element->set_margin(1);
+        element->enable_focus();
+        return element;
+    }
+
+    // Where the focus is after each of the keys ^ > v <.
+    std::string walk(Element* start, std::string_view keys)
+    {
+        frame();
+        start->focus();
+        std::string way;
+        for (const char key : keys) {
+            press(key == '^' ? SDLK_UP : key == '>' ? SDLK_RIGHT : key == 'v' ? SDLK_DOWN : SDLK_LEFT);
+            way += context.get_focused_resource()->get_id();
+        }
+        return way;
+    }
+};
+
+}
+
+TEST(SlotTable, HandlesFindTheirValueAndNoLaterOne)
+{
+    SlotTable<int> table;
+    std::mt19937 random(1);
+    std::vector<std::pair<uint32_t, int>> live;
+    std::vector<uint32_t> dead;
+    for (int step = 0; step < 300000; ++step) {  // which uses up the versions of the first slots
+        if (live.size() < 1 + random() % 8) {
+            live.emplace_back(table.insert(step), step);
+            continue;
+        }
+        std::swap(live[random() % live.size()], live.back());
+        const auto [handle, value] = live.back();
+        live.pop_back();
+        ASSERT_TRUE(table.find(handle) && table.pop(handle) == value);
+        dead.push_back(handle);
+        ASSERT_FALSE(table.find(dead[random() % dead.size()]));
+    }
+    std::ranges::sort(dead);
+    EXPECT_EQ(std::ranges::adjacent_find(dead), dead.end());
+    EXPECT_EQ(table.handles().size(), live.size());
+}
+
+TEST_F(Elements, HandlesAreThoseThatModsExpect)
+{
+    EXPECT_EQ(context.value, 1048576u);
+    EXPECT_EQ(root->resource_id.value, 1048576u);
+    EXPECT_EQ(root->create_child<Label>("")->get_id(), "Label-" + std::to_string(0x40100001));
+    EXPECT_EQ(context.get_resource_from_id(context.reserve_resource_id(true)), nullptr);
+    EXPECT_FALSE(ContextId{12345}.captures_input());
+}
+
+TEST_F(Elements, MisuseEndsTheProgram)
+{
+    const std::pair<std::function<void()>, const char*> cases[] = {
+        {[] { create_context(); }, "Attempted to open a UI context without closing another UI context"},
+        {[&] { context.close(), ContextId{0}.open(); }, "Attempted to open an invalid UI context"},
+        {[] { ContextId{7}.close(); }, "Attempted to close a different UI context than the one that's open"},
+        {[&] { context.close(), root->create_child(); }, "Attempted to create a UI resource with no open UI context"},
+        {[&] { context.get_element_from_id(context.create_style()->resource_id); },
+         "Failed to get a UI resource from the current open UI context"},
+        {[&] { context.take_resource({99}); }, "Attempted to destroy a UI resource that doesn't exist in the current context"},
+        {[&] { context.close(), context.process_updates(); }, "Internal error in UI context"},
+        {[] { context_error(ContextError(21)); }, "Unknown UI context error"},
+    };
+    for (const auto& [misuse, message] : cases)
+        EXPECT_EXIT(misuse(), testing::ExitedWithCode(1), std::string("Fatal error in mod - ") + message + "\\.");
+}
+
+TEST(Style, NumbersOutOfRangeAndHiding)
+{
+    Style style;
+    const auto keyword = [&](Property property) { return *style.properties().find<Keyword>(property); };
+    style.set_flex_direction(FlexDirection::Column);
+    style.set_flex_direction(FlexDirection(4));
+    EXPECT_EQ(keyword(Property::FlexDirection), 1);
+    style.set_overflow(Overflow(4));
+    EXPECT_EQ(keyword(Property::OverflowY), 0);
+    style.set_width(3, Unit::Auto);
+    EXPECT_EQ(*style.properties().find<Length>(Property::Width), (Length{3, Unit::None}));
+    style.set_color(ThemeColor::Player8, 0x180);
+    EXPECT_EQ(*style.properties().find<Color>(Property::Color), (Color{255, 186, 118, 0x80}));
+
+    style.set_display(Display::Flex);
+    style.hide(), style.hide(), style.show();
+    EXPECT_EQ(style.get_display(), Display::Flex);
+    style.translate(1, 2), style.rotate(45), style.translate(3, 4, Unit::Px);
+    EXPECT_EQ(*style.properties().find<Transform>(Property::Transform),
+              (Transform{{TransformStep::Translate, {3, 4}, Unit::Px}, {TransformStep::Rotate, {45, 0}}}));
+}
+
+TEST(Theme, NamesPulseAndSheet)
+{
+    using namespace std::chrono_literals;
+    EXPECT_EQ(get_theme_color_name(ThemeColor(70)), "AA30");
+    EXPECT_EQ(get_theme_color(ThemeColor::WhiteA30), (Color{255, 255, 255, 77}));
+    EXPECT_EQ(lerp_color({}, {255, 255, 255, 255}, 0.5f), (Color{127, 127, 127, 127}));
+    EXPECT_EQ(pulse_color(750, 375ms), get_theme_color(ThemeColor::Secondary));
+    EXPECT_EQ(pulse_color(750, 750ms), get_theme_color(ThemeColor::SecondaryL));
+
+    const StyleSheet sheet = load_base_style_sheet(get_asset_path("zarn.rcss"));
+    EXPECT_EQ(*sheet.match({"body"}).find<Length>(Property::LineHeight), (Length{20, Unit::Dp}));
+    EXPECT_EQ(*sheet.match({"zarn-color", "warning"}).find<Color>(Property::Color), get_theme_color(ThemeColor::SecondaryL));
+}
+
+TEST_F(Elements, StylesLieOverEachOtherWhileTheirStatesAreOn)
+{
+    Probe* const element = root->create_child<Probe>();
+    Style hovered, both;
+    element->set_opacity(1), hovered.set_opacity(0.5f), both.set_opacity(0.25f);
+    element->add_style(&hovered, state::hover);
+    element->add_style(&both, state::hover | state::disabled);
+    const std::tuple<StyleStates, bool, float> steps[] = {
+        {state::disabled, true, 1.f}, {state::hover, true, 0.25f}, {state::disabled, false, 0.5f}, {state::hover, false, 1.f}};
+    for (const auto& [state, on, opacity] : steps) {
+        element->set_style_enabled(state, on);
+        frame();
+        EXPECT_EQ(element->node.style.number(Property::Opacity), opacity);
+    }
+}
+
+TEST_F(Elements, AButtonIsPressedByMouseAndKeysUnlessSomethingAboveItIsDisabled)
+{
+    Element* const group = root->create_child();
+    Button* const button = group->create_child<Button>("<b>", ButtonStyle::Primary);
+    int presses = 0;
+    button->add_pressed_callback([&] { ++presses; });
+    frame();
+    EXPECT_NEAR(button->get_client_height(), 67.8, 0.01);
+    click({960, 35});
+    press(SDLK_RETURN);
+    EXPECT_EQ(presses, 2);
+    EXPECT_TRUE(button->is_style_enabled(state::hover | state::focus));
+
+    group->set_enabled(false);
+    button->set_enabled(true);
+    press(SDLK_RETURN);
+    click({960, 35});
+    EXPECT_EQ(presses, 2);
+    EXPECT_EQ(root->first_tab_stop(), nullptr);
+    group->set_enabled(true);
+    EXPECT_EQ(root->first_tab_stop(), button);
+}
+
+TEST_F(Elements, AHandlerMayDestroyItsOwnElement)
+{
+    Element* const page = root->create_child();
+    const auto alive = std::make_shared<int>();
+    auto* const option = page->create_child<GameOption>("Go", nullptr, GameOptionsMenuLayout::Center);
+    option->set_callback([this, alive] {
+        root->clear_children();
+        const ContextAside aside;
+        EXPECT_EQ(alive.use_count(), 3);
+    });
+    context.set_autofocus_element(option);
+    frame();
+    option->focus();
+    frame();
+    EXPECT_EQ(context.get_last_focused_element(), option);
+    option->set_title("Gone");
+    click({960, 30});
+    frame();
+    EXPECT_EQ(alive.use_count(), 1);
+    EXPECT_FALSE(context.get_autofocus_element() || context.get_last_focused_element() || root->hovered_element);
+}
+
+TEST_F(Elements, ModsHearOfTheNewestEvents)
+{
+    Probe* const element = root->create_child<Probe>(events(EventType::MenuAction));
+    element->register_callback(context, 0x80001000, 7);
+    element->queue_update_self();
+    root->set_key_receiver(element);
+    frame();
+    press(SDLK_LEFT);
+    press(SDLK_ESCAPE);
+    const auto queued = take_queued_callbacks();
+    ASSERT_EQ(queued.size(), 2u);
+    EXPECT_EQ(queued[0].event.type, EventType::Update);
+    EXPECT_EQ(queued[1].event.get<EventMenuAction>().action, MenuAction::Toggle);
+
+    for (int i = 0; i < 1024; ++i) press(SDLK_F16);
+    press(SDLK_f);
+    const auto newest = take_queued_callbacks();
+    EXPECT_EQ(newest.size(), 1024u);
+    EXPECT_EQ(newest.back().event.get<EventMenuAction>().action, MenuAction::Apply);
+}
+
+TEST_F(Elements, ListsWrapClimbAndAreEnteredWhereTheyPrefer)
+{
+    Element* const row = container(root, NavigationType::Horizontal);
+    Element *const left = container(row, NavigationType::Vertical), *const right = container(row, NavigationType::Vertical);
+    left->set_nav_wrap(true);
+    Probe* const a = stop(left, "a");
+    stop(left, "hidden")->hide();
+    stop(left, "b");
+    stop(left, "disabled")->set_enabled(false);
+    stop(right, "c"), stop(right, "d");
+    stop(right->create_child(), "e")->set_nav_preferred(true);
+    Probe* const f = stop(root, "f");
+    EXPECT_EQ(walk(a, "^v>^^^vvvv"), "baedccdeff");
+
+    a->set_nav(NavDirection::Up, f);
+    f->set_nav_none(NavDirection::Up);
+    EXPECT_EQ(walk(a, "^^"), "ff");
+    a->handler = [](const Event& event) { event.stop(); };
+    EXPECT_EQ(walk(a, "v"), "a");
+}
+
+TEST_F(Elements, GridsKeepTheColumn)
+{
+    Element* const grid = container(root, NavigationType::VerticalGrid);
+    for (const std::string_view names : {"abc", "def", "gh"}) {
+        Element* const line = container(grid, NavigationType::HorizontalGrid);
+        for (const char name : names) stop(line, std::string(1, name).c_str());
+    }
+    EXPECT_EQ(walk(root->first_tab_stop(), ">>>vv^<^"), "bccfheda");
+}
+
+TEST_F(Elements, FreeContainersTakeTheNearest)
+{
+    Element* const field = container(root, NavigationType::Spatial);
+    for (const auto& [name, place] : {std::pair{"a", Point{0, 0}}, {"b", {100, 300}}, {"c", {100, 60}}, {"d", {200, 0}}}) {
+        Element* const element = stop(field, name);
+        element->set_position(Position::Absolute);
+        element->set_left(place.x), element->set_top(place.y);
+    }
+    EXPECT_EQ(walk(root->first_tab_stop(), ">v>>"), "cbdd");
+}
+
+TEST_F(Elements, AContextThatIsHeldStallsNeitherFramesNorTheEnd)
+{
+    int presses = 0;
+    Button* const button = root->create_child<Button>("Go", ButtonStyle::Flat);
+    button->add_pressed_callback([&] { ++presses; });
+    button->focus();
+    context.close();
+    const auto while_held = [&](const std::function<void()>& work) {
+        const ContextScope scope(context);
+        std::async(std::launch::async, work).get();
+    };
+    while_held([&] { press(SDLK_RETURN), frame(); });
+    EXPECT_EQ(presses, 0);
+    frame();
+    EXPECT_EQ(presses, 1);
+    while_held(destroy_all_contexts);
+    EXPECT_TRUE(contexts_are_destroyed());
+}
+
+TEST_F(Elements, ThreadsChangeAContextWhileItIsDrawn)
+{
+    context.close();
+    const auto build = [&] {
+        for (int i = 0; i < 200; ++i) {
+            const ContextScope scope(context);
+            if (root->get_children().size() == 7) root->clear_children();
+            root->create_child<Button>(std::to_string(i), ButtonStyle::Primary)->focus();
+        }
+    };
+    const std::future<void> threads[] = {std::async(std::launch::async, build), std::async(std::launch::async, build)};
+    for (const auto& thread : threads)
+        while (thread.wait_for(std::chrono::seconds(0)) != std::future_status::ready) click({50, 50}), frame();
+    EXPECT_EQ(root->get_children().size(), 400u % 7);
+}
