@@ -2,6 +2,7 @@
 #include "ui/layout/markup.h"
 #include "ui/layout/text_field.h"
 
+#include <SDL.h>
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -232,6 +233,24 @@ TEST_F(Pointing, Typing)
     EXPECT_EQ(input.field()->text(), "für sie");
     after({KeyPressed{SDLK_a, false, true}, KeyPressed{SDLK_x, false, true}, KeyPressed{SDLK_BACKSPACE}});
     EXPECT_EQ(input.field()->text(), "");
+}
+
+TEST_F(Pointing, TheClipboardIsServedByTheMainThreadAndGetsNoPassword)
+{
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "dummy", SDL_HINT_OVERRIDE);
+    ASSERT_EQ(SDL_VideoInit(nullptr), 0);
+    Node& input = add("", "input");
+    tree.focus(input);
+    for (const char* const text : {"open", "secret"}) {
+        after({TextTyped{text}, KeyPressed{SDLK_a, false, true}, KeyPressed{SDLK_c, false, true},
+               KeyPressed{SDLK_v, false, true}});
+        EXPECT_FALSE(stage.desktop.take_clipboard());
+        stage.desktop.serve();
+        EXPECT_EQ(stage.desktop.take_clipboard(), "open");
+        input.field()->is_password = true;
+    }
+    SDL_VideoQuit();
+    SDL_ResetHint(SDL_HINT_VIDEODRIVER);
 }
 
 TEST_F(Pointing, OnlyAChangeIsPaintedAnew)
