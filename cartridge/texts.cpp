@@ -1,5 +1,7 @@
 // The game's texts. Those that nobody has worded yet show their own number: "250", or "20.3" for the fourth of group 20.
 
+#include "cartridge/texts.h"
+
 #include "cartridge/data.h"
 #include "cartridge/hud/hints.h"
 #include "game/hud/hints.h"
@@ -13,7 +15,25 @@ constexpr u32 text_count = 256;
 constexpr u32 group_count = 64, texts_in_group = 24;
 constexpr u32 option_count = 21, values_of_option = 10;
 
-static const std::map<u32, const char*> texts = {
+static Words::Texts& all_texts()
+{
+    static Words::Texts texts;
+    return texts;
+}
+
+static Words::Groups& all_groups()
+{
+    static Words::Groups groups;
+    return groups;
+}
+
+Words::Words(Texts texts, Groups groups)
+{
+    all_texts().merge(texts);
+    all_groups().merge(groups);
+}
+
+static const Words::Texts shared_texts = {
     {26, "WRONG WAY"},
     {28, "%s"},
     {32, "Press Start"},
@@ -25,7 +45,6 @@ static const std::map<u32, const char*> texts = {
     {128, ""},
     {130, "points"},
     {143, "%s"},
-    {145, "%s"},
     {146, "%s"},
     {170, "No rumble pak"},
     {171, "Rumble pak ready"},
@@ -48,12 +67,14 @@ static const std::map<u32, const char*> texts = {
     {233, "is missing"},
 };
 
-static const std::map<u32, std::vector<const char*>> groups = {
+static const Words::Groups shared_groups = {
     {24, {"Yes", "No"}},
     {55, {"st", "nd", "rd", "th", "th", "th"}},
     {56,
      {"Pause", "Continue", "Settings", "Controls", "Sound", "Screen position", "Rumble paks", "Restart race", "Leave race"}},
 };
+
+static const Words shared_words(shared_texts, shared_groups);
 
 // Texts with their places, which become known after the tables.
 class TextFile {
@@ -89,12 +110,13 @@ public:
 };
 
 static const Subject subject("texts", [] {
+    const Words::Texts& texts = all_texts();
     TextFile file;
     std::vector<std::string> single, grouped, options;
     for (u32 i = 0; i < text_count; ++i) single.push_back(texts.contains(i) ? texts.at(i) : std::to_string(i));
     for (u32 i = 0; i < group_count * texts_in_group; ++i)
         grouped.push_back(std::to_string(i / texts_in_group) + '.' + std::to_string(i % texts_in_group));
-    for (const auto& [group, words] : groups) std::ranges::copy(words, grouped.begin() + group * texts_in_group);
+    for (const auto& [group, words] : all_groups()) std::ranges::copy(words, grouped.begin() + group * texts_in_group);
     for (u32 i = 0; i < hints.size(); ++i) grouped[game::hint_titles * texts_in_group + i] = hints[i].title;
     for (u32 i = 0; i < option_count; ++i) {
         options.push_back("option " + std::to_string(i));

@@ -26,6 +26,9 @@ inline void (*pause_rewind_hook)(bool paused) = [](bool) {};
 inline void (*reset_rewind_hook)() = [] {};
 inline void (*rewind_frame_hook)() = [] {};
 
+// Whether a mode is offered to as many players as there are.
+inline s32 (*race_players_select_hook)(s32 mode, s32 offered) = [](s32, s32 offered) { return offered; };
+
 // How many of the computer's cars the player wishes for can drive against more than two players.
 inline s32 (*race_players_setup_hook)(s32 wished) = [](s32) { return 0; };
 

@@ -19,7 +19,9 @@
 #include "game/saves/coins.h"
 #include "game/saves/ghosts.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_choices.h"
 #include "game/saves/profile_settings.h"
+#include "game/saves/records.h"
 #include "game/scene/nodes.h"
 #include "game/scene/upwards.h"
 #include "game/vehicle/upwards.h"
@@ -31,8 +33,13 @@ CARTRIDGE_ROUTINE(0x800A2378, flush_save_file);
 CARTRIDGE_ROUTINE(0x800CCE5C, store_profile_settings);
 CARTRIDGE_ROUTINE(0x800CBF2C, load_save_file, s1, s0, s3);
 CARTRIDGE_ROUTINE(0x800CBE8C, close_save_file);
-CARTRIDGE_ROUTINE(0x800C7308, pak_file_release);
-CARTRIDGE_ROUTINE(0x800A3424, set_note_in_use);
+CARTRIDGE_ROUTINE(0x800A2680, delete_pak_note);
+CARTRIDGE_ROUTINE(0x800A35F8, get_pak_port_mode);
+CARTRIDGE_ROUTINE(0x80094FC4, get_pak_port_byte6);
+CARTRIDGE_ROUTINE(0x800A35BC, get_pak_free_pages);
+CARTRIDGE_ROUTINE(0x800A3518, count_free_pak_notes);
+CARTRIDGE_ROUTINE(0x800CD104, create_profile);
+CARTRIDGE_ROUTINE(0x800CD058, delete_profile);
 CARTRIDGE_ROUTINE(0x800DE20C, pak_message_loop);
 
 }
@@ -59,29 +66,40 @@ CARTRIDGE_ROUTINE(0x8038D798, apply_splash_damage);
 
 namespace game::frontend {
 
-CARTRIDGE_ROUTINE(0x80394058, run_records_screen);
-CARTRIDGE_ROUTINE(0x8039842C, run_profile_screen);
-CARTRIDGE_ROUTINE(0x80399D10, run_mode_select_screen);
 CARTRIDGE_ROUTINE(0x8039C140, run_series_screen);
-CARTRIDGE_ROUTINE(0x8038E5DC, run_race_options_screen);
-CARTRIDGE_ROUTINE(0x803A1EAC, run_car_setup_screen);
-CARTRIDGE_ROUTINE(0x8039C910, run_unlockable_options_screen);
 CARTRIDGE_ROUTINE(0x80391470, reset_frontend_car_slots);
 CARTRIDGE_ROUTINE(0x8039156C, reset_car_model_cache);
 
 }
 
-// The demonstration cartridge needs these, though it has no paks and no menus so far: here they do next to nothing.
+// The demonstration cartridge needs these, though it has no paks and not all menus so far: here they do next to nothing.
 
 namespace game {
 
 GAME_STAND_IN(0x800F7A98, s32, profile_item_bit_test)(s32, s32) { return false; }
 GAME_STAND_IN(0x800F7C20, void, set_profile_course_bit)(s32, s32) {}
 
-GAME_STAND_IN(0x800DB1E0, void, run_settings_screen)() { set_menu_box_kind(MenuBox::Pause); }
-GAME_STAND_IN(0x800D91A0, void, run_controls_screen)() { set_menu_box_kind(MenuBox::Pause); }
-GAME_STAND_IN(0x800D7634, void, run_sound_screen)() { set_menu_box_kind(MenuBox::Pause); }
-GAME_STAND_IN(0x800B8C14, void, screen_position_menu_update)() { set_menu_box_kind(MenuBox::Pause); }
+static void leave_settings()
+{
+    if (state_flags & state_profiles) close_options_menus();
+    else if (state_flags & front_end_states) request_game_state(state_main_menu);
+    else set_menu_box_kind(MenuBox::Pause);
+}
+
+GAME_STAND_IN(0x800DB1E0, void, run_settings_screen)() { leave_settings(); }
+GAME_STAND_IN(0x800D91A0, void, run_controls_screen)() { leave_settings(); }
+GAME_STAND_IN(0x800D7634, void, run_sound_screen)() { leave_settings(); }
+GAME_STAND_IN(0x800B8C14, void, screen_position_menu_update)() { leave_settings(); }
+GAME_STAND_IN(0x800D7DC4, void, close_options_menus)() { std::ranges::fill(controls_menu_open, 0); }
+
+GAME_STAND_IN(0x800A1A3C, s32, get_pak_port_result)(s32) { return 0; }
+GAME_STAND_IN(0x800A361C, s32, get_pak_port_state)(s32) { return 0; }
+GAME_STAND_IN(0x800C7308, void, pak_file_release)(ProfileReference) {}
+GAME_STAND_IN(0x800A3424, void, set_note_in_use)(Ptr<void>, u8) {}
+GAME_STAND_IN(0x800CCEFC, bool, load_profile_by_name)(ProfileReference profile) { return bool(block_of(profile)); }
+GAME_STAND_IN(0x800CDED8, s32, get_profile_mode_choice)(ProfileReference) { return 0; }
+GAME_STAND_IN(0x800F2A28, void, update_award_tables)() {}
+GAME_STAND_IN(0x800F7644, s32, any_player_record_flag_set)(s32) { return 0; }
 
 GAME_STAND_IN(0x800A4508, void, start_pak_thread)(Ptr<ShowPakMessage>) {}
 GAME_STAND_IN(0x800A377C, void, service_controller_paks)(s32, s32) {}
@@ -111,15 +129,15 @@ namespace game::frontend {
 GAME_STAND_IN(0x8038A400, void, check_controller_paks)() { request_game_state(state_start_screen); }
 GAME_STAND_IN(0x803990D0, void, run_pak_manager_screen)() { request_game_state(state_pak_check); }
 
-// Without a menu, a race begins at once, on the track that the game has shown last. Who holds a button takes part.
-GAME_STAND_IN(0x80390418, void, run_main_menu_screen)()
+GAME_STAND_IN(0x8039842C, void, run_profile_screen)() { request_game_state(state_race_kinds); }
+GAME_STAND_IN(0x80394058, void, run_records_screen)() { request_game_state(state_main_menu); }
+GAME_STAND_IN(0x8039C910, void, run_unlockable_options_screen)() { request_game_state(state_main_menu); }
+GAME_STAND_IN(0x8038E5DC, void, run_race_options_screen)() { request_game_state(state_car_setup); }
+
+// Without these two screens a race begins at once, on the track that the game has shown last.
+GAME_STAND_IN(0x803A1EAC, void, run_car_setup_screen)()
 {
-    s32 count = 1;
-    while (count < port_count && frame_held[count]) ++count;
-    player_count = count;
-    for (s32 player = 0; player < count; ++player) player_inputs[player].port = player;
     save_race_profile(false);
-    race_mode = RaceMode::Single;
     setting(Setting::ComputerCars) = most_cars - 1;
     request_game_state(state_race_load);
 }

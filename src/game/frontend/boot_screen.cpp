@@ -17,7 +17,6 @@ constexpr Global<ElementGroup> title{0x803B42CC};
 constexpr Global<u8> is_shown{0x803B42D0};
 constexpr f32 title_seconds = 3;
 
-constexpr Global<u8> profile_pages_needed{0x803BA7EB};
 
 static bool is_button_held()
 {

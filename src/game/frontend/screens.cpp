@@ -1,6 +1,12 @@
 #include "game/frontend/screens.h"
 
 #include "game/core/game_state.h"
+#include "game/core/profiles.h"
+#include "game/core/race_rules.h"
+#include "game/saves/paks.h"
+
+#include <algorithm>
+#include <ranges>
 
 namespace game::frontend {
 
@@ -11,5 +17,13 @@ bool is_passed(u32 next_state)
     request_game_state(next_state);
     return true;
 }
+
+bool has_lost_his_pak(s32 player)
+{
+    const ProfileReference profile = player_inputs[player].save_profile;
+    return profile && (*profile)->note && get_pak_port_state(port_of((*profile)->note));
+}
+
+bool has_a_player_lost_his_pak() { return std::ranges::any_of(std::views::iota(0, s32(player_count)), has_lost_his_pak); }
 
 }

@@ -14,4 +14,16 @@ extern Routine<void()> run_boot_screen, check_controller_paks, run_start_screen,
 // Whether the game only passes through this screen, on its way to a later one. Then the next screen is already requested.
 bool is_passed(u32 next_state);
 
+// Whether the pak that holds a player's profile has been taken out or exchanged.
+bool has_lost_his_pak(s32 player);
+bool has_a_player_lost_his_pak();
+
+// What the player wants of a screen that he leaves.
+enum class Decision : s32 { None, Confirm, Back };
+
+constexpr s32 title_font = 13, row_font = 10, plain_font = 11, small_font = 12;
+constexpr s32 screen_middle = 160;
+
+inline constexpr Global<u8> profile_pages_needed{0x803BA7EB};
+
 }

@@ -25,19 +25,7 @@ struct Screen {
     void (*run)();
 };
 
-// How the picture over a view moves, and where its corners stood last.
-struct MovingPicture {
-    GAP(0x00, 0x10)
-    f32 speed_s, speed_t;
-    f32 corners_s[4], corners_t[4];
-};
-static_assert(sizeof(MovingPicture) == 56);
-
 }
-
-constexpr Global<MovingPicture[4][4]> moving_pictures{0x80114264};  // by the number of views, from 1
-constexpr Global<Ptr<TextureHeader>> view_image{0x80114638};
-constexpr Global<s32[4]> corners_kept{0x8011463C};  // by the number of views, from 1
 
 extern Routine<void()> scroll_overlay_textures;
 

@@ -24,10 +24,25 @@ struct SaveFileHandle;
 using NoteReference = Ptr<Ptr<SaveFileHandle>>;
 struct SaveFileHandle {
     NoteReference next;
-    GAP(0x04, 0x48)
+    GAP(0x04, 0x10)
+    Small<u8> port, slot;
+    Small<u8> name[35], extension[11];
+    GAP(0x40, 0x44)
+    s32 pages;
     Ptr<void> buffer;  // null while it is not loaded
 };
 inline const Live<List[port_count]> pak_notes{0x80144D60};
+
+inline s32 port_of(Ptr<void> note) { return (*NoteReference(note.address))->port; }
+extern Routine<void(NoteReference note)> delete_pak_note;
+
+// What is known of a port's pak: whether there is one, whether it is damaged, is a rumble pak, or has been exchanged.
+extern Routine<s32(s32 port)> get_pak_port_result, get_pak_port_mode, get_pak_port_byte6, get_pak_port_state;
+extern Routine<s32(s32 port)> get_pak_free_pages, count_free_pak_notes;
+
+extern Routine<bool(ProfileReference profile)> load_profile_by_name;
+extern Routine<ProfileReference(s32 port, Ptr<u8> name)> create_profile;  // null when the pak doesn't take it
+extern Routine<void(ProfileReference profile)> delete_profile;
 
 extern Routine<void(Ptr<void> note, Ptr<u8> first, u32 size)> mark_save_dirty;
 extern Routine<bool(NoteReference note, s32 quiet)> flush_save_file;

@@ -1,0 +1,38 @@
+// The kinds of race, and which of them are offered.
+#include "game/frontend/modes.h"
+
+#include "cartridge/elements.h"
+#include "cartridge/menus/plates.h"
+#include "cartridge/texts.h"
+#include "game/core/race_rules.h"
+
+namespace cartridge {
+
+using namespace game;
+using namespace frontend::modes;
+
+static const Words words({{title_text, "Kind of race"}},
+                         {{row_texts, {"Single race", "Practice", "Ghost race", "Series", "Tricks", "Obstacles", "Battle"}}});
+
+static const Subject subject("modes", Section::FrontEnd, [] {
+    describe(*room(panel), drawn_by_itself, draw_mode_list_panel);
+    // The others need a screen on which their track is chosen.
+    const Ptr<s8> table = room(offered);
+    for (s32 players = 0; players < 4; ++players)
+        for (const RaceMode mode : {RaceMode::Single, RaceMode::Practice}) table[players * mode_count + s32(mode)] = 1;
+    put_names(room(model_names), {"wide plate", "title plate", "button", "choose", "back", "cursor"});
+    put_items(room(items), {0, 0, 0, 0, 0, 0, 0, 5, 2, 3, 2, 4, 1});
+    *room(layout) = {.scale = 1, .spacing = 38, .x = 0, .top = 105, .depth = 300, .cursor_depth = 225};
+    *room(motion) = {plate_threshold, plate_speed, plate_out, cursor_spin};
+    *room(furniture) = {0, hint_y, choose_button_x, 0, choose_word_x, back_button_x, back_word_x};
+    room(label_bounds)->pulsing = plate_threshold;
+    put(colour, 0xFFFFFFFF);
+    put_text(title_image, image_of_title);
+    put_text(first_button_image, image_of_a);
+    put_text(second_button_image, image_of_b);
+    put_text(cursor_image, image_of_cursor);
+    put_text(row_out, image_out);
+    put_text(row_at_rest, image_at_rest);
+});
+
+}

@@ -1,0 +1,137 @@
+#include "cartridge/menus/plates.h"
+
+#include "cartridge/elements.h"
+#include "cartridge/lettering/shapes.h"
+#include "game/core/files.h"
+#include "game/menus/backdrop.h"
+
+#include <cmath>
+
+namespace cartridge {
+
+using namespace game;
+
+static std::vector<void (*)(ModelFile&)>& additions()
+{
+    static std::vector<void (*)(ModelFile&)> all;
+    return all;
+}
+
+MenuModels::MenuModels(void (*add)(ModelFile&)) { additions().push_back(add); }
+
+void put_text(Text place, std::string_view text) { put_text(place.address, text); }
+
+void put_names(Ptr<Text> table, std::initializer_list<const char*> names)
+{
+    for (s32 i = 0; const char* name : names) table[i++] = free_text(name);
+}
+
+static Mesh sheet(f32 left, f32 right, f32 height, f32 slant, f32 texels_across, f32 texels_down)
+{
+    const f32 top = height / 2, s = texels_across - 1, t = texels_down - 1;
+    return Mesh().quad({{left - slant, -top, 0}, {}, 0, t}, {{right - slant, -top, 0}, {}, s, t}, {{right + slant, top, 0}, {}, s, 0},
+                       {{left + slant, top, 0}, {}, 0, 0});
+}
+
+constexpr u16 plate_texels = 16, button_texels = 32, word_width = 64, word_height = 16;
+
+Model plate(f32 left, f32 right, f32 height)
+{
+    return {{.mesh = sheet(left, right, height, height / 8, plate_texels, plate_texels), .image = image_at_rest}};
+}
+
+static Image plate_image(u32 upper, u32 lower, u32 edge)
+{
+    return paint(plate_texels, plate_texels, PixelFormat::Colour, PixelSize::Bits32, [=](f32, f32 y) {
+        return y > plate_texels - 2 ? rgb(edge) : mix(rgb(upper), rgb(lower), y / plate_texels);
+    });
+}
+
+static Image button_image(const char* letter, u32 colour)
+{
+    const Shape shape = word_shape(letter, {24, 800}, 0);
+    const auto colour_at = [&](f32 x, f32 y) {
+        const f32 right = x - button_texels / 2, down = y - button_texels / 2;
+        Colour result = mix(rgb(colour), rgb(0xFFFFFF), shape.around_middle(right, down));
+        result.alpha = std::hypot(right, down) < 15;
+        return result;
+    };
+    return paint(button_texels, button_texels, PixelFormat::Colour, PixelSize::Bits32, colour_at, 2);
+}
+
+static void add_word(ModelFile& file, const char* name, const char* word)
+{
+    const Shape shape = word_shape(word, {15, 650}, 0);
+    file.images[name] = paint(word_width, word_height, PixelFormat::IntensityAlpha, PixelSize::Bits16, [&](f32 x, f32 y) {
+        return Colour{.alpha = shape.around_middle(x - 2 - f32(shape.width) / 2, y - word_height / 2)};
+    });
+    file.models[name] = {{.mesh = sheet(-14, 18, 8, 0, word_width, word_height), .image = name, .see_through = true}};
+}
+
+// Four blades, so that it can be seen to spin.
+static Model cursor()
+{
+    Mesh mesh;
+    for (const Vec3 tip : {Vec3{22, 0, 0}, Vec3{0, 22, 0}, Vec3{-22, 0, 0}, Vec3{0, -22, 0}}) {
+        const Vec3 aside = Vec3{-tip.y, tip.x, 0} * 0.35f, root = tip * 0.35f;
+        mesh.triangle({{0, 0, -6}}, {tip}, {root + aside}).triangle({{0, 0, -6}}, {root - aside}, {tip, rgb(0xFF9040)});
+    }
+    return {{.mesh = mesh, .image = image_of_cursor}};
+}
+
+// Slanting stripes in the night sky's colours.
+static Image backdrop()
+{
+    const auto colour_at = [](f32 x, f32 y) { return rgb(std::fmod(x + y, 32.0f) < 16 ? 0x100E30 : 0x16123C); };
+    return paint(32, 32, PixelFormat::Colour, PixelSize::Bits32, colour_at, 2);
+}
+
+static ModelFile shared_models()
+{
+    ModelFile file;
+    file.images = {
+        {image_at_rest, plate_image(0x3A3480, 0x282260, 0x1C1848)},
+        {image_out, plate_image(0xA8306C, 0x6E2468, 0xFF9A40)},
+        {image_of_title, plate_image(0x6E2468, 0x23195C, 0xFF9A40)},
+        {image_of_cursor, plate_image(0xFFE860, 0xFFE860, 0xFFE860)},
+        {image_of_a, button_image("A", 0x3060E0)},
+        {image_of_b, button_image("B", 0x209848)},
+        {"backdrop", backdrop()},
+    };
+    file.models = {
+        {"narrow plate", plate(-60, 60)},
+        {"plate", plate(-100, 100)},
+        {"wide plate", plate(-135, 135)},
+        {"title plate", plate(-110, 110, 28)},
+        {"cursor", cursor()},
+        {"button", {{.mesh = sheet(-9, 9, 18, 0, button_texels, button_texels), .image = image_of_a, .see_through = true}}},
+    };
+    add_word(file, "choose", "Choose");
+    add_word(file, "back", "Back");
+    return file;
+}
+
+// Each picture is large enough for its view in the widest window.
+static void put_backdrop()
+{
+    put_text(0x801202E8, "backdrop");
+    put<u32>(0x8011464C, 0xFFFFFFFF);
+    const Ptr<MovingPicture> pictures = room<MovingPicture>(address_of(moving_pictures).address, 16);
+    const Ptr<u32> flags = room<u32>(0x801145E4, 16);
+    for (s32 i = 0; i < 16; ++i) {
+        const s32 views = i / 4 + 1, view = i % 4;
+        pictures[i] = {-1.99f, 1.99f, 0.75f, -0.75f, 0.06f, 0, {}, {}};
+        flags[i] = view < views ? 1 << view : 0;
+    }
+    const Ptr<ElementDescriptor> frames = room<ElementDescriptor>(0x801141D4, 4);
+    for (s32 i = 0; i < 4; ++i) describe(frames[i], box_element, nullptr);
+}
+
+static const Subject plates("plates", [] {
+    ModelFile models = shared_models();
+    for (const auto add : additions()) add(models);
+    put_resource(file::front_end_panels, models);
+    put_backdrop();
+});
+
+}

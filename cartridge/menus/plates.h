@@ -1,0 +1,38 @@
+// What the screens of the front end are built of. A unit at the depth of a column is a little more than half a pixel.
+#pragma once
+
+#include "cartridge/models/model_file.h"
+#include "game/frontend/furniture.h"
+
+namespace cartridge {
+
+// Adds to the models and images that every screen of the front end finds: a static variable beside the subject.
+struct MenuModels {
+    explicit MenuModels(void (*add)(ModelFile& file));
+};
+
+// It faces the camera, and its sides slant. Its node gives it an image.
+Model plate(f32 left, f32 right, f32 height = 30);
+
+// The shared models are "plate", "narrow plate", "wide plate", "title plate", "cursor", "button", and the words "choose"
+// and "back". These are their images, and short enough for every screen's room.
+constexpr const char *image_at_rest = "rest", *image_out = "out", *image_of_title = "head", *image_of_cursor = "cursor";
+constexpr const char *image_of_a = "a", *image_of_b = "b";
+
+constexpr f32 plate_threshold = 0.3f, plate_out = 0.6f, plate_speed = 4, cursor_spin = 6.2832f, cursor_size = 0.4f;
+constexpr f32 hint_y = -60, choose_button_x = -40, choose_word_x = -20, back_button_x = 14, back_word_x = 34;
+
+void put_text(game::Text place, std::string_view text);
+void put_names(Ptr<game::Text> table, std::initializer_list<const char*> names);
+
+// Gives each item its model, by its place among the screen's names.
+template <class Item> void put_items(Ptr<Item> items, std::initializer_list<s32> models)
+{
+    for (const s32 model : models) {
+        items->model = model;
+        items->node = -1;
+        ++items;
+    }
+}
+
+}

@@ -1,0 +1,147 @@
+#include "game/frontend/modes.h"
+
+#include "game/core/profiles.h"
+#include "game/core/race_rules.h"
+#include "game/hooks.h"
+#include "game/menus/backdrop.h"
+#include "game/menus/menu_sounds.h"
+#include "game/saves/paks.h"
+#include "game/saves/profile_choices.h"
+#include "game/saves/records.h"
+#include "game/text/font.h"
+#include "game/text/text_bank.h"
+#include "game/text/text_layer.h"
+#include "game/text/text_style.h"
+
+namespace game::frontend::modes {
+
+constexpr Global<s32> scene_is_built{0x803B4634}, snap{0x803B4638};
+constexpr Global<u8> is_shown{0x803B4678};
+constexpr Global<ElementGroup> group{0x803B467C};
+constexpr Global<Decision> decision{0x803B46A0};
+constexpr Global<f32> cursor_speed{0x803BAC18};
+
+constexpr f32 cursor_size = 0.4f;
+
+extern Routine<s32(s32 mode)> mode_is_available;
+extern Routine<void()> mode_select_build, mode_select_draw;
+
+GAME_ROUTINE(0x80399394, s32, mode_is_available)(s32 mode)
+{
+    const bool locked = RaceMode(mode) == RaceMode::Obstacles && !any_player_record_flag_set(obstacle_track);
+    return dravik::race_players_select_hook(mode, locked ? 0 : s8(offered[mode_count * (player_count - 1) + mode]));
+}
+
+GAME_ROUTINE(0x803998C0, void, mode_select_build)()
+{
+    write_dirty_pak_notes(1);
+    create_view_overlays();
+    for (MenuItem& item : items) create_item(item, model_names, item.model <= 1, colour);
+    set_item_image(items[Cursor], cursor_image);
+    const Furniture& at = furniture;
+    place_button_hint(items[FirstButton], items[FirstWord], first_button_image, at.tilt, at.first_button_x, at.first_word_x, at.y);
+    rotate_matrix_z(at.first_word_turn, items[FirstWord].transform.rotation);
+    place_button_hint(items[SecondButton], items[SecondWord], second_button_image, at.tilt, at.second_button_x, at.second_word_x, at.y);
+    place_title(items[Title], title_image, at.tilt);
+    scene_is_built = snap = 1;
+    views_reset_all();
+    group = start_hud_element_group(0, 0, address_of(panel), 1);
+    decision = Decision::None;
+    reset_player_inputs();
+    const s32 last = get_profile_mode_choice(profile_of(player_inputs[0]));
+    selected = last > 0 && last < mode_count ? last : 0;
+    is_shown = 1;
+}
+
+GAME_ROUTINE(0x803993EC, void, mode_select_draw)()
+{
+    if (scene_is_built != 1) return;
+    const PlateStyle style{motion->speed, motion->threshold, motion->out, row_at_rest, row_out};
+    f32 y = layout->top, selected_y = y;
+    for (s32 mode = 0; mode < mode_count; ++mode) {
+        MenuItem& item = items[mode];
+        slide_plate(item, style, mode == selected, snap != 0);
+        pose_plate(item, style, 1);
+        Vec3& position = item.transform.position;
+        position.x = layout->x, position.z = layout->depth;
+        if (snap) position.y = y;
+        else approach(position.y, y, least_menu_speed);
+        if (mode == selected) selected_y = y;
+        const bool available = mode_is_available(mode);
+        show_item(item, available);
+        if (available) y -= layout->scale * layout->spacing;
+    }
+    Vec3& cursor = items[Cursor].transform.position;
+    cursor.x = layout->x - 80, cursor.z = layout->cursor_depth;
+    follow(cursor.y, layout->cursor_depth * selected_y / layout->depth, cursor_speed, layout->scale, snap != 0);
+    spin_cursor(items[Cursor], motion->spin, motion->threshold, cursor_size);
+    snap = 0;
+}
+
+static void leave(u32 next_state)
+{
+    for (MenuItem& item : items) free_item(item);
+    scene_is_built = 0;
+    close_group(group);
+    close_message_boxes();
+    is_shown = 0;
+    decision = Decision::None;
+    request_game_state(next_state);
+}
+
+static void read_buttons(u32 pressed)
+{
+    if (pressed & (button_start | button_a | button_b)) {
+        play_menu_adjust_sound(pressed);
+        decision = pressed & (button_start | button_a) ? Decision::Confirm : Decision::Back;
+    } else if (pressed & (button_up | button_down)) {
+        play_menu_move_sound(pressed);
+        selected = next_choice(selected, pressed & button_up ? -1 : 1, mode_count, mode_is_available);
+    }
+}
+
+static void run()
+{
+    if (is_passed(target_screen_flags == state_series ? state_series : state_race_options)) return;
+    if (!is_shown) mode_select_build();
+    if (!mode_is_available(selected)) selected = next_choice(selected, 1, mode_count, mode_is_available);
+    mode_select_draw();
+    read_buttons(menu_input_pressed);
+    if (front_end_aborted) return leave(state_start_screen);
+    if (has_a_player_lost_his_pak() || decision == Decision::Back) return leave(state_profiles);
+    if (decision == Decision::None) return;
+    race_mode = RaceMode(s32(selected));
+    leave(race_mode == RaceMode::Series ? state_series : state_race_options);
+}
+
+// The element lives only as long as the scene does, so the words always have their plates.
+GAME_ROUTINE(0x803A6B50, HudResult, draw_mode_list_panel)(HudElement&)
+{
+    set_text_depth(0);
+    select_font_locked(title_font);
+    set_text_color(normal_colour);
+    set_text_alignment(AlignH::Left, AlignV::Middle);
+    const LabelPlace title = label_place(items[Title].transform.position);
+    draw_centred(title.x, title.y, text_bank_strings[title_text]);
+    select_font_locked(row_font);
+    const LabelBounds& bounds = label_bounds;
+    for (s32 mode = 0; mode < mode_count; ++mode) {
+        const f32 slide = items[mode].slide;
+        if (!mode_is_available(mode) || lies_between(slide, bounds.gone_lower, bounds.gone_upper)) continue;
+        set_2d_alpha(lies_between(slide, bounds.faint_lower, bounds.faint_upper) ? 128.0f : -1.0f);
+        reset_pulse_colours();
+        set_text_color(slide < bounds.pulsing ? normal_colour : pulsing_colour);
+        const auto [x, y] = label_place(items[mode].transform.position);
+        draw_text(x - 45, y, grouped_text(row_texts, mode));
+    }
+    end_labels();
+    return HudResult::Keep;
+}
+
+}
+
+namespace game::frontend {
+
+GAME_ROUTINE(0x80399D10, void, run_mode_select_screen)() { modes::run(); }
+
+}
