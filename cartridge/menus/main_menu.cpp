@@ -25,7 +25,8 @@ static const MenuModels models([](ModelFile& file) {
 
 static void put_code()
 {
-    frontend::ButtonSequence& code = *room<frontend::ButtonSequence>(address_of(frontend::button_sequences[frontend::extras_code]).address);
+    frontend::ButtonSequence& code =
+        *room<frontend::ButtonSequence>(address_of(frontend::button_sequences[frontend::extras_code]).address);
     for (const u32 button : {button_left, button_left, button_right, button_right, button_left, button_right}) {
         code.pressed[code.steps] = button;
         code.steps += 1;
@@ -35,7 +36,8 @@ static void put_code()
 static const Subject subject("main menu", Section::FrontEnd, [] {
     describe(*room(panel), drawn_by_itself, draw_menu_panel);
     put(offered, 1, 1, 1, 1, 1);
-    put_names(room(model_names), {"main plate", "count plate", "title plate", "button", "choose", "back", "cursor", "count marker"});
+    put_names(room(model_names),
+              {"main plate", "count plate", "title plate", "button", "choose", "back", "cursor", "count marker"});
     put_items(room(items), {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 3, 5, 6, 7});
     *room(layout) = {.scale = 1, .spacing = 38, .x = -70, .top = 95, .depth = 300, .cursor_depth = 225};
     *room(motion) = {plate_speed, plate_threshold, 0.97f, plate_out, cursor_spin, cursor_size, 0.5f};

@@ -29,8 +29,8 @@ void put_names(Ptr<Text> table, std::initializer_list<const char*> names)
 static Mesh sheet(f32 left, f32 right, f32 height, f32 slant, f32 texels_across, f32 texels_down)
 {
     const f32 top = height / 2, s = texels_across - 1, t = texels_down - 1;
-    return Mesh().quad({{left - slant, -top, 0}, {}, 0, t}, {{right - slant, -top, 0}, {}, s, t}, {{right + slant, top, 0}, {}, s, 0},
-                       {{left + slant, top, 0}, {}, 0, 0});
+    return Mesh().quad({{left - slant, -top, 0}, {}, 0, t}, {{right - slant, -top, 0}, {}, s, t},
+                       {{right + slant, top, 0}, {}, s, 0}, {{left + slant, top, 0}, {}, 0, 0});
 }
 
 constexpr u16 plate_texels = 16, button_texels = 32, word_width = 64, word_height = 16;
@@ -42,9 +42,8 @@ Model plate(f32 left, f32 right, f32 height)
 
 static Image plate_image(u32 upper, u32 lower, u32 edge)
 {
-    return paint(plate_texels, plate_texels, PixelFormat::Colour, PixelSize::Bits32, [=](f32, f32 y) {
-        return y > plate_texels - 2 ? rgb(edge) : mix(rgb(upper), rgb(lower), y / plate_texels);
-    });
+    return paint(plate_texels, plate_texels, PixelFormat::Colour, PixelSize::Bits32,
+                 [=](f32, f32 y) { return y > plate_texels - 2 ? rgb(edge) : mix(rgb(upper), rgb(lower), y / plate_texels); });
 }
 
 static Image button_image(const char* letter, u32 colour)

@@ -35,7 +35,6 @@ CARTRIDGE_ROUTINE(0x800CBF2C, load_save_file, s1, s0, s3);
 CARTRIDGE_ROUTINE(0x800CBE8C, close_save_file);
 CARTRIDGE_ROUTINE(0x800A2680, delete_pak_note);
 CARTRIDGE_ROUTINE(0x800A35F8, get_pak_port_mode);
-CARTRIDGE_ROUTINE(0x80094FC4, get_pak_port_byte6);
 CARTRIDGE_ROUTINE(0x800A35BC, get_pak_free_pages);
 CARTRIDGE_ROUTINE(0x800A3518, count_free_pak_notes);
 CARTRIDGE_ROUTINE(0x800CD104, create_profile);
@@ -92,6 +91,8 @@ GAME_STAND_IN(0x800D7634, void, run_sound_screen)() { leave_settings(); }
 GAME_STAND_IN(0x800B8C14, void, screen_position_menu_update)() { leave_settings(); }
 GAME_STAND_IN(0x800D7DC4, void, close_options_menus)() { std::ranges::fill(controls_menu_open, 0); }
 
+GAME_STAND_IN(0x800FD7E8, void, bind_player_controller)(s32 player, s32) { player_inputs[player].port = player; }
+
 GAME_STAND_IN(0x800A1A3C, s32, get_pak_port_result)(s32) { return 0; }
 GAME_STAND_IN(0x800A361C, s32, get_pak_port_state)(s32) { return 0; }
 GAME_STAND_IN(0x800C7308, void, pak_file_release)(ProfileReference) {}
@@ -129,7 +130,6 @@ namespace game::frontend {
 GAME_STAND_IN(0x8038A400, void, check_controller_paks)() { request_game_state(state_start_screen); }
 GAME_STAND_IN(0x803990D0, void, run_pak_manager_screen)() { request_game_state(state_pak_check); }
 
-GAME_STAND_IN(0x8039842C, void, run_profile_screen)() { request_game_state(state_race_kinds); }
 GAME_STAND_IN(0x80394058, void, run_records_screen)() { request_game_state(state_main_menu); }
 GAME_STAND_IN(0x8039C910, void, run_unlockable_options_screen)() { request_game_state(state_main_menu); }
 GAME_STAND_IN(0x8038E5DC, void, run_race_options_screen)() { request_game_state(state_car_setup); }

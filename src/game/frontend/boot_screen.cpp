@@ -17,7 +17,6 @@ constexpr Global<ElementGroup> title{0x803B42CC};
 constexpr Global<u8> is_shown{0x803B42D0};
 constexpr f32 title_seconds = 3;
 
-
 static bool is_button_held()
 {
     return std::ranges::any_of(frame_held, [](u32 held) { return held & button_start; });

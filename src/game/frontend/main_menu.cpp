@@ -25,7 +25,8 @@ constexpr s32 menu_music = 6, missing_colour = 3;
 
 // Where each row leads. Without a state the menu begins anew.
 constexpr u32 destinations[row_count] = {
-    state_profiles, state_records, state_settings, state_sounds, state_screen_position, 0, state_unlockable_options, state_unused_texts,
+    state_profiles,           state_records,      state_settings, state_sounds, state_screen_position, 0,
+    state_unlockable_options, state_unused_texts,
 };
 
 extern Routine<s32(s32 row)> main_menu_item_available;
@@ -51,9 +52,11 @@ GAME_ROUTINE(0x8038FFD8, void, main_menu_build)()
     for (MenuItem& item : items) create_item(item, model_names, item.model <= 1, colour);
     const Furniture& at = furniture;
     place_title(items[Title], title_image, at.tilt);
-    place_button_hint(items[FirstButton], items[FirstWord], first_button_image, at.tilt, at.first_button_x, at.first_word_x, at.first_y);
+    place_button_hint(items[FirstButton], items[FirstWord], first_button_image, at.tilt, at.first_button_x, at.first_word_x,
+                      at.first_y);
     rotate_matrix_z(at.first_word_turn, items[FirstWord].transform.rotation);
-    place_button_hint(items[SecondButton], items[SecondWord], second_button_image, at.tilt, at.second_button_x, at.second_word_x, at.second_y);
+    place_button_hint(items[SecondButton], items[SecondWord], second_button_image, at.tilt, at.second_button_x,
+                      at.second_word_x, at.second_y);
     set_item_image(items[Cursor], cursor_image);
     scene_is_built = snap = 1;
     views_reset_all();

@@ -8,8 +8,22 @@
 namespace game::frontend::main_menu {
 
 enum Item : s32 {
-    Race, Records, Settings, Sound, ScreenPosition, Extras = 6, Texts, Silence = 9,
-    CountPlate, Title, FirstButton, FirstWord, SecondButton, SecondWord, Cursor, CountMarker,
+    Race,
+    Records,
+    Settings,
+    Sound,
+    ScreenPosition,
+    Extras = 6,
+    Texts,
+    Silence = 9,
+    CountPlate,
+    Title,
+    FirstButton,
+    FirstWord,
+    SecondButton,
+    SecondWord,
+    Cursor,
+    CountMarker,
 };
 constexpr s32 row_count = 10;
 
@@ -39,7 +53,8 @@ inline constexpr Global<f32> passing_music_fade{0x803B9400};
 inline constexpr Global<LabelBounds> label_bounds{0x803B99C0};
 
 constexpr Text number_format{0x803B8CDC};
-constexpr Text title_image{0x803B8CE0}, first_button_image{0x803B8CF0}, second_button_image{0x803B8CF4}, cursor_image{0x803B8CF8};
+constexpr Text title_image{0x803B8CE0}, first_button_image{0x803B8CF0}, second_button_image{0x803B8CF4},
+    cursor_image{0x803B8CF8};
 constexpr Text row_out{0x803B8D00}, row_at_rest{0x803B8D10}, count_out{0x803B8D18}, count_at_rest{0x803B8D28};
 constexpr Text marker_out{0x803B8D30}, marker_at_rest{0x803B8D38};
 

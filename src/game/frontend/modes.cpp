@@ -39,9 +39,11 @@ GAME_ROUTINE(0x803998C0, void, mode_select_build)()
     for (MenuItem& item : items) create_item(item, model_names, item.model <= 1, colour);
     set_item_image(items[Cursor], cursor_image);
     const Furniture& at = furniture;
-    place_button_hint(items[FirstButton], items[FirstWord], first_button_image, at.tilt, at.first_button_x, at.first_word_x, at.y);
+    place_button_hint(items[FirstButton], items[FirstWord], first_button_image, at.tilt, at.first_button_x, at.first_word_x,
+                      at.y);
     rotate_matrix_z(at.first_word_turn, items[FirstWord].transform.rotation);
-    place_button_hint(items[SecondButton], items[SecondWord], second_button_image, at.tilt, at.second_button_x, at.second_word_x, at.y);
+    place_button_hint(items[SecondButton], items[SecondWord], second_button_image, at.tilt, at.second_button_x,
+                      at.second_word_x, at.y);
     place_title(items[Title], title_image, at.tilt);
     scene_is_built = snap = 1;
     views_reset_all();

@@ -34,7 +34,8 @@ inline constexpr Global<Motion> motion{0x803B951C};
 inline constexpr Global<Furniture> furniture{0x803B952C};
 inline constexpr Global<LabelBounds> label_bounds{0x803B9820};
 
-constexpr Text cursor_image{0x803B8864}, first_button_image{0x803B886C}, second_button_image{0x803B8870}, title_image{0x803B8874};
+constexpr Text cursor_image{0x803B8864}, first_button_image{0x803B886C}, second_button_image{0x803B8870},
+    title_image{0x803B8874};
 constexpr Text row_out{0x803B8884}, row_at_rest{0x803B8894};
 
 constexpr s32 title_text = 40, row_texts = 22;

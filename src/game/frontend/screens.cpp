@@ -4,6 +4,7 @@
 #include "game/core/profiles.h"
 #include "game/core/race_rules.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_block.h"
 
 #include <algorithm>
 #include <ranges>
@@ -16,6 +17,11 @@ bool is_passed(u32 next_state)
     if (target_screen_flags == state_start) return false;
     request_game_state(next_state);
     return true;
+}
+
+bool has_room_for_profile(s32 port)
+{
+    return get_pak_free_pages(port) >= bytes_to_pak_pages(profile_size) && count_free_pak_notes(port);
 }
 
 bool has_lost_his_pak(s32 player)

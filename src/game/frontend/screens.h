@@ -18,6 +18,8 @@ bool is_passed(u32 next_state);
 bool has_lost_his_pak(s32 player);
 bool has_a_player_lost_his_pak();
 
+bool has_room_for_profile(s32 port);
+
 // What the player wants of a screen that he leaves.
 enum class Decision : s32 { None, Confirm, Back };
 

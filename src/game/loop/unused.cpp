@@ -5,23 +5,10 @@
 #include "game/scene/views.h"
 #include "game/text/elements.h"
 #include "game/text/font.h"
-#include "game/text/text_style.h"
 
 namespace game {
 
-namespace {
-
-struct DepthStep {
-    f32 distance, depth;
-};
-
-}
-
-constexpr Global<DepthStep[]> depth_steps{0x80114750};
-constexpr f32 last_distance = 32000;
-
 extern Routine<void(Ptr<u8> codes)> get_font_charset;
-extern Routine<void(f32 distance)> draw2d_set_depth_from_distance;
 extern Routine<void(s32 with_hud, s32 with_objects)> frame_update_and_draw;
 extern Routine<void()> noop_800c2418, noop_800c2420, noop_800c2428, noop_800c360c, noop_800e8cb0;
 
@@ -31,17 +18,6 @@ GAME_ROUTINE(0x800F68A4, void, get_font_charset)(Ptr<u8> codes)
     for (s32 i = 0; i < font->glyphs; ++i) codes[i] = glyphs[i].code;
     codes[font->glyphs] = 0;
 }
-
-static f32 depth_at(f32 distance)
-{
-    if (!(distance > depth_steps[0].distance && depth_steps[0].distance < last_distance)) return distance;
-    s32 i = 1;
-    while (depth_steps[i].distance < distance && depth_steps[i].distance < last_distance) ++i;
-    const DepthStep &from = depth_steps[i - 1], &to = depth_steps[i];
-    return (distance - from.distance) * (to.depth - from.depth) / (to.distance - from.distance) + from.depth;
-}
-
-GAME_ROUTINE(0x800F6928, void, draw2d_set_depth_from_distance)(f32 distance) { set_text_depth(depth_at(distance)); }
 
 GAME_ROUTINE(0x800F73FC, void, frame_update_and_draw)(s32 with_hud, s32 with_objects)
 {

@@ -22,9 +22,10 @@ static Ptr<SpriteQuad> create_picture(s32 view)
     const MovingPicture& picture = moving_pictures[layout][view];
     const Local<Vec3> corners(4);
     for (s32 i = 0; i < 4; ++i)
-        corners[i] = Vec3{i == 0 || i == 3 ? picture.right : picture.left, i < 2 ? picture.bottom : picture.top, 1} * f32(backdrop_depth);
-    const Ptr<SpriteQuad> quad =
-        sprite_quad_alloc(4, corners, image, address_of(backdrop_colour), backdrop_flags[layout][view] | flags_of_every_backdrop, 1);
+        corners[i] = Vec3{i == 0 || i == 3 ? picture.right : picture.left, i < 2 ? picture.bottom : picture.top, 1} *
+                     f32(backdrop_depth);
+    const Ptr<SpriteQuad> quad = sprite_quad_alloc(4, corners, image, address_of(backdrop_colour),
+                                                   backdrop_flags[layout][view] | flags_of_every_backdrop, 1);
     if (!quad) return nullptr;
     quad->flags &= ~quad_hidden;
     // It goes on from where the screen before has left it.

@@ -31,8 +31,14 @@ static void rotate(Mat3& matrix, f32 Vec3::*from, f32 Vec3::*to, f32 angle, cons
     }
 }
 
-GAME_ROUTINE(0x800B5898, void, rotate_matrix_x)(f32 angle, Mat3& matrix) { rotate(matrix, &Vec3::y, &Vec3::z, angle, dead_band_x); }
-GAME_ROUTINE(0x800B5940, void, rotate_matrix_z)(f32 angle, Mat3& matrix) { rotate(matrix, &Vec3::x, &Vec3::y, angle, dead_band_z); }
+GAME_ROUTINE(0x800B5898, void, rotate_matrix_x)(f32 angle, Mat3& matrix)
+{
+    rotate(matrix, &Vec3::y, &Vec3::z, angle, dead_band_x);
+}
+GAME_ROUTINE(0x800B5940, void, rotate_matrix_z)(f32 angle, Mat3& matrix)
+{
+    rotate(matrix, &Vec3::x, &Vec3::y, angle, dead_band_z);
+}
 
 Node node_of(const MenuItem& item) { return Node(s16(item.node)); }
 
@@ -40,8 +46,8 @@ void create_item(MenuItem& item, Ptr<Text> model_names, bool is_plate, u32 colou
 {
     if (item.node != no_node) return;
     item.transform.rotation = initial_rotation;
-    const Node node =
-        node_alloc_short(find_model(model_names[item.model]), address_of(item.transform), Node(no_node), is_plate ? plate_flags : 0);
+    const Node node = node_alloc_short(find_model(model_names[item.model]), address_of(item.transform), Node(no_node),
+                                       is_plate ? plate_flags : 0);
     item.node = node.number;
     node_set_word3c(node, colour);
 }

@@ -43,8 +43,8 @@ void pose_plate(MenuItem& item, const PlateStyle& style, f32 scale);  // by its 
 void spin_cursor(MenuItem& cursor, f32 period, f32 tilt, f32 scale);
 
 constexpr f32 least_menu_speed = 180;
-bool approach(f32& value, f32 target, f32 speed);                      // whether it has arrived
-bool hurry(f32& value, f32 target, f32& speed, f32 scale);             // the same, but faster when the way is long
+bool approach(f32& value, f32 target, f32 speed);                       // whether it has arrived
+bool hurry(f32& value, f32 target, f32& speed, f32 scale);              // the same, but faster when the way is long
 void follow(f32& value, f32 target, f32& speed, f32 scale, bool snap);  // hurries, and slows down on arrival
 
 // A list that is too long scrolls, and its rows fade beyond its ends.

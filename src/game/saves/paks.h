@@ -36,8 +36,8 @@ inline const Live<List[port_count]> pak_notes{0x80144D60};
 inline s32 port_of(Ptr<void> note) { return (*NoteReference(note.address))->port; }
 extern Routine<void(NoteReference note)> delete_pak_note;
 
-// What is known of a port's pak: whether there is one, whether it is damaged, is a rumble pak, or has been exchanged.
-extern Routine<s32(s32 port)> get_pak_port_result, get_pak_port_mode, get_pak_port_byte6, get_pak_port_state;
+// What is known of a port's pak: whether there is one, whether it is damaged or has been exchanged.
+extern Routine<s32(s32 port)> get_pak_port_result, get_pak_port_mode, get_pak_port_state;
 extern Routine<s32(s32 port)> get_pak_free_pages, count_free_pak_notes;
 
 extern Routine<bool(ProfileReference profile)> load_profile_by_name;

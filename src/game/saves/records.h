@@ -37,7 +37,7 @@ inline const Live<u8[20][13]> name_table{0x80151968};
 inline const Live<u16[20]> name_ages{0x80151A78};
 inline constexpr Global<s8[3][5]> record_setters{0x80151AC0};  // the players who have set them in this race; -1 for none
 
-extern Routine<void()> update_award_tables;  // what the players have earned
+extern Routine<void()> update_award_tables;                 // what the players have earned
 extern Routine<s32(s32 track)> any_player_record_flag_set;  // whether one of them may drive there
 
 extern Routine<void(ProfileReference profile)> remove_profile_from_records;

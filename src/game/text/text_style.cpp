@@ -8,6 +8,17 @@ namespace game {
 
 namespace {
 
+struct DepthStep {
+    f32 distance, depth;
+};
+
+}
+
+constexpr Global<DepthStep[]> depth_steps{0x80114750};
+constexpr f32 last_distance = 32000;
+
+namespace {
+
 struct PaletteColour {
     u32 colour;
     GAP(0x04, 0x08)
@@ -84,5 +95,16 @@ GAME_ROUTINE(0x800B6748, void, reset_text_state, a0, a1, a2, a3, t0, t1, t2)
     x = y = 0;
     font = line_spacing = letter_spacing = -1;
 }
+
+static f32 depth_at(f32 distance)
+{
+    if (!(distance > depth_steps[0].distance && depth_steps[0].distance < last_distance)) return distance;
+    s32 i = 1;
+    while (depth_steps[i].distance < distance && depth_steps[i].distance < last_distance) ++i;
+    const DepthStep &from = depth_steps[i - 1], &to = depth_steps[i];
+    return (distance - from.distance) * (to.depth - from.depth) / (to.distance - from.distance) + from.depth;
+}
+
+GAME_ROUTINE(0x800F6928, void, draw2d_set_depth_from_distance)(f32 distance) { set_text_depth(depth_at(distance)); }
 
 }

@@ -21,6 +21,7 @@ inline const Live<u32> drawing_flags{0x80149B88};
 constexpr u32 draws_with_depth = 0x10, draws_with_alpha = 0x20, tall_picture = 0x8000;
 
 extern Routine<void(f32 depth)> set_text_depth;
+extern Routine<void(f32 distance)> draw2d_set_depth_from_distance;  // from the camera
 extern Routine<void(AlignH horizontal, AlignV vertical)> set_text_alignment;
 constexpr s32 shadow_colour = 0, normal_colour = 1, bright_colour = 14, pulsing_colour = 22;
 extern Routine<void(s32 colour)> set_text_color;  // of the game's palette

@@ -1,0 +1,223 @@
+#include "game/frontend/profiles/labels.h"
+
+#include "game/core/race_rules.h"
+#include "game/text/font.h"
+#include "game/text/text_bank.h"
+#include "game/text/text_layer.h"
+#include "game/text/text_style.h"
+
+namespace game::frontend::profiles {
+
+constexpr s32 wide_key_colour = 16, refused_colour = 4, margin = 4;
+constexpr u32 text_room = 256;
+
+static s32 by_players(s32 one, s32 two, s32 more) { return player_count == 1 ? one : player_count == 2 ? two : more; }
+static const Area& area_of(s32 player) { return areas[player_count - 1][player]; }
+static void set_choice_colour(bool chosen) { set_text_color(chosen ? pulsing_colour : normal_colour); }
+
+// Just before the item's plate, and so far to the left of its middle.
+static LabelPlace place_on(s32 player, const Vec3& point, f32 shift = 0)
+{
+    draw2d_set_depth_from_distance(point.z - 10);
+    const auto [x, y] = label_place(point, player);
+    return {truncate(f32(x) - shift * layout->scale * (player_count > 1 ? 0.5f : 1) * 300 / layout->depth), y};
+}
+
+static LabelPlace begin_title(s32 player, s32 font, AlignH alignment)
+{
+    select_font_locked(font);
+    set_text_color(normal_colour);
+    set_text_alignment(alignment, AlignV::Middle);
+    return place_on(player, items[player][Title].transform.position);
+}
+
+// The files in the rows are counted from the one under the cursor, or else from the end that the cursor is nearer to.
+static ProfileReference file_in_row(s32 player, s32 row)
+{
+    const s32 cursor = current_row(player);
+    ProfileReference file = nullptr;
+    s32 distance = row - FirstFile + 1;
+    if (is_file_row(cursor) && is_open(row_files[player])) file = row_files[player], distance = row - cursor;
+    else if (cursor > LastFile && port_status[player] >= file_rows) distance = row - LastFile - 1;
+    for (s32 i = 0; i < std::abs(distance); ++i)
+        if (!(file = neighbour_on_port(file, distance < 0 ? -1 : 1, ports[player]))) break;
+    return file;
+}
+
+static void draw_file(s32 player, s32 row, LabelPlace at)
+{
+    const ProfileReference file = file_in_row(player, row);
+    if (!file) return;
+    const Local<u8> name(longest_name + 1);
+    for (s32 i = 0; i < longest_name; ++i) name[i] = (*file)->name[i];
+    const s32 width = by_players(98, 70, 55);
+    if (measure_text_width(name, whole_text) > width) set_letter_spacing(0);
+    if (is_taken_by_another(file, player)) set_text_color(shadow_colour);
+    if (steps[player] == Step::Deleting && !selectable[player][row]) set_text_color(refused_colour);
+    draw_text_fitted(at.x, at.y, width, name);
+    set_letter_spacing(-1);
+}
+
+static Text pak_message(s32 player)
+{
+    if (steps[player] == Step::Menu && pak_full[ports[player]]) return text_bank_strings[pak_full_text];
+    const s32 status = port_status[player];
+    return status > 0 ? grouped_text(row_texts, PakMessage) : text_bank_strings[pak_status_texts[status - NoController]];
+}
+
+static bool begin_label(s32 player, const MenuRow& item)
+{
+    const LabelBounds& bounds = steps[player] == Step::Menu ? menu_bounds : deleting_bounds;
+    if (item.alpha == 0 || lies_between(item.slide, bounds.gone_lower, bounds.gone_upper)) return false;
+    set_2d_alpha(f32(item.alpha));
+    reset_pulse_colours();
+    set_choice_colour(item.slide >= bounds.pulsing);
+    return true;
+}
+
+static void draw_row(s32 player, s32 row)
+{
+    const MenuRow& item = items[player][row];
+    if (!begin_label(player, item)) return;
+    const LabelPlace at = place_on(player, item.transform.position,
+                                   item.model == message_model ? 0.0f
+                                   : item.model == port_model  ? 65.0f
+                                                               : 45.0f);
+    set_choice_colour(row == current_row(player) && !controls_chosen[player]);
+    if (is_file_row(row)) return draw_file(player, row, at);
+    if (row == PakMessage) {
+        set_text_color(shadow_colour);
+        return draw_centred(at.x, at.y, pak_message(player));
+    }
+    if (row >= NewProfile && is_another_in_step(player, row == NewProfile ? Step::Naming : Step::Deleting))
+        set_text_color(shadow_colour);
+    draw_text(at.x, at.y, grouped_text(row_texts, row > LastFile ? row - file_rows + 1 : row));
+    if (row == Port)
+        draw_text(place_on(player, items[player][PortPlate].transform.position, 25).x, at.y, pak_names[ports[player]]);
+}
+
+static void draw_rows(s32 player)
+{
+    hide_box(player);
+    select_font_locked(player_count == 1 ? row_font : small_font);
+    for (s32 row = 0; row < row_count; ++row) draw_row(player, row);
+    if (const MenuRow& plate = items[player][ControlsPlate]; begin_label(player, plate)) {
+        const auto [x, y] = place_on(player, plate.transform.position, 45);
+        draw_text(x, y, text_bank_strings[controls_text]);
+    }
+}
+
+static void draw_menu(s32 player)
+{
+    const LabelPlace at = begin_title(player, by_players(title_font, plain_font, small_font), AlignH::Left);
+    const Local<u8> title(text_room);
+    format_text(title, title_format, Text(text_bank_strings[player_text]), player + 1);
+    draw_centred(at.x, at.y, title);
+    if (cursors[player] == Guest) {
+        select_font_locked(small_font);
+        set_text_color(pulsing_colour);
+        const auto [x, y] =
+            place_on(player, {0, player_count == 1 ? 130.0f : 115.0f, items[player][Guest].transform.position.z});
+        draw_centred(x, y, text_bank_strings[guest_hint_text]);
+    }
+    draw_rows(player);
+}
+
+static void draw_deleting(s32 player)
+{
+    const auto [x, title_y] = begin_title(player, player_count == 1 ? title_font : small_font, AlignH::Left);
+    draw_centred(x, title_y, text_bank_strings[delete_title_text]);
+    if (!delete_asking[player] && !delete_done[player]) return draw_rows(player);
+
+    s32 y = title_y + get_line_height();
+    select_font_locked(player_count == 1 ? row_font : small_font);
+    const s32 line = get_line_height(), top = (y += line) - margin;
+    const Area& area = area_of(player);
+    const Text name = address_of(delete_names[player][0]);
+    const Local<u8> text(text_room);
+    if (delete_asking[player])
+        format_text(text, question_format, Text(text_bank_strings[question_text]), name,
+                    Text(text_bank_strings[question_end_text]));
+    else format_text(text, text_bank_strings[deleted_text], name);
+    draw2d_set_depth_from_distance(0);
+    set_text_alignment(AlignH::Centre, AlignV::Top);
+    draw_text_wrapped(x, y, area.width, area.top + area.height - y, -1, 0, text);
+    set_text_alignment(AlignH::Left, AlignV::Top);
+    y += line * measure_text_line(area.width, text);
+    if (delete_asking[player]) {
+        const Text yes = grouped_text(answer_texts, 0);
+        set_choice_colour(delete_yes[player]);
+        draw_text(right_align_text_x(yes, x - 5), y + line, yes);
+        set_choice_colour(!delete_yes[player]);
+        draw_text(x + 5, y + line, grouped_text(answer_texts, 1));
+        y += 2 * line;
+    }
+    update_hud_element_group(boxes[player], x - area.width / 2 - margin, top, x + area.width / 2 + margin, y + margin);
+}
+
+static void draw_waiting(s32 player)
+{
+    const auto [x, title_y] = begin_title(player, player_count == 1 ? title_font : plain_font, AlignH::Centre);
+    draw_text_fitted(x, title_y, 69, PlayerName(player));
+    const s32 line = get_line_height(), y = title_y + 2 * line;
+    set_text_alignment(AlignH::Left, AlignV::Top);
+    draw2d_set_depth_from_distance(0);
+    const Text waiting = text_bank_strings[waiting_text];
+    draw_centred(x, y, waiting);
+
+    s32 late = 0, late_count = 0;
+    for (s32 other = 0; other < player_count; ++other)
+        if (steps[other] != Step::Ready) late = other, ++late_count;
+    // Who is still choosing goes by his guest's name.
+    const ProfileReference profile = player_inputs[late].save_profile;
+    const Text awaited = late_count == 1 ? address_of((profile ? *profile : guest_profiles[late])->name[0])
+                                         : Text(text_bank_strings[others_text]);
+    if (late_count == 1) set_text_color(player_text_colours[late]);
+    draw_centred(x, y + line, awaited);
+    const s32 half = std::max(measure_text_width(waiting, whole_text), measure_text_width(awaited, whole_text)) / 2 + margin;
+    const s32 middle = area_of(player).middle;
+    update_hud_element_group(boxes[player], middle - half, y - margin, middle + half, y + 2 * line + margin);
+}
+
+static void draw_keyboard(s32 player)
+{
+    const bool alone = player_count == 1;
+    const LabelPlace title = begin_title(player, alone ? title_font : plain_font, AlignH::Centre);
+    set_text_color(pulsing_colour);
+    draw_text_fitted(title.x, title.y, alone ? 150 : 69, address_of(typed_names[player][0]));
+    select_font_locked(plain_font);
+    draw2d_set_depth_from_distance(0);
+    set_text_alignment(AlignH::Left, AlignV::Top);
+    set_text_color(normal_colour);
+    const s32 x = area_of(player).middle, top = area_of(player).top + (alone ? 28 : 16), first_y = top + (alone ? 18 : margin);
+    if (alone) draw_centred(x, top + margin, text_bank_strings[name_text]);
+
+    constexpr s32 key_width = 12, key_height = 10;
+    select_font_locked(small_font);
+    const Local<u8> character(2);
+    for (s32 key = 0; key < key_count; ++key) {
+        character[0] = key_characters[key];
+        set_choice_colour(key == keys[player]);
+        draw_centred(x + key_width * (key % key_columns - key_columns / 2), first_y + key_height * (key / key_columns),
+                     character);
+    }
+    const s32 y = first_y + key_height * key_count / key_columns;
+    for (s32 key = SpaceKey; key <= EndKey; ++key) {
+        set_text_color(key == keys[player] ? pulsing_colour : wide_key_colour);
+        draw_centred(x + 3 * key_width * (key - DeleteKey), y, wide_key_names[key - SpaceKey]);
+    }
+    update_hud_element_group(boxes[player], x - 56, top, x + 56, y + key_height + margin);
+}
+
+GAME_ROUTINE(0x803A9EEC, HudResult, draw_player_panels)(HudElement&)
+{
+    constexpr void (*draw_step[])(s32) = {draw_menu, draw_waiting, hide_box, draw_keyboard, draw_deleting};
+    for (s32 player = 0; player < player_count; ++player) {
+        set_text_depth(0);
+        draw_step[s32(steps[player])](player);
+        end_labels();
+    }
+    return HudResult::Keep;
+}
+
+}

@@ -1,0 +1,26 @@
+// The words on the screen of profiles.
+#pragma once
+
+#include "game/frontend/profiles/scene.h"
+
+namespace game::frontend::profiles {
+
+// A row's word is gone while its slide lies between these.
+struct LabelBounds {
+    f32 pulsing, gone_upper, gone_lower;
+};
+inline constexpr Global<LabelBounds> menu_bounds{0x803B9848}, deleting_bounds{0x803B986C};
+
+inline constexpr Global<Text[4]> pak_names{0x8011EAD0};
+constexpr Text title_format{0x803B899C}, question_format{0x803B89A4};
+constexpr Text wide_key_names[] = {Text{0x803B5EE4}, Text{0x803B5EDC}, Text{0x803B5EE0}};
+
+constexpr s32 player_text = 29, others_text = 31, controls_text = 51, guest_hint_text = 95, delete_title_text = 140;
+constexpr s32 question_text = 141, question_end_text = 142, deleted_text = 145, no_profiles_text = 148, name_text = 150;
+constexpr s32 waiting_text = 151, pak_full_text = 161;
+constexpr s32 pak_status_texts[] = {165, 169, 166, 168, no_profiles_text};  // from NoController on
+constexpr s32 row_texts = 21, answer_texts = 24;
+
+extern Routine<UpdateElement> draw_player_panels;
+
+}

@@ -1,0 +1,57 @@
+// The plates of each player's menu, which only his own view shows.
+#pragma once
+
+#include "game/frontend/furniture.h"
+#include "game/frontend/profiles/state.h"
+
+namespace game::frontend::profiles {
+
+enum Item : s32 { ControlsPlate = row_count, PortPlate, Title, Cursor, FirstButton, FirstWord, SecondButton, SecondWord };
+constexpr s32 item_count = 22;
+
+// The models of these rows stand elsewhere than the others.
+constexpr s32 port_model = 7, message_model = 9;
+
+struct Layout {
+    f32 one, scale, spacing, x, top, bottom, depth, cursor_depth;
+};
+
+struct Motion {
+    f32 spin, threshold, cursor_size, speed, out;
+};
+
+struct Furniture {
+    f32 tilt, first_button_x, y_of_several;
+    GAP(0x0C, 0x10)
+    f32 y_of_one;
+    GAP(0x14, 0x18)
+    f32 first_word_turn, first_word_x, second_button_x, second_word_x;
+    f32 scale_of_two, scale_of_four;
+};
+
+// A player's part of the screen, in pixels.
+struct Area {
+    GAP(0x00, 0x04)
+    s32 top, width, height, middle;
+    GAP(0x14, 0x18)
+};
+
+inline constexpr Global<Text[12]> model_names{0x803B46DC};
+inline constexpr Global<MenuRow[4][item_count]> items{0x803B470C};
+inline constexpr Global<Layout> layout{0x803B5D0C};
+inline constexpr Global<ElementDescriptor> panel{0x803B5D2C};
+inline constexpr Global<Area[4][4]> areas{0x803B5D50};  // by the number of players, from 1
+inline constexpr Global<u32> colour{0x803B5EE8};
+inline constexpr Global<Motion> motion{0x803B9470};
+inline constexpr Global<Furniture> furniture{0x803B94BC};
+
+constexpr Text title_image{0x803B89D4}, cursor_image{0x803B89E4}, first_button_image{0x803B89EC},
+    second_button_image{0x803B89F0};
+constexpr Text row_out{0x803B89F4}, row_at_rest{0x803B8A04}, controls_out{0x803B8A0C}, controls_at_rest{0x803B8A1C};
+
+void build_scene();
+void move_scene(s32 player);
+void remove_scene();
+void hide_box(s32 player);
+
+}

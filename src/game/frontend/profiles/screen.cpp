@@ -1,0 +1,259 @@
+// What the players' buttons do on the screen of profiles.
+
+#include "game/core/race_rules.h"
+#include "game/frontend/profiles/name_entry.h"
+#include "game/frontend/profiles/scene.h"
+#include "game/menus/bindings.h"
+#include "game/menus/menu_sounds.h"
+#include "game/menus/settings_screens.h"
+#include "game/saves/paks.h"
+#include "game/saves/profile_settings.h"
+#include "game/saves/records.h"
+#include "game/vehicle/player.h"
+
+namespace game::frontend::profiles {
+
+constexpr Global<u8> is_shown{0x803B5ED0};
+constexpr Global<Decision> outcome{0x803B5ED4};
+
+constexpr u32 up_or_down = button_up | button_down, left_or_right = button_left | button_right;
+
+static ProfileReference guest_of(s32 player) { return address_of(guest_profiles) + player; }
+
+static bool can_rest_on(s32 player, s32 row)
+{
+    if (row == NewProfile && is_another_in_step(player, Step::Naming)) return false;
+    if (row == DeleteProfile && is_another_in_step(player, Step::Deleting)) return false;
+    if (is_file_row(row) && (!is_open(row_files[player]) || is_taken_by_another(row_files[player], player))) return false;
+    return selectable[player][row];
+}
+
+// The next row on which the cursor can rest, with the file that goes along. Where there is none, it comes round.
+static s32 search(s32 player, s32 row, s32 direction)
+{
+    ProfileReference& file = row_files[player];
+    if (!is_open(file)) file = nullptr;
+    for (s32 i = 0; i < row_count; ++i) {
+        row = (row + row_count + direction) % row_count;
+        file = is_file_row(row) && selectable[player][row] ? neighbour_on_port(file, direction, ports[player]) : nullptr;
+        if (can_rest_on(player, row)) break;
+    }
+    return row;
+}
+
+// At the window's edge the files scroll instead.
+static s32 move(s32 player, s32 row, const Input& input)
+{
+    play_menu_move_sound(input.pressed);
+    const s32 direction = input.repeated & button_up ? -1 : 1;
+    if (row == (direction < 0 ? FirstFile : LastFile) && is_open(row_files[player])) {
+        ProfileReference next = row_files[player];
+        do next = neighbour_on_port(next, direction, ports[player]);
+        while (is_taken_by_another(next, player));
+        if (next) return row_files[player] = next, row;
+    }
+    return search(player, row, direction);
+}
+
+static void take_profile(s32 player, bool with_controls)
+{
+    const bool on_pak = is_file_row(cursors[player]);
+    const ProfileReference profile = player_inputs[player].save_profile = on_pak ? row_files[player] : guest_of(player);
+    if (!with_controls) return set_step(player, Step::Ready);
+    if (on_pak && !load_profile_by_name(profile)) return;
+    controls_menu_open[player] = 1;
+    set_note_in_use((*profile)->note, 1);
+    set_step(player, Step::Controls);
+}
+
+static void menu_step(s32 player)
+{
+    s32& cursor = cursors[player];
+    if (!can_rest_on(player, cursor)) {
+        cursor = search(player, cursor, -1);
+        controls_chosen[player] = 0;
+    }
+    const Input& input = player_inputs[player].input;
+    const bool on_profile = cursor == Guest || is_file_row(cursor);
+    if (input.pressed & (button_start | button_a | button_b)) {
+        play_menu_adjust_sound(input.pressed);
+        if (input.pressed & button_start) take_profile(player, false);
+        else if (!(input.pressed & button_a)) outcome = Decision::Back;
+        else if (on_profile) take_profile(player, controls_chosen[player]);
+        else if (cursor == NewProfile) set_step(player, Step::Naming);
+        else if (cursor == DeleteProfile) set_step(player, Step::Deleting);
+    }
+    if (input.repeated & left_or_right) {
+        if (!on_profile && cursor != Port) return;
+        play_menu_confirm_sound(input.pressed);
+        if (on_profile) {
+            controls_chosen[player] = !controls_chosen[player];
+        } else {
+            ports[player] = (ports[player] + (input.repeated & button_right ? 1 : port_count - 1)) % port_count;
+            list_rows();
+            snaps[player] = 1;
+        }
+    } else if (input.repeated & up_or_down) {
+        controls_chosen[player] = 0;
+        cursor = move(player, cursor, input);
+    }
+}
+
+static void answer_question(s32 player, u32 pressed)
+{
+    const bool deletes = !(pressed & (button_start | button_b)) && delete_yes[player];
+    play_menu_adjust_sound(deletes || pressed & button_start ? pressed : button_b);
+    delete_asking[player] = delete_yes[player] = 0;
+    if (!deletes) return;
+    delete_profile(row_files[player]);
+    if (is_open(row_files[player])) return;
+    leave_files_of(player);
+    row_files[player] = nullptr;
+    scan_paks();
+    list_rows();
+    delete_cursors[player] = Guest;
+    delete_done[player] = 1;
+}
+
+static void delete_step(s32 player)
+{
+    if (pak_status[ports[player]] < 1) return set_step(player, Step::Menu);
+    if (!can_rest_on(player, delete_cursors[player])) {
+        delete_cursors[player] = search(player, delete_cursors[player], 1);
+        delete_asking[player] = 0;  // the answer must not count for another file
+        snaps[player] = 1;
+        if (!can_rest_on(player, delete_cursors[player])) return set_step(player, Step::Menu);
+    }
+    const Input& input = player_inputs[player].input;
+    if (input.pressed & (button_start | button_a | button_b)) {
+        if (delete_asking[player]) return answer_question(player, input.pressed);
+        play_menu_adjust_sound(input.pressed);
+        if (delete_done[player] || input.pressed & (button_start | button_b)) return set_step(player, Step::Menu);
+        for (s32 i = 0; i < longest_name; ++i) delete_names[player][i] = (*row_files[player])->name[i];
+        delete_asking[player] = 1;
+    } else if (delete_asking[player] && input.repeated & left_or_right) {
+        play_menu_confirm_sound(input.pressed);
+        delete_yes[player] = !delete_yes[player];
+    } else if (!delete_asking[player] && !delete_done[player] && input.repeated & up_or_down) {
+        delete_cursors[player] = move(player, delete_cursors[player], input);
+    }
+}
+
+static void ready_step(s32 player)
+{
+    const PlayerInputRecord& record = player_inputs[player];
+    const bool backs_out = record.input.pressed & button_b;
+    if (backs_out) play_menu_adjust_sound(record.input.pressed);
+    if (backs_out || !record.save_profile || has_lost_his_pak(player)) set_step(player, Step::Menu);
+}
+
+static void controls_step(s32 player)
+{
+    if (controls_menu_open[player]) return;
+    write_dirty_pak_notes(1);
+    if (const ProfileReference profile = player_inputs[player].save_profile) {
+        set_note_in_use((*profile)->note, 0);
+        pak_file_release(profile);
+    }
+    set_step(player, Step::Menu);
+}
+
+static void enter()
+{
+    for (s32 player = 0; player < player_count; ++player)
+        if (const ProfileReference profile = player_inputs[player].save_profile) set_note_in_use((*profile)->note, 0);
+    scan_paks();
+    for (s32 player = 0; player < player_count; ++player) {
+        car_teams[player] = player_inputs[player].port = player;
+        cursors[player] = FirstFile;
+        set_step(player, Step::Menu);
+    }
+    build_scene();
+    outcome = Decision::None;
+    reset_player_inputs();
+    is_shown = 1;
+}
+
+static void leave(u32 next_state)
+{
+    remove_scene();
+    is_shown = 0;
+    request_game_state(next_state);
+}
+
+static void admit_players()
+{
+    for (s32 player = 0; player < port_count; ++player) {
+        if (player >= 2) set_player_flag_b(player, player < player_count);
+        if (player < player_count) bind_player_controller(player, 1);
+    }
+    update_award_tables();
+}
+
+static bool load_profiles()
+{
+    for (ProfileReference profile = first_profile(); profile; profile = (*profile)->next)
+        if (!is_taken_by_another(profile, -1)) pak_file_release(profile);
+    for (s32 player = 0; player < player_count; ++player) {
+        const ProfileReference profile = player_inputs[player].save_profile;
+        if (!load_profile_by_name(profile)) return false;
+        sync_profile_settings(profile);
+        set_note_in_use((*profile)->note, 1);
+    }
+    return true;
+}
+
+static bool holds_for_all(const auto& condition)
+{
+    for (s32 player = 0; player < player_count; ++player)
+        if (!condition(player)) return false;
+    return true;
+}
+
+static void conclude()
+{
+    if (holds_for_all([](s32 player) { return steps[player] == Step::Ready; })) {
+        if (load_profiles()) {
+            admit_players();
+            return leave(state_race_kinds);
+        }
+        for (s32 player = 0; player < player_count; ++player) {
+            cursors[player] = FirstFile;
+            set_step(player, Step::Menu);
+        }
+    } else if (outcome == Decision::Back) {
+        leave(state_main_menu);
+        for (PlayerInputRecord& record : player_inputs) record.save_profile = nullptr;
+    }
+}
+
+static bool has_profile(s32 player)
+{
+    const ProfileReference profile = player_inputs[player].save_profile;
+    return profile == guest_of(player) || is_open(profile);
+}
+
+static void run()
+{
+    if (!holds_for_all(has_profile)) target_screen_flags = state_start;
+    if (is_passed(state_race_kinds)) return admit_players();
+    if (!is_shown) enter();
+    constexpr void (*take_step[])(s32) = {menu_step, ready_step, controls_step, name_entry_step, delete_step};
+    for (s32 player = 0; player < player_count; ++player) {
+        take_step[s32(steps[player])](player);
+        move_scene(player);
+    }
+    run_controls_screen();
+    if (front_end_aborted) leave(state_start_screen);
+    else conclude();
+    scan_paks();
+    list_rows();
+}
+
+}
+
+namespace game::frontend {
+
+GAME_ROUTINE(0x8039842C, void, run_profile_screen)() { profiles::run(); }
+
+}

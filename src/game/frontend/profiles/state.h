@@ -1,0 +1,57 @@
+// The screen on which each player, in a view of his own, chooses who he is.
+#pragma once
+
+#include "game/core/profiles.h"
+#include "game/frontend/screens.h"
+#include "game/text/panels.h"
+
+namespace game::frontend::profiles {
+
+enum class Step : s32 { Menu, Ready, Controls, Naming, Deleting };
+
+// The rows for files are a window onto those of the chosen pak.
+enum Row : s32 { Guest, Port, PakMessage, FirstFile, LastFile = 10, NewProfile, DeleteProfile };
+constexpr s32 row_count = 14, file_rows = 8;
+constexpr bool is_file_row(s32 row) { return row >= FirstFile && row <= LastFile; }
+
+// In place of a pak's number of profiles.
+enum PakStatus : s32 { NoController = -4, RumblePak, Damaged, NoPak };
+inline constexpr Global<s32[4]> pak_status{0x803BAC20}, pak_full{0x803BAC68};  // by port
+
+// All the rest is by player.
+inline constexpr Global<Step[4]> steps{0x803BACE0};
+inline constexpr Global<s32[4]> cursors{0x803BAD80}, snaps{0x803BA888};
+inline constexpr Global<ProfileReference[4]> row_files{0x803BAC80};  // under the cursor
+inline constexpr Global<u8[4]> ports{0x803BADBC}, controls_chosen{0x803BADB8};
+inline constexpr Global<s8[4]> port_status{0x803BADC0}, shown_counts{0x803BAD78};
+inline constexpr Global<u8[4][row_count]> selectable{0x803BAD00}, shown{0x803BAD40};
+inline constexpr Global<Ptr<TextPanel>[4]> boxes { 0x803BAC08 };
+
+inline constexpr Global<s8[4]> delete_cursors{0x803BADC8};
+inline constexpr Global<u8[4]> delete_asking{0x803BADCC}, delete_yes{0x803BADD0}, delete_done{0x803BADD4};
+inline constexpr Global<u8[4][longest_name + 1]> delete_names{0x803BADD8};
+
+// Below the keys of the characters stand three wide ones.
+constexpr s32 key_columns = 9, key_count = 54;
+enum Key : s32 { SpaceKey = -3, DeleteKey, EndKey };
+inline constexpr Global<Ptr<u8>> key_characters{0x80117420};
+inline constexpr Global<u8[4][longest_name + 1]> typed_names{0x803BAC98};
+inline constexpr Global<s16[4]> keys{0x803BACD0}, name_lengths{0x803BACD8};
+
+inline s32 current_row(s32 player) { return steps[player] == Step::Deleting ? s32(delete_cursors[player]) : cursors[player]; }
+
+ProfileReference first_profile();
+
+// The nearest profile on a port after one (direction 1) or before it (-1). Without one the search starts at the list's end.
+ProfileReference neighbour_on_port(ProfileReference profile, s32 direction, s32 port);
+
+bool is_open(ProfileReference profile);
+bool is_taken_by_another(ProfileReference profile, s32 player);
+bool is_another_in_step(s32 player, Step step);
+
+void scan_paks();
+void list_rows();  // of all players
+void set_step(s32 player, Step step);
+void leave_files_of(s32 player);  // his pak's list has changed: the others' cursors step off it
+
+}
