@@ -3,8 +3,8 @@
 
 #include "app/event_loop.h"
 #include "app/pc_host.h"
-#include "app/stand_ins.h"
 #include "bench/time.h"
+#include "tests/app/no_menus.h"
 
 #include <algorithm>
 #include <thread>

@@ -10,7 +10,7 @@ using miravon::HostInput;
 
 std::unique_ptr<miravon::renderer::RendererContext> PcHost::create_render_context()
 {
-    return std::make_unique<GameRenderer>(window);
+    return std::make_unique<GameRenderer>(window, overlay);
 }
 
 bool PcHost::run_task(const miravon::OSTask& task)

@@ -6,6 +6,10 @@
 #include "input/input.h"
 #include "os/host.h"
 
+namespace Vantor {
+class Overlay;
+}
+
 namespace dravik {
 
 class PcHost : public miravon::Host {
@@ -19,6 +23,7 @@ public:
     zarninput::Input input;
     SoundOutput sound{settings.sound, settings.probes};
     ScriptClock clock;
+    Vantor::Overlay* overlay = nullptr;     // set before the renderer starts
     std::atomic<u64> controller_reads = 0;  // of the first port
 
     explicit PcHost(const RunSettings& settings) : settings(settings) {}

@@ -6,9 +6,9 @@
 #include "app/graphics_settings.h"
 #include "app/log.h"
 #include "app/pc_host.h"
-#include "app/stand_ins.h"
 #include "app/virtual_pads.h"
 #include "app/window.h"
+#include "app/window_menus.h"
 #include "base/errors.h"
 #include "base/folders.h"
 #include "base/save_writer.h"
@@ -39,9 +39,6 @@ static void prepare_game(const RunSettings& settings)
     } else if (!zarn::is_rom_valid(id)) {
         zarn::find_rom(game_entry);
     }
-
-    if (settings.boot) zarn::start_game(id);
-    else have_no_launcher();
 }
 
 // A mistyped path must not start some other game.
@@ -117,7 +114,9 @@ try {
     attach_virtual_pads(settings, host.clock);
     create_window(settings.window_width, settings.window_height);
 
-    NoMenus menus;
+    if (settings.boot) zarn::start_game(game_entry.game_id);  // before the first picture, which would show the launcher
+    WindowMenus& menus = *new WindowMenus(host.input, game_entry.game_id);
+    host.overlay = &menus;
     EventLoop events(host.input, menus);
     // The renderer's start empties SDL's queue, which by now tells of the controllers that are plugged in.
     std::ignore = events.handle_events();
@@ -125,6 +124,7 @@ try {
     std::future<void> console = std::async(std::launch::async, start_console, std::ref(host), std::ref(settings));
     while (!zarn::is_exit_requested()) {
         if (!events.handle_events()) zarn::request_exit();
+        menus.serve_desktop();
         update_window_mode();
     }
     end(console);

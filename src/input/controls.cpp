@@ -90,6 +90,7 @@ void Controls::choose_profiles(int player)
     const int number = 1 + int(std::count_if(current.begin(), current.begin() + player, has_twin));
     const int own = profiles.ensure_controller_profile(assignment.identity);
     set_player_profile(player, number == 1 ? own : profiles.get_duplicate_controller_profile(own, number), Controller);
+    current[player].own_controller_profile = assignment.controller_profile;
     set_player_profile(player, sp_keyboard_profile_index, Keyboard);  // which holds only if the keyboard is left to this one
 }
 

@@ -17,6 +17,7 @@ struct PlayerAssignment {
     ControllerIdentity identity = {};  // and the next one of this kind takes its place
     int controller_profile = no_profile, keyboard_profile = no_profile;
     std::chrono::steady_clock::time_point assigned_at = {};  // while players are assigned: the last press
+    int own_controller_profile = no_profile;                 // what they were given, whichever they have chosen since
 };
 
 using Players = std::vector<PlayerAssignment>;

@@ -17,9 +17,15 @@ constexpr u32 mods_start = 0x81000000;
 
 // Never destroyed: other threads may ask until the process is gone.
 static auto& chosen_games = *new base::Mailbox<std::string>;
-static std::atomic<bool> exit_requested = false;
+static std::atomic<bool> game_started = false, exit_requested = false;
 
-void start_game(const std::string& game_id) { chosen_games.push(game_id); }
+void start_game(const std::string& game_id)
+{
+    game_started = true;
+    chosen_games.push(game_id);
+}
+
+bool is_game_started() { return game_started; }
 
 void request_exit()
 {
@@ -63,8 +69,10 @@ static bool run_game(const GameEntry& game)
 void run_chosen_game()
 {
     miravon::mark_init_thread();
-    while (const auto game_id = chosen_games.pop())
+    while (const auto game_id = chosen_games.pop()) {
         if (run_game(games().at(*game_id))) return;
+        game_started = false;
+    }
 }
 
 }

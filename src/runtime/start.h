@@ -7,6 +7,7 @@ namespace zarn {
 
 // From any thread. The game must be registered. While no image of it is stored, the demonstration takes its place.
 void start_game(const std::string& game_id);
+bool is_game_started();  // from that call on, unless the start fails
 void request_exit();
 bool is_exit_requested();
 

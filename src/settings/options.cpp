@@ -203,7 +203,8 @@ bool Config::save_config()
     changes.report();
     report_applied();
     const base::Outcome written = write_file();
-    if (!written) base::report_error("The settings could not be saved: " + written.error.message());
+    const bool was_failing = is_failing_to_save.exchange(!written);
+    if (!written && !was_failing) base::report_error("The settings could not be saved: " + written.error.message());
     return bool(written);
 }
 

@@ -3,6 +3,7 @@
 
 #include "base/files.h"
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -137,6 +138,8 @@ private:
 
     const bool is_mod_config = false;
     const std::string mod_version;
+
+    std::atomic<bool> is_failing_to_save = false;  // which the player is told once
 
     mutable std::mutex mutex;
     std::vector<Option> options;

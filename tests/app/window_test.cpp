@@ -2,7 +2,7 @@
 
 #include "app/event_loop.h"
 #include "app/graphics_settings.h"
-#include "app/stand_ins.h"
+#include "tests/app/no_menus.h"
 
 #include <gtest/gtest.h>
 

@@ -31,6 +31,18 @@ static std::vector<base::Path> read_answer(GVariant* answer)
     return paths;
 }
 
+bool desktop_has_file_dialog()
+{
+    g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+    if (!bus) return false;
+    g_dbus_connection_set_exit_on_close(bus, false);
+    g_autoptr(GVariant) version = g_dbus_connection_call_sync(
+        bus, "org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop", "org.freedesktop.DBus.Properties", "Get",
+        g_variant_new("(ss)", "org.freedesktop.portal.FileChooser", "version"), nullptr, G_DBUS_CALL_FLAGS_NONE, -1, nullptr,
+        nullptr);
+    return version != nullptr;
+}
+
 std::vector<base::Path> ask_desktop_for_files(FileChoice choice)
 {
     const Loop loop;

@@ -12,6 +12,8 @@ enum class FileChoice { One, Several };
 // Waits for the player. Nothing comes back from a dialog that was closed, or from a PC that has none.
 std::vector<base::Path> ask_desktop_for_files(FileChoice choice);
 
+bool desktop_has_file_dialog();
+
 // What the program calls. Tests choose for the player.
 inline std::vector<base::Path> (*open_file_dialog)(FileChoice choice) = ask_desktop_for_files;
 

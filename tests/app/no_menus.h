@@ -1,11 +1,9 @@
-// In the places of what the program doesn't have yet. Each does nothing and says so once.
+// For those who handle the window's events without an interface.
 #pragma once
 
 #include "app/menus.h"
 
 namespace dravik {
-
-void have_no_launcher();
 
 class NoMenus : public Menus {
 public:

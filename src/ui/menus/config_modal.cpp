@@ -1,0 +1,166 @@
+#include "ui/menus/config_modal.h"
+
+#include "runtime/start.h"
+#include "settings/settings.h"
+#include "ui/menus/controls_page.h"
+#include "ui/menus/options_page.h"
+
+namespace zarnui {
+
+using enum ThemeColor;
+
+ConfigModal::ConfigModal(Screens& screens, Prompt& prompt) : Modal(screens, ModalOverlay), prompt(prompt)
+{
+    const auto tab_of = [](zarn::config::Config& config) { return Tab{config.name, config.id, &config}; };
+    tabs = {tab_of(dravik::general_config()),
+            tab_of(dravik::graphics_config()),
+            {"Controls", "controls", nullptr},
+            tab_of(dravik::sound_config())};
+
+    const ContextScope scope(context);
+    fill_rest(frame);
+    frame->set_max_width(1680);
+    frame->set_height(100, Unit::Percent);
+    fill(frame, Background2, border_radius_large);
+    add_header();
+    page_area = add_column(frame);
+    fill_rest(page_area);
+}
+
+void ConfigModal::add_header()
+{
+    Element* const header = add_row(frame, 8);
+    header->set_as_navigation_container(NavigationType::Horizontal);
+    header->set_height(88);
+    header->set_flex_shrink(0);
+    header->set_padding_left(20);
+    header->set_padding_right(16);
+    header->set_background_color(Background3);
+    header->set_border_top_left_radius(border_radius_large);
+    header->set_border_top_right_radius(border_radius_large);
+    header->set_border_bottom_width(border_width);
+    header->set_border_bottom_color(BorderSoft);
+
+    for (std::size_t index = 0; index < tabs.size(); ++index) {
+        Control* const button = tabs[index].button = header->create_child<Control>(26.f);
+        button->set_height(52);
+        pad(button, 0, 28);
+        button->create_child<Label>(tabs[index].name, Typography::LabelSmall)->set_text_transform(TextTransform::Uppercase);
+        button->on_press = [this, index] { select_tab(index); };
+    }
+    add_spacer(header);
+    add_icon_button(header, "Quit", 56, Text, [this] {
+        save_page();
+        if (zarn::is_game_started()) prompt.open_quit_game_prompt();
+        else zarn::request_exit();
+    });
+    add_icon_button(header, "X", 56, Text, [this] { close(); });
+}
+
+void ConfigModal::open_modal()
+{
+    show_tab(current);
+    screens.show_context(context);
+}
+
+void ConfigModal::open_tab(std::string_view id)
+{
+    if (const auto tab = std::ranges::find(tabs, id, &Tab::id); tab != tabs.end()) current = std::size_t(tab - tabs.begin());
+    open_modal();
+}
+
+void ConfigModal::show_tab(std::size_t index)
+{
+    const ContextScope scope(context);
+    current = index;
+    for (const Tab& tab : tabs) {
+        const bool is_current = &tab == &tabs[current];
+        tab.button->set_fills(is_current ? Text : Transparent, is_current ? Text : Elevated);
+        tab.button->set_text_colors(is_current ? Background1 : TextInactive, is_current ? Background1 : Text);
+        tab.button->set_nav_preferred(is_current);
+    }
+    context.set_autofocus_element(tabs[current].button);
+    page_area->clear_children();
+    if (tabs[current].config) page_area->create_child<ConfigPageOptionsMenu>(*tabs[current].config);
+    else page_area->create_child<ConfigPageControls>(screens, assignment);
+}
+
+void ConfigModal::select_tab(std::size_t index)
+{
+    if (index != current && leave_tab(false)) show_tab(index);
+    if (!screens.mouse_active) tabs[current].button->focus();
+}
+
+void ConfigModal::close()
+{
+    if (leave_tab(true)) screens.hide_context(context);
+}
+
+void ConfigModal::save_if_open()
+{
+    if (is_open()) save_page();
+}
+
+bool ConfigModal::has_unapplied_changes() const
+{
+    return tabs[current].config && tabs[current].config->has_unapplied_changes();
+}
+
+void ConfigModal::save_page()
+{
+    if (zarn::config::Config* const config = tabs[current].config) {
+        if (!config->requires_confirmation) config->save_config();
+        return;
+    }
+    if (const base::Outcome saved = screens.input.save(); !saved && !std::exchange(told_of_unsaved_controls, true))
+        prompt.show_notice("The controls could not be saved.", saved.error.message());
+}
+
+bool ConfigModal::leave_tab(bool is_closing)
+{
+    if (!has_unapplied_changes()) {
+        save_page();
+        return true;
+    }
+    zarn::config::Config& config = *tabs[current].config;
+    const auto answer = [this, &config, is_closing](auto settle) {
+        return [this, &config, is_closing, settle] {
+            (config.*settle)();
+            if (is_closing) close();
+        };
+    };
+    prompt.show_prompt(config.name + " options have unapplied changes.", "Would you like to apply or discard the changes?",
+                       {{"Apply", ButtonStyle::Success, answer(&zarn::config::Config::save_config)},
+                        {"Discard", ButtonStyle::Danger, answer(&zarn::config::Config::revert_temp_config)}});
+    return false;
+}
+
+void ConfigModal::handle(MenuAction action)
+{
+    switch (action) {
+    case MenuAction::Toggle: return close();
+    case MenuAction::TabLeft: return select_tab((current + tabs.size() - 1) % tabs.size());
+    case MenuAction::TabRight: return select_tab((current + 1) % tabs.size());
+    case MenuAction::Back:
+        if (context.get_focused_resource() == tabs[current].button) close();
+        else tabs[current].button->focus();
+        return;
+    case MenuAction::Apply:
+        if (has_unapplied_changes()) tabs[current].config->save_config();
+        return;
+    default: return;
+    }
+}
+
+std::vector<Modal::Hint> ConfigModal::hints() const
+{
+    if (screens.input.is_scanning()) return {{{MenuAction::Toggle}, "Cancel"}};
+    std::vector<Hint> all = {{{MenuAction::Accept}, "Accept"},
+                             {{MenuAction::Back}, "Back"},
+                             {{MenuAction::TabLeft, MenuAction::TabRight}, "Tabs"},
+                             {{MenuAction::Toggle}, "Close"}};
+    if (has_unapplied_changes()) all.insert(all.begin() + 1, Hint{{MenuAction::Apply}, "Apply"});
+    return all;
+}
+
+}

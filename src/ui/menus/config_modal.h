@@ -1,0 +1,43 @@
+// The settings: a tab for each group of options, and one for the controls.
+#pragma once
+
+#include "settings/options.h"
+#include "ui/menus/assign_players.h"
+#include "ui/menus/prompt.h"
+
+namespace zarnui {
+
+class ConfigModal : public Modal {
+public:
+    ConfigModal(Screens& screens, Prompt& prompt);
+
+    void open_modal();  // on the tab that it was closed on
+    void open_tab(std::string_view id);
+    void save_if_open();  // for when the program may end without the page being left
+
+private:
+    struct Tab {
+        std::string name, id;
+        zarn::config::Config* config;  // none for the controls
+        Control* button = nullptr;
+    };
+
+    void add_header();
+    void handle(MenuAction action) override;
+    std::vector<Hint> hints() const override;
+    bool has_unapplied_changes() const;
+    void save_page();                 // unless its changes wait for confirmation
+    bool leave_tab(bool is_closing);  // false when the player is asked first
+    void select_tab(std::size_t index);
+    void show_tab(std::size_t index);
+    void close();
+
+    Prompt& prompt;
+    AssignPlayersModal assignment{screens};
+    std::vector<Tab> tabs;
+    std::size_t current = 0;
+    Element* page_area;
+    bool told_of_unsaved_controls = false;
+};
+
+}

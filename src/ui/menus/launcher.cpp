@@ -1,0 +1,105 @@
+#include "ui/menus/launcher.h"
+
+#include "base/version.h"
+#include "runtime/start.h"
+#include "ui/dialogs/file_dialog.h"
+#include "ui/elements/document.h"
+
+#include <thread>
+
+namespace zarnui {
+
+static Element* placed(Element* element, float left_percent, float top_percent)
+{
+    element->set_position(Position::Absolute);
+    element->set_left(left_percent, Unit::Percent);
+    element->set_top(top_percent, Unit::Percent);
+    element->translate(-50, -50, Unit::Percent);
+    return element;
+}
+
+Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, std::string game_id)
+    : screens(screens), prompt(prompt), settings(settings), game_id(std::move(game_id))
+{
+    const ContextScope scope(context);
+    Element* const page = context.get_root_element()->create_child();
+    page->set_position(Position::Absolute);
+    page->set_inset(0);
+    page->set_background_color(ThemeColor::Background1);
+    placed(page->create_child<Svg>("launcher/background.svg"), 50, 50)->set_width(100, Unit::Percent);
+    placed(page->create_child<Svg>("launcher/title.svg"), 50, 25)->set_height(27, Unit::Percent);
+
+    Element* const area = page->create_child();
+    area->set_position(Position::Absolute);
+    area->set_inset(24);
+    add_options(area);
+
+    Label* const version = page->create_child<Label>(std::string("v") + base::program_version, LabelStyle::Small);
+    version->set_position(Position::Absolute);
+    version->set_left(4);
+    version->set_bottom(4);
+}
+
+void Launcher::add_options(Element* area)
+{
+    Element* const menu = add_column(area, 8);
+    menu->set_position(Position::Absolute);
+    menu->set_left(25, Unit::Percent);
+    menu->set_width(50, Unit::Percent);
+    menu->set_bottom(25, Unit::Percent);
+    menu->set_as_navigation_container(NavigationType::Vertical);
+    menu->set_nav_wrap(true);
+
+    const auto add = [&](std::string_view title, std::function<void()> action) {
+        return menu->create_child<GameOption>(title, std::move(action), GameOptionsMenuLayout::Center);
+    };
+    start_option = add("Play Demonstration", [this] {
+        zarn::start_game(game_id);
+        screens.hide_context(context);
+    });
+    load_option = add("Load ROM", [this] { select_rom(); });
+    add("Controls", [this] { settings.open_tab("controls"); });
+    add("Settings", [this] { settings.open_tab("general"); });
+    add("Exit", zarn::request_exit);
+    context.set_autofocus_element(start_option);
+}
+
+std::optional<Launcher::Refusal> Launcher::ask_for_rom(const std::string& game_id)
+{
+    if (open_file_dialog == ask_desktop_for_files && !desktop_has_file_dialog())
+        return Refusal{"No file dialog could be opened.",
+                       "Name the ROM file on the command line, or put it among your downloads, on your desktop or in your "
+                       "documents, and start the program again."};
+    const std::vector<base::Path> files = open_file_dialog(FileChoice::One);
+    if (files.empty()) return {};
+    const zarn::RomAnswer answer = zarn::select_rom(files.front(), game_id);
+    if (answer.error == zarn::RomValidationError::Valid) return {};
+    return Refusal{"The ROM can't be used.", describe(answer)};
+}
+
+// The dialog waits on a thread of its own, so that the window stays alive and the program can end meanwhile.
+void Launcher::select_rom()
+{
+    if (selection.valid()) return;
+    std::packaged_task task([id = game_id] { return ask_for_rom(id); });
+    selection = task.get_future();
+    std::thread(std::move(task)).detach();
+}
+
+void Launcher::update()
+{
+    if (zarn::is_game_started()) return;
+    if (screens.shown().empty()) screens.show_context(context);
+    if (selection.valid() && selection.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
+        if (const std::optional<Refusal> refusal = selection.get()) prompt.show_notice(refusal->header, refusal->text);
+
+    // The search for an image may also end after the launcher has come up.
+    if (rom_valid || !zarn::is_rom_valid(game_id)) return;
+    rom_valid = true;
+    const ContextScope scope(context);
+    start_option->set_title("Start Game");
+    if (context.get_focused_resource() == load_option) start_option->focus();
+    load_option->hide();
+}
+
+}

@@ -1,0 +1,114 @@
+#include "ui/menus/menu_keys.h"
+
+#include "settings/settings.h"
+
+namespace zarnui {
+
+using namespace std::chrono_literals;
+using namespace zarninput;
+
+static bool is_arrow(SDL_Keycode key) { return key >= SDLK_RIGHT && key <= SDLK_UP; }
+
+static SDL_Keycode bound_key(const InputProfile& profile, InputField field, SDL_Keycode otherwise)
+{
+    for (const auto& [action, key] : menu_action_keys)
+        if (profile.is_bound(get_menu_action_input(action), field)) return key;
+    return otherwise;
+}
+
+void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
+{
+    switch (event.type) {
+    case SDL_KEYDOWN: return press_key(event.key);
+    case SDL_CONTROLLERAXISMOTION: return move_stick(event.caxis, now);
+    case SDL_CONTROLLERBUTTONDOWN: return hold(key_of(event.cbutton), event.cbutton.which, now);
+    case SDL_CONTROLLERBUTTONUP:
+        if (key_of(event.cbutton) == held_menu_key) held_menu_key = SDLK_UNKNOWN;
+        return;
+    case SDL_USEREVENT:  // the axis has just become a binding, and is still pushed
+        pushed_axes.emplace(std::pair(screens.last_controller, event.user.code), SDLK_UNKNOWN);
+        return;
+    case SDL_MOUSEMOTION: move_mouse({float(event.motion.x), float(event.motion.y)}); break;
+    case SDL_MOUSEBUTTONDOWN: screens.enter_mouse_mode(); break;
+    }
+    if (const std::optional<InputEvent> input = to_input_event(event, pixels_per_point)) send(*input);
+}
+
+void MenuKeys::press_key(const SDL_KeyboardEvent& event)
+{
+    const SDL_Keysym& symbol = event.keysym;
+    const bool is_fixed = is_arrow(symbol.sym) || symbol.sym == SDLK_ESCAPE;
+    const SDL_Keycode meant =
+        is_fixed ? symbol.sym : bound_key(screens.menu_profile(InputDevice::Keyboard), key(symbol.scancode), symbol.sym);
+    if (event.repeat && !is_arrow(meant)) return;  // or a held key would go on to answer what it has opened
+    if (meant == SDLK_F8 && dravik::debug_mode) presenter.toggle_debugger();
+
+    press({meant, bool(symbol.mod & KMOD_SHIFT), bool(symbol.mod & KMOD_CTRL)});
+    if (symbol.sym == SDLK_ESCAPE) return;
+    screens.restore_focus();
+    screens.mouse_active = screens.controller_active = false;
+}
+
+SDL_Keycode MenuKeys::key_of(const SDL_ControllerButtonEvent& event) const
+{
+    constexpr SDL_Keycode arrows[] = {SDLK_UP, SDLK_DOWN, SDLK_LEFT, SDLK_RIGHT};
+    const int arm = event.button - SDL_CONTROLLER_BUTTON_DPAD_UP;
+    return bound_key(screens.controls.profiles[screens.controls.get_controller_profile_for(event.which)], button(event.button),
+                     arm >= 0 && arm < std::ssize(arrows) ? arrows[arm] : SDLK_UNKNOWN);
+}
+
+void MenuKeys::move_stick(const SDL_ControllerAxisEvent& event, Time now)
+{
+    constexpr float pushed = 0.5f, released = 0.15f;
+    constexpr SDL_Keycode arrows[2][2] = {{SDLK_LEFT, SDLK_RIGHT}, {SDLK_UP, SDLK_DOWN}};
+    if (event.axis > SDL_CONTROLLER_AXIS_LEFTY) return;
+    const float distance = std::abs(float(event.value) / 32768);
+    const SDL_Keycode key = arrows[event.axis][event.value > 0];
+    const std::pair<SDL_JoystickID, int> axis(event.which, event.axis);
+    if (distance > pushed && pushed_axes.emplace(axis, key).second) hold(key, event.which, now);
+    if (distance >= released) return;
+    if (const auto push = pushed_axes.extract(axis); push && push.mapped() == held_menu_key) held_menu_key = SDLK_UNKNOWN;
+}
+
+void MenuKeys::move_mouse(Point position)
+{
+    constexpr float jitter = 100;
+    if (!last_mouse) last_mouse = position;  // a window that opens under the pointer hears of it as a motion
+    if (!screens.mouse_active && std::hypot(position.x - last_mouse->x, position.y - last_mouse->y) < jitter) return;
+    last_mouse = position;
+    if (!screens.controller_active) screens.enter_mouse_mode();
+}
+
+void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
+{
+    held_menu_key = is_arrow(key) ? key : SDLK_UNKNOWN;
+    next_repeat_time = now + 500ms;
+    screens.last_controller = controller;
+    screens.controller_active = true;
+    if (key != SDLK_UNKNOWN) press({key});
+    screens.restore_focus();
+    screens.mouse_active = false;
+}
+
+void MenuKeys::repeat(Time now)
+{
+    if (screens.shown().empty() || screens.input.is_capturing_input()) held_menu_key = SDLK_UNKNOWN;
+    if (held_menu_key == SDLK_UNKNOWN || now < next_repeat_time) return;
+    next_repeat_time += 50ms;
+    send(KeyPressed{held_menu_key});
+}
+
+void MenuKeys::press(const KeyPressed& key)
+{
+    if (screens.shown().empty() && key.key == SDLK_ESCAPE) open_settings();
+    else send(key);
+    screens.settle();
+}
+
+void MenuKeys::send(const InputEvent& event)
+{
+    if (!screens.shown().empty()) presenter.send(screens.top(), event);
+    screens.settle();
+}
+
+}

@@ -1,0 +1,39 @@
+// Turns what the player does with keyboard, controllers and mouse into input for the topmost screen.
+#pragma once
+
+#include "ui/elements/presenter.h"
+#include "ui/menus/screens.h"
+
+namespace zarnui {
+
+class MenuKeys {
+public:
+    using Time = std::chrono::steady_clock::time_point;
+
+    MenuKeys(Screens& screens, Presenter& presenter, std::function<void()> open_settings)
+        : screens(screens), presenter(presenter), open_settings(std::move(open_settings))
+    {}
+
+    void handle(const SDL_Event& event, float pixels_per_point, Time now);
+    void repeat(Time now);  // once a frame
+
+private:
+    void press_key(const SDL_KeyboardEvent& event);
+    void move_stick(const SDL_ControllerAxisEvent& event, Time now);
+    void move_mouse(Point position);
+    SDL_Keycode key_of(const SDL_ControllerButtonEvent& event) const;
+    void hold(SDL_Keycode key, SDL_JoystickID controller, Time now);
+    void press(const KeyPressed& key);
+    void send(const InputEvent& event);
+
+    Screens& screens;
+    Presenter& presenter;
+    const std::function<void()> open_settings;
+
+    SDL_Keycode held_menu_key = SDLK_UNKNOWN;
+    Time next_repeat_time;
+    std::map<std::pair<SDL_JoystickID, int>, SDL_Keycode> pushed_axes;  // of the left sticks
+    std::optional<Point> last_mouse;
+};
+
+}

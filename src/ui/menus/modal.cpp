@@ -1,0 +1,113 @@
+#include "ui/menus/modal.h"
+
+#include "ui/elements/document.h"
+#include "ui/widgets/glyph.h"
+
+namespace zarnui {
+
+using enum ThemeColor;
+using namespace zarninput;
+
+Modal::Modal(Screens& screens, ThemeColor shade) : screens(screens)
+{
+    constexpr float hint_height = 72;
+    const ContextScope scope(context);
+    Listener* const overlay = context.get_root_element()->create_child<Listener>(events(EventType::MenuAction));
+    overlay->handler = [this](const Event& event) {
+        if (event.type == EventType::MenuAction) handle(event.get<EventMenuAction>().action);
+    };
+    context.get_root_element()->set_key_receiver(overlay);
+    as_row(overlay)->set_justify_content(JustifyContent::Center);
+    overlay->set_position(Position::Absolute);
+    overlay->set_inset(0);
+    overlay->set_padding(32);
+    overlay->set_padding_bottom(hint_height);
+    overlay->set_background_color(shade);
+    overlay->set_color(Text);
+
+    frame = add_column(overlay);
+    outline(frame, Border);
+
+    hint_bar = add_row(overlay, 40);
+    hint_bar->set_justify_content(JustifyContent::Center);
+    hint_bar->set_position(Position::Absolute);
+    hint_bar->set_left(0);
+    hint_bar->set_right(0);
+    hint_bar->set_bottom(0);
+    hint_bar->set_height(hint_height);
+    every_frame(overlay, [this] { show_hints(); });
+}
+
+// A keyboard has no Back, so there the hint names Toggle, which does the same in a dialog.
+std::vector<Modal::Hint> Modal::hints() const
+{
+    return {{{MenuAction::Accept}, "Accept"}, {{screens.controller_active ? MenuAction::Back : MenuAction::Toggle}, "Cancel"}};
+}
+
+static bool is_worth_a_hint(InputField field)
+{
+    const bool is_reserved =
+        field.input_type == InputType::Keyboard && field.input_id >= SDL_SCANCODE_F15 && field.input_id <= SDL_SCANCODE_F17;
+    return field.input_type != InputType::None && !is_reserved;
+}
+
+void Modal::show_hints()
+{
+    const InputProfile& profile =
+        screens.menu_profile(screens.controller_active ? InputDevice::Controller : InputDevice::Keyboard);
+    DrawnHints wanted;
+    for (const Hint& hint : screens.top() == context ? hints() : std::vector<Hint>()) {
+        std::vector<InputField> fields;
+        for (const MenuAction action : hint.actions) {
+            const Bindings& bindings = profile.bindings(get_menu_action_input(action));
+            if (const auto first = std::ranges::find_if(bindings, is_worth_a_hint); first != bindings.end())
+                fields.push_back(*first);
+        }
+        if (!fields.empty()) wanted.emplace_back(fields, hint.word);
+    }
+    if (wanted == drawn_hints) return;
+
+    drawn_hints = wanted;
+    hint_bar->clear_children();
+    for (const auto& [fields, word] : wanted) {
+        Element* const hint = add_row(hint_bar, 12);
+        for (const InputField field : fields) add_glyph(hint, field);
+        hint->create_child<Label>(word)->set_color(TextDim);
+    }
+}
+
+Element* Modal::start_dialog(float width, std::string_view title, std::string_view text)
+{
+    frame->clear_children();
+    frame->set_width(width);
+    fill(frame, Background3, border_radius_large);
+    Element* const body = add_column(frame, 16);
+    body->set_padding(40);
+    body->set_padding_top(48);
+    body->create_child<Label>(title, Typography::Header3)->set_line_height(44);
+    add_paragraph(body, text)->set_max_height(480);
+    return body;
+}
+
+Element* Modal::add_dialog_footer()
+{
+    Element* const footer = add_footer(frame);
+    pad(footer, 24, 40);
+    return footer;
+}
+
+Element* add_footer(Element* parent)
+{
+    Element* const footer = add_row(parent, 20);
+    footer->set_as_navigation_container(NavigationType::Horizontal);
+    footer->set_flex_shrink(0);
+    footer->set_padding(20);
+    footer->set_background_color(BGShadow);
+    footer->set_border_top_width(border_width);
+    footer->set_border_top_color(BorderSoft);
+    footer->set_border_bottom_left_radius(border_radius_large);
+    footer->set_border_bottom_right_radius(border_radius_large);
+    return footer;
+}
+
+}

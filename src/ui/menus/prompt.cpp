@@ -1,0 +1,39 @@
+#include "ui/menus/prompt.h"
+
+#include "runtime/start.h"
+
+namespace zarnui {
+
+void Prompt::show_prompt(std::string_view header, std::string_view content, const std::vector<Answer>& answers)
+{
+    const ContextScope scope(context);
+    start_dialog(800, header, content);
+    Element* const footer = add_dialog_footer();
+    for (const Answer& answer : answers) {
+        Button* const button = add_button(footer, answer.text, answer.style, [this, action = answer.action] {
+            screens.hide_context(context);
+            if (action) action();
+        });
+        fill_rest(button);
+        context.set_autofocus_element(button);
+    }
+    screens.show_context(context);
+}
+
+void Prompt::show_notice(std::string_view header, std::string_view content)
+{
+    show_prompt(header, content, {{"OK", ButtonStyle::Elevated}});
+}
+
+void Prompt::open_quit_game_prompt()
+{
+    show_prompt("Are you sure you want to quit?", "Any progress since your last save will be lost.",
+                {{"Quit", ButtonStyle::Danger, zarn::request_exit}, {"Cancel", ButtonStyle::Elevated}});
+}
+
+void Prompt::handle(MenuAction action)
+{
+    if (action == MenuAction::Back || action == MenuAction::Toggle) screens.hide_context(context);
+}
+
+}

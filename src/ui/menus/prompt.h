@@ -1,0 +1,27 @@
+// The one dialog through which the program asks the player something, or tells them.
+#pragma once
+
+#include "ui/menus/modal.h"
+
+namespace zarnui {
+
+class Prompt : public Modal {
+public:
+    struct Answer {
+        std::string text;
+        ButtonStyle style;
+        std::function<void()> action = {};
+    };
+
+    explicit Prompt(Screens& screens) : Modal(screens, ThemeColor::BGShadow2) {}
+
+    // The last answer has the focus. Back and Toggle give no answer, and only close the prompt.
+    void show_prompt(std::string_view header, std::string_view content, const std::vector<Answer>& answers);
+    void show_notice(std::string_view header, std::string_view content);
+    void open_quit_game_prompt();
+
+private:
+    void handle(MenuAction action) override;
+};
+
+}

@@ -1,0 +1,69 @@
+#include "ui/menus/screens.h"
+
+#include "ui/elements/document.h"
+
+namespace zarnui {
+
+using namespace zarninput;
+
+void Screens::show_context(ContextId context)
+{
+    hide_context(context);
+    stack.push_back(context);
+    context.get_root_element()->last_focused_element = nullptr;
+}
+
+void Screens::hide_context(ContextId context)
+{
+    std::erase(stack, context);
+    has_changed = true;
+}
+
+void Screens::settle()
+{
+    if (!std::exchange(has_changed, false)) return;
+    if (!settled.is_none()) settled.get_root_element()->let_go();
+    settled = top();
+    input.game_input_blocked = !stack.empty();
+    if (!mouse_active) restore_focus();
+}
+
+void Screens::restore_focus() const
+{
+    if (stack.empty()) return;
+    const ContextScope scope(top());
+    const Document& root = *top().get_root_element();
+    for (Element* const candidate : {top().get_focused_resource(), mouse_active ? root.hovered_element : nullptr,
+                                     root.last_focused_element.load(), root.autofocus_element.load(), root.first_tab_stop()})
+        if (candidate && candidate->check_focusable() == FocusCheck::Focusable && candidate->focus()) return;
+}
+
+void Screens::enter_mouse_mode()
+{
+    controller_active = false;
+    if (!std::exchange(mouse_active, true) && !stack.empty()) top().get_root_element()->blur();
+}
+
+void Screens::change_controls(const std::function<void(Controls&)>& change)
+{
+    input.change_controls(change);
+    controls = input.get_controls();
+}
+
+const InputProfile& Screens::menu_profile(InputDevice device) const
+{
+    if (device == InputDevice::Controller) return controls.profiles[controls.get_controller_profile_for(last_controller)];
+    for (int player = 0; player < max_players; ++player)
+        if (const int profile = controls.get_player_profile_index(player, device); profile != no_profile)
+            return controls.profiles[profile];
+    return controls.profiles[sp_keyboard_profile_index];
+}
+
+GameInput get_menu_action_input(MenuAction action)
+{
+    using enum GameInput;
+    constexpr GameInput inputs[] = {ACCEPT_MENU, APPLY_MENU, BACK_MENU, TOGGLE_MENU, TAB_LEFT_MENU, TAB_RIGHT_MENU};
+    return inputs[std::size_t(action) - std::size_t(MenuAction::Accept)];
+}
+
+}

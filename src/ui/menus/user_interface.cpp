@@ -1,0 +1,58 @@
+#include "ui/menus/user_interface.h"
+
+#include "settings/settings.h"
+
+namespace zarnui {
+
+UserInterface::UserInterface(zarninput::Input& input, std::string game_id)
+    : screens(input), launcher(screens, prompt, settings, std::move(game_id))
+{}
+
+UserInterface::~UserInterface() { destroy_all_contexts(); }
+
+void UserInterface::queue_event(const SDL_Event& event)
+{
+    constexpr std::size_t most_waiting = 4096;  // a window that is not drawn takes none
+    const std::lock_guard lock(events_mutex);
+    if (queued_events.size() < most_waiting) queued_events.push_back(event);
+}
+
+bool UserInterface::should_show_cursor() const
+{
+    if (dravik::cursor_always_shown) return true;
+    if (dravik::cursor_shown_while_moving)
+        return std::chrono::steady_clock::now() - last_mouse_motion < std::chrono::seconds(2);
+    return mouse_in_use;
+}
+
+void UserInterface::update(Point window_size, MenuKeys::Time now)
+{
+    std::vector<SDL_Event> events;
+    {
+        const std::lock_guard lock(events_mutex);
+        events.swap(queued_events);
+    }
+    if (!events.empty() || !screens.shown().empty()) screens.controls = screens.input.get_controls();
+    if (is_quit_requested.exchange(false)) {
+        screens.input.cancel_scanning();
+        screens.change_controls(&zarninput::Controls::stop_player_assignment);
+        screens.enter_mouse_mode();
+        mouse_in_use = true;
+        settings.save_if_open();
+        prompt.open_quit_game_prompt();
+    }
+    screens.settle();
+
+    const float pixels_per_point = window_width > 0 ? window_size.x / float(window_width) : 1;
+    for (const SDL_Event& event : events) {
+        keys.handle(event, pixels_per_point, now);
+        const bool is_typed = event.type == SDL_KEYDOWN && event.key.keysym.sym != SDLK_ESCAPE;
+        if (is_typed || screens.controller_active || screens.mouse_active) mouse_in_use = screens.mouse_active;
+    }
+    keys.repeat(now);
+    launcher.update();
+    screens.settle();
+    presenter.update(std::vector(screens.shown()), window_size);
+}
+
+}

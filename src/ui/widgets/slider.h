@@ -1,0 +1,29 @@
+// A number between two others. Whoever is told of the player's pick calls `show_value` when it holds.
+#pragma once
+
+#include "settings/options.h"
+#include "ui/widgets/control.h"
+
+namespace zarnui {
+
+class Slider : public Control {
+public:
+    Slider(ResourceId id, Element* parent, const zarn::config::NumberOptionData& range);
+
+    void show_value(double value);
+
+    std::function<void(double value)> on_pick;
+
+private:
+    bool step(int direction) override { return pick(*shown + direction * step_size()); }
+    double step_size() const { return range.step > 0 ? range.step : (range.max - range.min) / 100; }
+    bool pick(double value);
+    void pick_at(float x);
+
+    const zarn::config::NumberOptionData range;
+    std::optional<double> shown;
+    Element *track, *filled, *handle;
+    Label* number;
+};
+
+}
