@@ -1,4 +1,4 @@
-// The game's texts. Those that nobody has worded yet show their own number: "250", or "20.3" for the fourth of group 20.
+// The game's texts. Those that nobody has worded yet show their own number: "250", or "20.23" for the last of group 20.
 
 #include "cartridge/texts.h"
 

@@ -13,6 +13,7 @@ struct MenuModels {
 
 // It faces the camera, and its sides slant. Its node gives it an image.
 Model plate(f32 left, f32 right, f32 height = 30);
+Model light_plate(f32 left, f32 right);  // for words in the colour of shadows
 
 // The shared models are "plate", "narrow plate", "wide plate", "title plate", "cursor", "button", and the words "choose"
 // and "back". These are their images, and short enough for every screen's room.

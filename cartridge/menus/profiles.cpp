@@ -33,7 +33,7 @@ static const Words words(
 
 static const MenuModels models([](ModelFile& file) {
     file.models["port plate"] = plate(-140, 165);
-    file.models["message plate"] = plate(-220, 220);
+    file.models["message plate"] = light_plate(-220, 220);
 });
 
 static void put_areas()
