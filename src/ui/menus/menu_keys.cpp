@@ -29,6 +29,9 @@ void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
         pushed_axes.emplace(std::pair(screens.last_controller, event.user.code), SDLK_UNKNOWN);
         return;
     case SDL_MOUSEMOTION: move_mouse({float(event.motion.x), float(event.motion.y)}); break;
+    case SDL_WINDOWEVENT:  // a controller's buttons are not always heard while another window is in front
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) held_menu_key = SDLK_UNKNOWN;
+        break;
     case SDL_MOUSEBUTTONDOWN: screens.enter_mouse_mode(); break;
     }
     if (const std::optional<InputEvent> input = to_input_event(event, pixels_per_point)) send(*input);

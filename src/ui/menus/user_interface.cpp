@@ -25,6 +25,17 @@ bool UserInterface::should_show_cursor() const
     return mouse_in_use;
 }
 
+// A capture would keep the answer from the prompt.
+void UserInterface::open_quit_game_prompt()
+{
+    screens.input.cancel_scanning();
+    screens.change_controls(&zarninput::Controls::stop_player_assignment);
+    screens.enter_mouse_mode();
+    mouse_in_use = true;
+    settings.save_if_open();
+    prompt.open_quit_game_prompt();
+}
+
 void UserInterface::update(Point window_size, MenuKeys::Time now)
 {
     std::vector<SDL_Event> events;
@@ -33,14 +44,7 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
         events.swap(queued_events);
     }
     if (!events.empty() || !screens.shown().empty()) screens.controls = screens.input.get_controls();
-    if (is_quit_requested.exchange(false)) {
-        screens.input.cancel_scanning();
-        screens.change_controls(&zarninput::Controls::stop_player_assignment);
-        screens.enter_mouse_mode();
-        mouse_in_use = true;
-        settings.save_if_open();
-        prompt.open_quit_game_prompt();
-    }
+    launcher.update();
     screens.settle();
 
     const float pixels_per_point = window_width > 0 ? window_size.x / float(window_width) : 1;
@@ -50,7 +54,7 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
         if (is_typed || screens.controller_active || screens.mouse_active) mouse_in_use = screens.mouse_active;
     }
     keys.repeat(now);
-    launcher.update();
+    if (is_quit_requested.exchange(false)) open_quit_game_prompt();
     screens.settle();
     presenter.update(std::vector(screens.shown()), window_size);
 }

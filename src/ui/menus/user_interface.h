@@ -23,6 +23,8 @@ public:
     std::atomic<int> window_width = 0;  // in the points of the mouse's events
 
 private:
+    void open_quit_game_prompt();
+
     Screens screens;
     Prompt prompt{screens};
     ConfigModal settings{screens, prompt};

@@ -4,8 +4,12 @@
 #include "runtime/start.h"
 #include "settings/settings.h"
 #include "tests/folder.h"
+#include "ui/dialogs/file_dialog.h"
 
 #include <gmock/gmock.h>
+
+#include <fstream>
+#include <thread>
 
 namespace {
 
@@ -32,14 +36,16 @@ protected:
         frame();
     }
 
-    void frame() { interface->update({1280, 720}, now); }
+    void frame()
+    {
+        interface->update({1280, 720}, now);
+        input.finish_events();
+    }
 
     void happen(const SDL_Event& event)
     {
         if (const auto passed = input.handle_event(event)) interface->queue_event(*passed);
-        input.finish_events();
         frame();
-        input.finish_events();
     }
 
     void type(std::initializer_list<SDL_Scancode> codes)
@@ -134,6 +140,27 @@ TEST_F(Menus, TheKeyboardBecomesAPlayer)
     EXPECT_EQ(input.get_controls().current_players().size(), 1u);
 }
 
+TEST_F(Menus, APickedCartridgeTakesThePlaceOfTheDemonstration)
+{
+    zarn::register_game({.game_id = "picked",
+                         .display_name = "Picked",
+                         .mod_game_id = "picked",
+                         .internal_name = "Picked",
+                         .entrypoint_address = 0,
+                         .is_right_image = [](auto) { return true; }});
+    std::ofstream(folder.path / "image") << "\x80\x37\x12\x40" << std::string(0x100000 - 4, 0);
+    const auto desktop =
+        std::exchange(zarnui::open_file_dialog, [](zarnui::FileChoice) { return std::vector{base::data_folder / "image"}; });
+    interface.emplace(input, "picked");
+    type({down, accept});
+    for (int tries = 0; tries < 3000 && !zarn::is_rom_valid("picked"); ++tries) std::this_thread::sleep_for(10ms);
+    zarnui::open_file_dialog = desktop;
+    ASSERT_TRUE(zarn::is_rom_valid("picked"));
+
+    type({down, accept, escape});
+    EXPECT_NE(file("controls.json"), "") << "the focus is back on the first row, and Controls is the second";
+}
+
 // A game can't be stopped again, so it starts in a process of its own.
 TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
 {
@@ -146,6 +173,7 @@ TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
         }
         for (const SDL_Scancode answer : {down, left}) {
             interface->ask_before_quitting();
+            frame();
             type({down, answer, accept});
             note();
         }

@@ -1,0 +1,43 @@
+// What the interface costs the thread that draws, beside the GPU's work, against the time that a frame has.
+
+#include "ui/menus/user_interface.h"
+
+#include <cstdio>
+#include <ctime>
+
+static double milliseconds_of(int rounds, const auto& work)
+{
+    const std::clock_t start = std::clock();
+    for (int round = 0; round < rounds; ++round) work();
+    return 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC / rounds;
+}
+
+int main()
+{
+    zarninput::Input input;
+    std::optional<zarnui::UserInterface> interface;
+    const auto frame = [&] { interface->update({1600, 1200}, std::chrono::steady_clock::now()); };
+    std::printf("launcher, until its first picture: %.0f ms\n", milliseconds_of(1, [&] {
+                    interface.emplace(input, "game");
+                    frame();
+                }));
+
+    // The focus pulses, so each frame of a real pace is painted anew.
+    const auto idle = [&](const char* name) {
+        const double cost = milliseconds_of(60, [&] {
+            SDL_Delay(16);
+            frame();
+        });
+        std::printf("%s, idle: %.2f ms a frame, %.1f %% of a core at 60 a second\n", name, cost, cost * 60 / 10);
+    };
+    idle("launcher");
+
+    for (const SDL_Keycode key : {SDLK_DOWN, SDLK_DOWN, SDLK_RETURN}) {
+        SDL_Event event{.key = {}};
+        event.type = SDL_KEYDOWN;
+        event.key.keysym.sym = key;
+        interface->queue_event(event);
+    }
+    std::printf("controls, opening: %.0f ms\n", milliseconds_of(1, frame));
+    idle("controls");
+}

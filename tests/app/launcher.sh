@@ -1,0 +1,36 @@
+# Under a display: the launcher leads to the controls and into the game, and closing the window then asks first.
+set -eu
+program=$1
+source tests/app/new_player.sh
+touch portable.txt
+"$program" --show-console --window 640x360 > log 2>&1 &
+started=$!
+trap 'kill $started 2> /dev/null || true; rm -r "$folder"' EXIT
+
+wait_for() {
+    for try in $(seq 600); do
+        test -e "$1" && return
+        sleep 0.1
+    done
+    echo "$1 was never made"
+    cat log
+    exit 1
+}
+
+window=$(xdotool search --sync --onlyvisible --name "Dravik: Zarned")
+xdotool windowfocus --sync "$window"
+# The renderer's start drops the keys that wait, so they begin once there is a picture.
+until [ "$(import -silent -window "$window" -format %k info:)" -gt 100 ]; do sleep 0.1; done
+
+xdotool key Down Down Return Escape
+wait_for controls.json
+xdotool key Up Up Return
+wait_for demonstration_saves
+
+# The question saves the page that is open beneath it, which shows that it has come.
+rm controls.json
+xdotool key Escape
+python3 "$tests/app/close_window.py" "$(printf 0x%x "$window")"
+wait_for controls.json
+xdotool key Down Left Return
+wait $started
