@@ -130,14 +130,23 @@ TEST_F(Menus, AKeyIsBoundAndKept)
               key(SDL_SCANCODE_P));
 }
 
-TEST_F(Menus, TheKeyboardBecomesAPlayer)
+TEST_F(Menus, AKeyboardAndOneControllerAreEnoughForTwo)
 {
+    input.change_controls([](Controls& controls) { controls.add_controller(0, {}); });
     type({down, down, accept});
     click(190, 635);
     type({SDL_SCANCODE_P});
-    EXPECT_TRUE(input.get_controls().current_players().empty());
-    type({accept});
-    EXPECT_EQ(input.get_controls().current_players().size(), 1u);
+    push({SDL_CONTROLLER_BUTTON_A});
+    EXPECT_TRUE(input.get_controls().current_players().empty()) << "the press that joins doesn't confirm";
+    push({SDL_CONTROLLER_BUTTON_A});
+    ASSERT_EQ(input.get_controls().current_players().size(), 2u);
+
+    click(220, 205);
+    click(860, 200);
+    push({SDL_CONTROLLER_BUTTON_Y});
+    const Controls controls = input.get_controls();
+    const InputProfile& second = controls.profiles[controls.get_player_profile_index(1, InputDevice::Controller)];
+    EXPECT_EQ(second.bindings(GameInput::Y_AXIS_POS)[0], button(SDL_CONTROLLER_BUTTON_Y));
 }
 
 TEST_F(Menus, APickedCartridgeTakesThePlaceOfTheDemonstration)
