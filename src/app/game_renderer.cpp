@@ -75,6 +75,7 @@ void GameRenderer::update_config(const GraphicsConfig& config) { application.con
 void GameRenderer::send_dl(const miravon::OSTask& task)
 {
     const auto physical = [](guest::Ptr<void> place) { return place.address & 0x3FFFFFF; };
+    application.setSeeThroughSortDepth(see_through_sort_level);
     application.runDisplayList({physical(task.microcode), physical(task.microcode_data), physical(task.data)});
 }
 

@@ -35,8 +35,8 @@ DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSetti
     Pair images;
     if (!pair.drawColorArea.hasArea()) return images;
     const uint32_t width = pair.colorImage.width;
-    int32_t rows = pair.drawColorArea.bottom(1);
-    if (!pair.viewportArea.isEmpty()) rows = std::max(rows, pair.viewportArea.bottom(1));
+    int32_t rows = pair.drawColorArea.ceilBottom();
+    if (!pair.viewportArea.isEmpty()) rows = std::max(rows, pair.viewportArea.ceilBottom());
     const uint32_t height = uint32_t(std::clamp<int32_t>(rows, 1, largest_picture));
 
     Float2 scale = settings.resolutionScale;
@@ -94,7 +94,7 @@ void DrawnImages::convert(RenderWorker& worker, Framebuffer& framebuffer, Render
     if (!framebuffer.isLastWriteDifferent(isDepth ? Framebuffer::WrittenAsDepth : Framebuffer::WrittenAsColor)) return;
     const FixedRect& area = framebuffer.dirtyRect;
     target.copyFromTarget(worker, resources.library, targetOf(framebuffer, isDepth ? RenderTarget::Color : RenderTarget::Depth),
-                          {area.left(0), area.top(0), area.right(1), area.bottom(1)});
+                          {area.floorLeft(), area.floorTop(), area.ceilRight(), area.ceilBottom()});
     framebuffer.resetBounds();
 }
 

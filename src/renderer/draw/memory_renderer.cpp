@@ -16,11 +16,11 @@ void MemoryRenderer::readBack(std::vector<Part>& parts, const Framebuffer& frame
                               const FixedRect& area)
 {
     if (!area.hasArea()) return;
-    const PixelRows rows{fmt, framebuffer.siz, framebuffer.width, u32(std::max(area.top(0), 0)),
-                         std::min(framebuffer.height, u32(std::max(area.bottom(1), 0)))};
+    const PixelRows rows{fmt, framebuffer.siz, framebuffer.width, u32(std::max(area.floorTop(), 0)),
+                         std::min(framebuffer.height, u32(std::max(area.ceilBottom(), 0)))};
     if (rows.first >= rows.end) return;
     // Of a picture with a single row, what lies beyond its last pixel belongs to something else.
-    const u32 width = rows.end > 1 ? rows.width : std::min(rows.width, u32(area.right(1)));
+    const u32 width = rows.end > 1 ? rows.width : std::min(rows.width, u32(area.ceilRight()));
     RenderTarget& target = renderer.images.targetOf(framebuffer, kind);
     auto pixels = transfers[framebuffer.addressStart].recordReadback(worker, resources.library, target, rows,
                                                                      {framebuffer.bestDitherPattern(), readbacks++});

@@ -37,8 +37,8 @@ rhi::Rect scaleScissor(const FixedRect& rect, const PictureScale& picture, float
         return int32_t(is_set(origin) ? snap_to_console_pixel(scaled, step, float(misalignment), origin) : scaled);
     };
     const auto scaleRow = [&](int32_t row) { return int32_t(std::round(float(row) * picture.scale[1])); };
-    return {scale(rect.left(1), origins.left), scaleRow(rect.top(1)), scale(rect.right(1), origins.right),
-            scaleRow(rect.bottom(1))};
+    return {scale(rect.ceilLeft(), origins.left), scaleRow(rect.ceilTop()), scale(rect.ceilRight(), origins.right),
+            scaleRow(rect.ceilBottom())};
 }
 
 rhi::Viewport scaleViewport(const FixedRect& rect, const PictureScale& picture, float squeeze, float misalignment,
@@ -49,9 +49,9 @@ rhi::Viewport scaleViewport(const FixedRect& rect, const PictureScale& picture, 
         const float scaled = scale_edge(edge, picture, squeeze, anchor);
         return is_set(origin) ? snap_to_console_pixel(scaled, picture.scale[1], misalignment, origin) : scaled;
     };
-    const float left = scale(rect.left(1), origins.left), right = scale(rect.right(1), origins.right);
-    const float top = std::round(float(rect.top(1)) * picture.scale[1]);
-    const float bottom = std::round(float(rect.bottom(1)) * picture.scale[1]);
+    const float left = scale(rect.ceilLeft(), origins.left), right = scale(rect.ceilRight(), origins.right);
+    const float top = std::round(float(rect.ceilTop()) * picture.scale[1]);
+    const float bottom = std::round(float(rect.ceilBottom()) * picture.scale[1]);
     return {left, top, right - left, bottom - top};
 }
 
@@ -60,7 +60,7 @@ Placer::Placer(const Workload& workload, const FramebufferPair& pair, const Pict
     : workload(workload), pair(pair), picture(picture)
 {
     // Only what has the shape of the console's screen fills a wider one.
-    const float aspect = float(pair.bounds.width(0, 1)) / float(pair.bounds.height(0, 1));
+    const float aspect = float(pair.bounds.touchedWidth()) / float(pair.bounds.touchedHeight());
     if (std::abs(aspect / consoleAspect - 1) < 0.1f) widening = targetAspect / consoleAspect;
 }
 
@@ -87,7 +87,7 @@ void Placer::placeViewport(const Projection& projection)
     const auto [sx, sy] = picture.scale;
     const float width = float(picture.width), half = picture.scaledWidth() / 2, strength = picture.originStrength;
     if (!visible.isEmpty() && spansPicture(visible) && origins.left == no_origin &&
-        visible.width(1, 1) > visible.height(1, 1)) {
+        visible.coveredWidth() > visible.coveredHeight()) {
         squeeze = 1;
     } else if (is_set(origins.left) && is_set(origins.right) && origins.left != origins.right) {
         const auto place = [&](uint32_t origin) {

@@ -187,6 +187,7 @@ void Application::replaceDevice()
 
 void Application::configure(const UserConfiguration& choice)
 {
+    syncWorker.wait();
     configuration.change([&](Configuration& changed) { changed.user = choice; });
     if (drawing->suits(choice) || device->gpu->lost()) return;  // a new device starts with the new choice
     Remains remains = stopDrawing();
@@ -197,6 +198,11 @@ void Application::configure(const UserConfiguration& choice)
 void Application::setPresentationMode(PresentationMode mode)
 {
     configuration.change([&](Configuration& changed) { changed.enhancement.presentationMode = mode; });
+}
+
+void Application::setSeeThroughSortDepth(u32 depth)
+{
+    configuration.change([&](Configuration& changed) { changed.enhancement.seeThroughSortDepth = depth; });
 }
 
 bool Application::handleEvent(const SDL_Event& event)
@@ -228,23 +234,28 @@ void Application::updateRecordSettings()
     settings.reinterpretationFixULS = choice.enhancement.reinterpretationFixUls;
     settings.forceBranch = choice.enhancement.f3dexForceBranch;
     settings.scaleLod = choice.enhancement.textureScaleLod;
+    settings.seeThroughSortDepth = choice.enhancement.seeThroughSortDepth;
+    settings.pipelinedSync = true;
     settings.highPrecisionColor = drawing->resources.library.usesHDR;
     settings.sampleCountShift = u32(std::countr_zero(drawing->resources.multisampling.sampleCount));
 }
 
 void Application::runDisplayList(const GraphicsTask& task)
 {
+    syncWorker.wait();
     requested = Clock::now();
     updateRecordSettings();
     state.resetTask();
     state.setupUcode(task.text, task.data);
     state.runDisplayListHLE(task.list);
+    if (state.isSyncPending()) syncWorker.run([this] { state.completeSync(); });
 }
 
 void Application::clearPicture(u32 address)
 {
     constexpr OtherMode fill{0, 0x382C30};
     constexpr u16 width = 320, height = 240;
+    syncWorker.wait();
     requested = Clock::now();
     updateRecordSettings();
     RDP& rdp = state.rdp;
@@ -282,13 +293,18 @@ void Application::present(const VI& vi)
     drawing->presents.push({vi, {bytes.begin(), bytes.end()}, drawing->progress, requested});
 }
 
+void Application::noteDrawn(const Workload& workload)
+{
+    writes.noteDrawn(workload, state.framebuffers, updates.shown());
+    fillsWindow = frameFillsWindow;
+}
+
 void Application::finish(Workload& workload, const SyncInfo& info)
 {
     TextureCache& textures = drawing->resources.textures;
     textures.add(workload);
     state.textures.removeHashes(textures.evict(workload.id));
     const VI& shown = updates.shown();
-    writes.noteDrawn(workload, state.framebuffers, shown);
     const std::optional<VI> picture = updates.findPicture(workload, state.framebuffers);
 
     QueuedWorkload queued;
@@ -296,7 +312,7 @@ void Application::finish(Workload& workload, const SyncInfo& info)
     queued.gameRate = info.refreshRate < 0 ? updates.gameFrameRate() : u32(info.refreshRate);
     queued.shownSize = shown.resolution();
     queued.pixelAspect = shown.pixelAspect();
-    queued.fillsWindow = frameFillsWindow;
+    queued.fillsWindow = fillsWindow;
     enqueue(std::move(queued));
     if (picture && presentationMode() == PresentationMode::PresentEarly) present(*picture);
 }
@@ -311,6 +327,7 @@ WorkloadSink::RamUpload Application::uploadRam(Workload& workload, const Framebu
 void Application::updateScreen(VI vi)
 {
     constexpr u32 one_second = 60;
+    syncWorker.wait();
     requested = Clock::now();
     if (device->gpu->lost()) replaceDevice();
     vi.heightLimit = state.framebuffers.clampedVIRect(vi).height;

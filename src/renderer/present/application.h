@@ -3,6 +3,7 @@
 
 #include "renderer/present/overlay.h"
 #include "renderer/present/picture_settings.h"
+#include "renderer/present/pipelined_sync_worker.h"
 #include "renderer/present/screen_updates.h"
 #include "renderer/present/shared.h"
 #include "renderer/present/window.h"
@@ -29,6 +30,7 @@ public:
 
     void configure(const UserConfiguration& choice);
     void setPresentationMode(PresentationMode mode);
+    void setSeeThroughSortDepth(u32 depth);  // 0 leaves the game's order
 
     void runDisplayList(const GraphicsTask& task);  // returns when it has read the list
     void clearPicture(u32 address);                 // as a game without a picture would
@@ -57,6 +59,7 @@ private:
     void enqueue(QueuedWorkload queued);
     void present(const VI& vi);
 
+    void noteDrawn(const Workload& workload) override;
     void finish(Workload& workload, const SyncInfo& info) override;
     void drawInPlace(Workload& workload, u32 end) override;
     RamUpload uploadRam(Workload& workload, const Framebuffer& framebuffer) override;
@@ -72,11 +75,15 @@ private:
     WriteWatch writes;
     u32 retracesAsConsole = 0;  // for so many more, pictures are shown when the console shows them
     VI presented;
+    bool fillsWindow = false;     // what the port said of the last workload
     Clock::time_point requested;  // when the game's latest wish came
     std::optional<Clock::time_point> deviceReplaced;
 
     std::unique_ptr<Device> device;    // until the GPU is lost
     std::unique_ptr<Drawing> drawing;  // until then, or until the targets need other samples or another precision
+
+    // It uses all of the above, so it ends first, and whatever touches the state or the drawing waits for it.
+    PipelinedSyncWorker syncWorker;
 };
 
 }

@@ -28,6 +28,7 @@ struct EnhancementConfiguration {
     bool s2dexFixBilerpMismatch = true;
     bool framebufferFastPath = true;
     bool textureScaleLod = false;
+    uint32_t seeThroughSortDepth = 0;
 };
 
 struct Configuration {

@@ -22,14 +22,14 @@ struct Inputs {
 
 static Inputs firstCycle(const Combiner& c)
 {
-    return {{c.low >> 20 & 15, c.high >> 28, c.low >> 15 & 31, c.high >> 15 & 7},
-            {c.low >> 12 & 7, c.high >> 12 & 7, c.low >> 9 & 7, c.high >> 9 & 7}};
+    return {{c.w0 >> 20 & 15, c.w1 >> 28, c.w0 >> 15 & 31, c.w1 >> 15 & 7},
+            {c.w0 >> 12 & 7, c.w1 >> 12 & 7, c.w0 >> 9 & 7, c.w1 >> 9 & 7}};
 }
 
 static Inputs secondCycle(const Combiner& c)
 {
-    return {{c.low >> 5 & 15, c.high >> 24 & 15, c.low & 31, c.high >> 6 & 7},
-            {c.high >> 21 & 7, c.high >> 3 & 7, c.high >> 18 & 7, c.high & 7}};
+    return {{c.w0 >> 5 & 15, c.w1 >> 24 & 15, c.w0 & 31, c.w1 >> 6 & 7},
+            {c.w1 >> 21 & 7, c.w1 >> 3 & 7, c.w1 >> 18 & 7, c.w1 & 7}};
 }
 
 bool combinerUsesTexel(const Combiner& combine, const OtherMode& mode, u32 texel, bool forceCycleTwo)

@@ -1,12 +1,10 @@
 #include "renderer/record/cursor.h"
 
+#include "renderer/record/limits.h"
+
 #include <cstdio>
 
 namespace Vantor {
-
-// Far above what any game does, and done in a fraction of a second.
-constexpr u32 most_work = 1 << 20;
-constexpr u32 greatest_depth = 1024;
 
 void Cursor::start(std::span<const DisplayListCommand> commands)
 {
@@ -38,7 +36,7 @@ void Cursor::jump(u32 address)
 
 void Cursor::call(u32 address)
 {
-    if (depth() == greatest_depth) {
+    if (depth() == greatest_list_depth) {
         spend(most_work);
         return;
     }

@@ -35,7 +35,7 @@ public:
     void endList();
     void stop() { following = end; }
 
-    // A list may be wrong in any way, so the work that it can cause is limited. False when that is used up.
+    // A list may be wrong in any way, so the work that it can cause is limited (limits.h). False when that is used up.
     bool spend(u32 work);
 
     u32 depth() const { return u32(callers.size()); }

@@ -1,23 +1,51 @@
-// How the state of the console's processors becomes draw calls, and draw calls become framebuffer pairs.
+#include "renderer/record/draw_calls.h"
 
 #include "renderer/record/combiner.h"
-#include "renderer/record/state.h"
+#include "renderer/record/limits.h"
 
 #include <cmath>
 
 namespace Vantor {
 
-constexpr u32 cost_of_draw_call = 16;
-constexpr s32 greatest_height = 16384;  // of a texture on the GPU
+const char* drawAttributeName(u32 attribute)
+{
+    switch (DrawAttribute(attribute)) {
+    case DrawAttribute::Zero: return "Zero";
+    case DrawAttribute::UID: return "UID";
+    case DrawAttribute::Tris: return "Tris";
+    case DrawAttribute::Scissor: return "Scissor";
+    case DrawAttribute::Combine: return "Combine";
+    case DrawAttribute::Texture: return "Texture";
+    case DrawAttribute::OtherMode: return "OtherMode";
+    case DrawAttribute::GeometryMode: return "GeometryMode";
+    case DrawAttribute::PrimColor: return "PrimColor";
+    case DrawAttribute::EnvColor: return "EnvColor";
+    case DrawAttribute::FogColor: return "FogColor";
+    case DrawAttribute::FillColor: return "FillColor";
+    case DrawAttribute::BlendColor: return "BlendColor";
+    case DrawAttribute::Lights: return "Lights";
+    case DrawAttribute::Extended: return "Extended";
+    default: return "Unknown";
+    }
+}
 
-void State::flush()
+void DrawCallAssembler::startWorkload()
+{
+    constexpr u32 all_changes = 0x0FFFFFFF;
+    changes = all_changes;
+    call = {};
+    loadsTaken = 0;
+    inVertexTest = false;
+}
+
+void DrawCallAssembler::flush()
 {
     if (call.triangleCount == 0) return;
     call.changes = changes;
     call.callIndex = workload.drawCallCount++;
     FramebufferPair& pair = workload.pair();
     pair.addDrawCall(call);
-    pair.projections.back().lights.add(rsp.gameLights(), rsp.hasPointLights());
+    pair.projections.back().lights.add(current.lights);
 
     if (callRange.tag && callRange.callCount++ == 0) {
         callRange.framebufferPair = u32(workload.framebufferPairs.size()) - 1;
@@ -47,18 +75,77 @@ void State::flush()
     cursor.spend(cost_of_draw_call);
 }
 
-void State::setTexture(const TextureState& texture)
+void DrawCallAssembler::setTexture(const TextureState& texture)
 {
     if (call.texture == texture) return;
     flush();  // the pending call has the texture before
     call.texture = texture;
-    markChanged(DrawAttribute::Texture);
+    change(DrawAttribute::Texture);
 }
 
-// Geometry of one kind and with one state shares a draw call.
-void State::beginGeometry(Projection::Type type, u32 transformsIndex)
+void DrawCallAssembler::addTriangle(Projection::Type type, u32 transformsIndex, const std::array<u32, 3>& vertices)
 {
-    openFramebufferPair();
+    beginGeometry(type, transformsIndex);
+    for (const u32 vertex : vertices) {
+        workload.faceIndices.push_back(vertex);
+        call.texcoords.include(workload.texcoords[vertex]);
+        call.minWorldIndex = std::min(call.minWorldIndex, workload.worldIndices[vertex]);
+        call.maxWorldIndex = std::max(call.maxWorldIndex, workload.worldIndices[vertex]);
+    }
+    ++call.triangleCount;
+    call.minListDepth = u8(std::min({u32(call.minListDepth), cursor.depth(), DrawCall::no_depth - 1u}));
+}
+
+void DrawCallAssembler::addTriangle(const RawTriangle& triangle)
+{
+    beginGeometry(Projection::Triangle, 0);
+    call.minWorldIndex = call.maxWorldIndex = 0;
+    ++call.triangleCount;
+    workload.rdpTriPositions.insert(workload.rdpTriPositions.end(), triangle.positions.begin(), triangle.positions.end());
+    workload.rdpTriColors.insert(workload.rdpTriColors.end(), triangle.colors.begin(), triangle.colors.end());
+    workload.rdpTriTexcoords.insert(workload.rdpTriTexcoords.end(), triangle.texcoords.begin(), triangle.texcoords.end());
+}
+
+// Each has a call of its own. The GPU puts the corners where they belong, so that they fit a picture of any size.
+void DrawCallAssembler::addRectangle(const RectPlacement& placement, const RectTexcoords& texcoords)
+{
+    flush();
+    beginGeometry(Projection::Rectangle, 0);
+    addArea(placement.rect);
+    static_cast<RectPlacement&>(call) = placement;
+    call.minWorldIndex = call.maxWorldIndex = 0;
+    call.texcoords = texcoords.visible;
+    call.triangleCount = 2;
+
+    constexpr Float4 upper_left{-1, 1, 0, 1}, upper_right{1, 1, 0, 1}, lower_left{-1, -1, 0, 1}, lower_right{1, -1, 0, 1};
+    workload.rdpTriPositions.insert(workload.rdpTriPositions.end(),
+                                    {upper_left, upper_right, lower_left, lower_right, upper_right, lower_left});
+    workload.rdpTriTexcoords.insert(workload.rdpTriTexcoords.end(),
+                                    {texcoords.upperLeft, texcoords.upperRight, texcoords.lowerLeft, texcoords.lowerRight,
+                                     texcoords.upperRight, texcoords.lowerLeft});
+    workload.rdpTriColors.resize(workload.rdpTriPositions.size());
+}
+
+void DrawCallAssembler::addArea(const FixedRect& area)
+{
+    const FixedRect& scissor = current.scissor.rect;
+    workload.pair().bounds.include(scissor);
+    workload.pair().addArea(area.intersect(scissor), current.otherMode);
+}
+
+void DrawCallAssembler::addViewportArea(const FixedRect& area)
+{
+    workload.pair().viewportArea.include(area.intersect(current.scissor.rect));
+}
+
+void DrawCallAssembler::beginGeometry(Projection::Type type, u32 transformsIndex)
+{
+    if (!pairs.drawsInto(current.colorImage, current.depthImage)) {
+        flush();
+        pairs.open(current.colorImage, current.depthImage);
+        change(DrawAttribute::ColorDepthImage);
+        cursor.spend(cost_of_framebuffer_pair);
+    }
     if (!workload.pair().isLastProjection(transformsIndex, type)) {
         flush();
         workload.pair().addProjection(transformsIndex, type);
@@ -69,10 +156,9 @@ void State::beginGeometry(Projection::Type type, u32 transformsIndex)
     changes = 0;
 }
 
-void State::updateDrawStatus()
+void DrawCallAssembler::updateDrawStatus()
 {
-    rdp.fill(call);
-    rsp.fill(call);
+    static_cast<DrawState&>(call) = current;
 
     constexpr u32 changes_tiles =
         1u << u32(DrawAttribute::Combine) | 1u << u32(DrawAttribute::Texture) | 1u << u32(DrawAttribute::OtherMode);
@@ -113,12 +199,13 @@ static RDPTile describeTile(const TileDescriptor& tile, bool on)
             .nativeSampler = 0};
 }
 
-void State::addTile(u32 number)
+void DrawCallAssembler::addTile(u32 number)
 {
-    const TileDescriptor& descriptor = rdp.tiles[number];
+    const TileDescriptor& descriptor = current.tiles[number];
     DrawCallTile& tile = workload.drawCallTiles.emplace_back();
     RDPTile& shaderTile = workload.rdpTiles.emplace_back();
     if (descriptor.line == 0) return;
+    cursor.spend(cost_of_tile);
 
     const TileAxis s = descriptor.s(), t = descriptor.t();
     tile.used = true;
@@ -144,104 +231,57 @@ void State::addTile(u32 number)
         tile.copyHash = framebuffers.tileCopyHash(tile.copy.copyId, descriptor.tmem);
         tile.reinterpret = tile.tlut || tile.copy.needsReinterpretation;
     } else {
-        tile.hash = rdp.tileTextureHashes[number];
+        tile.hash = current.tileTextureHashes[number];
         workload.pair().needsSync |= tile.readsFramebuffer;
         if (s.hasSampler() && t.hasSampler()) shaderTile.nativeSampler = 1 + 3 * s.samplerMode() + t.samplerMode();
     }
 }
 
-void State::openFramebufferPair()
+static void warnOfSizes(Workload& workload, const LoadOperation& load, u8 tile)
 {
-    if (pairIsOpen) {
-        const FramebufferPair& pair = workload.pair();
-        const bool sameColor = pair.colorImage == rdp.colorImage;
-        if (sameColor && pair.depthImage == rdp.depthImage) return;
-        flush();
-        endFramebufferPair(sameColor ? FramebufferPair::FlushReason::DepthChanged : FramebufferPair::FlushReason::ColorChanged);
-    }
-    workload.addFramebufferPair(rdp.colorImage, rdp.depthImage);
-    pairIsOpen = true;
-    markChanged(DrawAttribute::ColorDepthImage);
+    const u32 number = u32(workload.loadOperations.size());
+    const std::string start = "Load Operation #" + std::to_string(number) + ": RDP::";
+    const std::string imageSize = std::to_string(load.image.siz), tileSize = std::to_string(load.tile.siz);
+    const std::string ofTile = "tile descriptor #" + std::to_string(tile) + " with siz " + tileSize;
+    std::string message;
+    if (load.type != LoadOperation::Palette) {
+        if (load.image.siz == load.tile.siz) return;
+        message = std::string(load.type == LoadOperation::Tile ? "loadTile" : "loadBlock") + " called with texture image siz " +
+                  imageSize + " and " + ofTile + ". Pixel size mismatch might not work correctly.";
+    } else if (load.image.siz != Bits16) {
+        message = "loadTLUT called with incorrect texture image siz " + imageSize +
+                  ". Loading TLUTs that don't use 16-bit formats might not work correctly.";
+    } else if (load.tile.siz != Bits4) {
+        message = "loadTLUT called with incorrect " + ofTile +
+                  ". Loading TLUTs that don't use 4-bit formats as their tile size might not work correctly.";
+    } else return;
+    workload.warnings.push_back({Warning::Load, start + message, {number}});
 }
 
-// Notes that a framebuffer was drawn, and gives whether others had changed it since the last time.
-bool State::trackFramebuffer(Framebuffer& framebuffer, u8 fmt, const FixedRect& area)
+void DrawCallAssembler::addLoad(const LoadOperation& load, u8 tile)
 {
-    const bool changed = framebuffer.takeChanges();
-    if (!area.hasArea()) return changed;
-    const u32 width = area.bottom(1) > 1 ? framebuffer.width : std::min(framebuffer.width, u32(area.right(1)));
-    const u32 bytes = framebuffer.widthBytes(width) * framebuffer.height;
-    framebuffer.ramBytes = std::max(framebuffer.ramBytes, bytes);
-    framebuffer.cpuModifiedBytes -= std::min(framebuffer.cpuModifiedBytes, bytes);
-    framebuffer.lastWriteFmt = fmt;
-    framebuffer.lastWriteOperationId = framebuffers.nextOperationId();
-    framebuffers.markOverlapping(framebuffer, framebuffer.addressStart, u64(framebuffer.addressStart) + bytes);
-    return changed;
+    const auto source = load.source();
+    if (!cursor.spend(costOfLoad(source.words * source.rows))) return;
+    if (settings.developerMode) warnOfSizes(workload, load, tile);
+    endPairBeforeReading(source);
+    pairs.recordLoad(load, settings.copyWithGpu);
+    workload.loadOperations.push_back(load);
 }
 
-void State::endFramebufferPair(FramebufferPair::FlushReason reason)
+void DrawCallAssembler::endPairBeforeReading(const LoadOperation::Source& source)
 {
-    if (!std::exchange(pairIsOpen, false)) return;
-    FramebufferPair& pair = workload.pair();
-    pair.flushReason = reason;
-    pair.displayListAddress = displayListAddress;
-    pair.displayListCount = displayListCount;
-    handOverOperations(pair);
-    if (!pair.drawColorArea.hasArea()) return;
-
-    const u32 width = pair.colorImage.width, height = u32(std::clamp(pair.drawColorArea.bottom(1), 0, greatest_height));
-    Framebuffer& color = framebuffers.acquire(pair.colorImage.address, pair.colorImage.siz, width, height);
-    color.addDitherPatterns(pair.ditherCounts);
-    pair.colorOverwritten = trackFramebuffer(color, pair.colorImage.fmt, pair.drawColorArea);
-
-    if (pair.readsDepth || pair.writesDepth) {
-        Framebuffer& depth = framebuffers.acquire(pair.depthImage, Bits16, width, height);
-        depth.usedAsDepth = true;
-        pair.depthOverwritten = trackFramebuffer(depth, Depth, pair.drawDepthArea);
-        if (workload.framebufferPairs.size() > 1) {
-            FramebufferPair& previous = workload.framebufferPairs[workload.framebufferPairs.size() - 2];
-            previous.clearsDepth |=
-                previous.fillOnly && previous.colorImage.address == pair.depthImage && previous.colorImage.siz == Bits16;
-        }
-    }
-    pair.needsSync |= pair.colorOverwritten || pair.depthOverwritten;
-    if (pair.needsSync) framebuffers.clearTmemFlags();
-}
-
-// What the GPU has to do before the pair is drawn.
-void State::handOverOperations(FramebufferPair& pair)
-{
-    pair.startOperations.insert(pair.startOperations.end(), pendingOperations.begin(), pendingOperations.end());
-    pair.ramUploads.insert(pair.ramUploads.end(), ramUploads.begin(), ramUploads.end());
-    pendingOperations.clear();
-    ramUploads.clear();
-}
-
-// A texture that comes from what this pair drew needs the pair to be drawn first.
-void State::endPairBeforeReading(u64 start, u64 end)
-{
-    if (!pairIsOpen) return;
     flush();
-    const FramebufferPair& pair = workload.pair();
-    const auto isRead = [&](s64 address, s64 rowBytes, const FixedRect& area) {
-        return area.hasArea() && s64(end) > address + rowBytes * area.top(0) &&
-               s64(start) < address + rowBytes * area.bottom(1);
-    };
-    if (isRead(pair.colorImage.address, pair.colorImage.rowBytes(), pair.drawColorArea))
-        endFramebufferPair(FramebufferPair::FlushReason::ColorIsSampled);
-    else if ((pair.readsDepth || pair.writesDepth) && isRead(pair.depthImage, pair.colorImage.width * 2, pair.drawDepthArea))
-        endFramebufferPair(FramebufferPair::FlushReason::DepthIsSampled);
+    pairs.endBeforeReading(source.start, source.end);
 }
 
-// Marks the draw calls that show one background. A range that is not ended is dropped.
-void State::beginCallRange(u64 tag)
+void DrawCallAssembler::beginCallRange(u64 tag)
 {
     if (tag == callRange.tag) return;
     flush();
     callRange = {0, 0, 0, 0, tag};
 }
 
-void State::endCallRange()
+void DrawCallAssembler::endCallRange()
 {
     if (!callRange.tag) return;
     flush();

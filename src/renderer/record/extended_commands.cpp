@@ -92,7 +92,7 @@ void runExtendedGbiCommand(State& state, Cursor& cursor)
     case Command::SetRectAlign: rdp.rectAlign = alignment(cursor->p1(0, 12), cursor->p1(12, 12), corners(cursor.next())); break;
     case Command::SetViewportAlign: setViewportAlign(state, cursor); break;
     case Command::SetScissorAlign: setScissorAlign(state, cursor); break;
-    case Command::SetRefreshRate: state.requests.refreshRate = s16(argument); break;
+    case Command::SetRefreshRate: state.setRefreshRate(s16(argument)); break;
     case Command::BeginVertexDepthTest: rsp.beginVertexDepthTest(argument & 0xFF); break;
     case Command::EndVertexDepthTest: rsp.endVertexDepthTest(); break;
     case Command::PushMatrixGroup: {
@@ -106,36 +106,36 @@ void runExtendedGbiCommand(State& state, Cursor& cursor)
         break;
     }
     case Command::PopMatrixGroups: rsp.popMatrixGroups(argument & 0xFF, argument & 0x100); break;
-    case Command::SetUpscale: rdp.setDrawFlags(1, argument & 1); break;
-    case Command::SetBilinear: rdp.setDrawFlags(6, (argument & 3) << 1); break;
-    case Command::SetScaleLod: rdp.setDrawFlags(8, (argument & 1) << 3); break;
+    case Command::SetUpscale: rdp.changeDrawFlags().upscales = argument & 1; break;
+    case Command::SetBilinear: rdp.changeDrawFlags().linear = DrawFlags::Linear(argument & 3); break;
+    case Command::SetScaleLod: rdp.changeDrawFlags().scalesLod = argument & 1; break;
     case Command::SetForceBranch: rsp.forceBranch = argument & 1; break;
-    case Command::SetRenderToRam: state.requests.renderToRam = argument & 1; break;
+    case Command::SetRenderToRam: state.setRenderToRam(argument & 1); break;
     case Command::LoadVertices: rsp.loadVerticesExtended(cursor.next().w1, cursor->p1(8, 8), cursor->p1(0, 8)); break;
     case Command::PushViewport: rsp.pushViewport(); break;
     case Command::PopViewport: rsp.popViewport(); break;
-    case Command::PushScissor: rdp.scissor.push(); break;
-    case Command::PopScissor: state.pop(rdp.scissor, DrawAttribute::Scissor); break;
+    case Command::PushScissor: rdp.push(DrawAttribute::Scissor); break;
+    case Command::PopScissor: rdp.pop(DrawAttribute::Scissor); break;
     case Command::PushOtherMode: rsp.pushOtherMode(); break;
     case Command::PopOtherMode: rsp.popOtherMode(); break;
-    case Command::PushCombine: rdp.combine.push(); break;
-    case Command::PopCombine: state.pop(rdp.combine, DrawAttribute::Combine); break;
+    case Command::PushCombine: rdp.push(DrawAttribute::Combine); break;
+    case Command::PopCombine: rdp.pop(DrawAttribute::Combine); break;
     case Command::PushProjectionMatrix: rsp.pushProjectionMatrix(); break;
     case Command::PopProjectionMatrix: rsp.popProjectionMatrix(); break;
-    case Command::PushEnvColor: rdp.envColor.push(); break;
-    case Command::PopEnvColor: state.pop(rdp.envColor, DrawAttribute::EnvColor); break;
-    case Command::PushBlendColor: rdp.blendColor.push(); break;
-    case Command::PopBlendColor: state.pop(rdp.blendColor, DrawAttribute::BlendColor); break;
-    case Command::PushFogColor: rdp.fogColor.push(); break;
-    case Command::PopFogColor: state.pop(rdp.fogColor, DrawAttribute::FogColor); break;
-    case Command::PushFillColor: rdp.fillColor.push(); break;
-    case Command::PopFillColor: state.pop(rdp.fillColor, DrawAttribute::FillColor); break;
-    case Command::PushPrimColor: rdp.primColor.push(); break;
-    case Command::PopPrimColor: state.pop(rdp.primColor, DrawAttribute::PrimColor); break;
+    case Command::PushEnvColor: rdp.push(DrawAttribute::EnvColor); break;
+    case Command::PopEnvColor: rdp.pop(DrawAttribute::EnvColor); break;
+    case Command::PushBlendColor: rdp.push(DrawAttribute::BlendColor); break;
+    case Command::PopBlendColor: rdp.pop(DrawAttribute::BlendColor); break;
+    case Command::PushFogColor: rdp.push(DrawAttribute::FogColor); break;
+    case Command::PopFogColor: rdp.pop(DrawAttribute::FogColor); break;
+    case Command::PushFillColor: rdp.push(DrawAttribute::FillColor); break;
+    case Command::PopFillColor: rdp.pop(DrawAttribute::FillColor); break;
+    case Command::PushPrimColor: rdp.push(DrawAttribute::PrimColor); break;
+    case Command::PopPrimColor: rdp.pop(DrawAttribute::PrimColor); break;
     case Command::PushGeometryMode: rsp.pushGeometryMode(); break;
     case Command::PopGeometryMode: rsp.popGeometryMode(); break;
-    case Command::SetDitherNoiseStrength: state.workload.ditherNoiseStrength = f32(argument & 0xFFFF) / 1024; break;
-    case Command::SetExtendedRdram: state.requests.extendedRdram = argument & 1; break;
+    case Command::SetDitherNoiseStrength: state.setDitherNoiseStrength(f32(argument & 0xFFFF) / 1024); break;
+    case Command::SetExtendedRdram: rdp.extendedRdram = argument & 1; break;
     case Command::LoadExtProjMatrix: rsp.loadExtendedMatrix(argument, &RSP::extProjMatrix); break;
     case Command::LoadExtViewMatrix: rsp.loadExtendedMatrix(argument, &RSP::extViewMatrix); break;
     case Command::SetNearClipping: rsp.setNearClipping(!(argument & 1)); break;
@@ -145,7 +145,7 @@ void runExtendedGbiCommand(State& state, Cursor& cursor)
         rsp.setVertexPositionSource(argument & 1, cursor->p1(1, 4), addresses.w0, addresses.w1);
         break;
     }
-    case Command::SetTexcoordWrap: state.workload.texcoordWrap = {f32(high(argument)) / 4, f32(low(argument)) / 4}; break;
+    case Command::SetTexcoordWrap: state.setTexcoordWrap({f32(high(argument)) / 4, f32(low(argument)) / 4}); break;
     case Command::SetRectFlags: rdp.rectFlags = argument & 3; break;
     case Command::NoOperation:
     case Command::Count: break;

@@ -16,18 +16,21 @@ struct FixedRect {
     bool isEmpty() const { return lrx < ulx || lry < uly; }
     bool hasArea() const { return ulx < lrx && uly < lry; }
 
-    // In whole pixels, rounded down, or up where `up` is 1.
-    s32 left(s32 up) const { return (ulx + 3 * up) >> 2; }
-    s32 top(s32 up) const { return (uly + 3 * up) >> 2; }
-    s32 right(s32 up) const { return (lrx + 3 * up) >> 2; }
-    s32 bottom(s32 up) const { return (lry + 3 * up) >> 2; }
-    s32 width(s32 upLeft, s32 upRight) const { return right(upRight) - left(upLeft); }
-    s32 height(s32 upTop, s32 upBottom) const { return bottom(upBottom) - top(upTop); }
+    // In whole pixels.
+    s32 floorLeft() const { return ulx >> 2; }
+    s32 floorTop() const { return uly >> 2; }
+    s32 floorBottom() const { return lry >> 2; }
+    s32 ceilLeft() const { return (ulx + 3) >> 2; }
+    s32 ceilTop() const { return (uly + 3) >> 2; }
+    s32 ceilRight() const { return (lrx + 3) >> 2; }
+    s32 ceilBottom() const { return (lry + 3) >> 2; }
 
-    bool contains(const FixedRect& other) const
-    {
-        return other.ulx >= ulx && other.uly >= uly && other.lrx <= lrx && other.lry <= lry;
-    }
+    // How many pixels it reaches into, and of how many it covers the upper left corner.
+    s32 touchedWidth() const { return ceilRight() - floorLeft(); }
+    s32 touchedHeight() const { return ceilBottom() - floorTop(); }
+    s32 coveredWidth() const { return ceilRight() - ceilLeft(); }
+    s32 coveredHeight() const { return ceilBottom() - ceilTop(); }
+
     FixedRect intersect(const FixedRect& other) const
     {
         return {std::max(ulx, other.ulx), std::max(uly, other.uly), std::min(lrx, other.lrx), std::min(lry, other.lry)};
@@ -35,8 +38,8 @@ struct FixedRect {
     // Rounded outwards to whole pixels of the scaled screen.
     FixedRect scaled(f32 scaleX, f32 scaleY) const
     {
-        return {s32(std::floor(f32(left(0)) * scaleX)) << 2, s32(std::floor(f32(top(0)) * scaleY)) << 2,
-                s32(std::ceil(f32(right(1)) * scaleX)) << 2, s32(std::ceil(f32(bottom(1)) * scaleY)) << 2};
+        return {s32(std::floor(f32(floorLeft()) * scaleX)) << 2, s32(std::floor(f32(floorTop()) * scaleY)) << 2,
+                s32(std::ceil(f32(ceilRight()) * scaleX)) << 2, s32(std::ceil(f32(ceilBottom()) * scaleY)) << 2};
     }
     // Grows to cover what another covers.
     void include(const FixedRect& other)

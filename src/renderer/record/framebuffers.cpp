@@ -1,6 +1,7 @@
 #include "renderer/record/framebuffers.h"
 
 #include "renderer/record/hash.h"
+#include "renderer/record/limits.h"
 #include "renderer/record/tmem.h"
 
 #include <cmath>
@@ -8,9 +9,6 @@
 namespace Vantor {
 
 constexpr u32 tmem_words = Tmem::size / 8, half_words = tmem_words / 2;
-
-// No game has so many, but a broken list might.
-constexpr std::size_t most_framebuffers = 256, most_copies = 4096;
 
 u64 Reinterpretation::key() const
 {
@@ -44,7 +42,12 @@ u32 Framebuffer::bestDitherPattern() const
 
 Framebuffer& FramebufferManager::acquire(u32 address, u8 siz, u32 width, u32 height)
 {
+    if (framebuffers.size() == most_framebuffers && !contains(address)) {
+        const auto lastUse = [](const auto& entry) { return entry.second.lastAcquired; };
+        framebuffers.erase(std::ranges::min_element(framebuffers, {}, lastUse));
+    }
     Framebuffer& framebuffer = framebuffers[address];
+    framebuffer.lastAcquired = ++acquireCount;
     framebuffer.widthChanged = framebuffer.width != width;
     framebuffer.sizChanged = framebuffer.siz != siz;
     if (framebuffer.widthChanged || framebuffer.sizChanged)
@@ -84,7 +87,6 @@ void FramebufferManager::resetFrame()
 {
     ++frame;
     reinterpretations.clear();
-    if (framebuffers.size() > most_framebuffers) framebuffers.clear();
     for (auto& [address, framebuffer] : framebuffers) {
         framebuffer.frameHeight = 0;
         framebuffer.ditherCounts = {};
@@ -331,7 +333,7 @@ u64 FramebufferManager::acquireTileCopyId(u32 width, u32 height)
         target.lastUsedFrame = frame;
         return id;
     }
-    if (copyTargets.size() == most_copies) return 0;
+    if (copyTargets.size() == most_tile_copies) return 0;
     copyTargets.push_back(wanted);
     return copyTargets.size();
 }

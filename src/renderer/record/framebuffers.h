@@ -65,7 +65,7 @@ struct Framebuffer {
     FixedRect dirtyRect;  // what was drawn since its content last moved elsewhere
     u8 lastWriteFmt = 0;
     WriteType lastWriteType = Unwritten;
-    u64 lastWriteOperationId = 0;
+    u64 lastWriteOperationId = 0, lastAcquired = 0;
 
     u32 ramBytes = 0;  // what was drawn of it, and so is hashed to find what the game's processor wrote
     u32 cpuModifiedBytes = 0;
@@ -118,12 +118,12 @@ class FramebufferManager {
     std::vector<TmemRange> tmemRanges;
     std::vector<CopyTarget> copyTargets;  // the first has id 1
     std::unordered_map<u64, u64> reinterpretations;
-    u64 frame = 0, operationCounter = 0;
+    u64 frame = 0, operationCounter = 0, acquireCount = 0;
 
     void eraseTmemRange(u32 start, u32 end);
 
 public:
-    Framebuffer& acquire(u32 address, u8 siz, u32 width, u32 height);
+    Framebuffer& acquire(u32 address, u8 siz, u32 width, u32 height);  // of too many, the oldest is forgotten
     Framebuffer* get(u32 address);
     bool contains(u32 address) const { return framebuffers.contains(address); }
     Framebuffer* findMatchingTile(u64 start, u64 end);  // the last drawn one that reaches into a part of memory

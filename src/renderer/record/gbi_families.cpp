@@ -1,12 +1,15 @@
 // What each family's commands say, and whom they tell it.
 
 #include "guest/extended_commands.h"
+#include "renderer/record/opcodes.h"
 #include "renderer/record/s2dex.h"
 #include "renderer/record/state.h"
 
 namespace Vantor {
 
 namespace {
+
+using namespace opcodes;
 
 struct Entry {
     u8 opcode;
@@ -67,46 +70,46 @@ void setConvert(State& state, Cursor& c)
 
 constexpr Handlers rdp_commands = with(
     {},
-    {{0xE4, drawTexRect<false>},
-     {0xE5, drawTexRect<true>},
-     {0xE9, [](State& s, Cursor&) { s.fullSync(); }},
-     {0xEA,
+    {{rdp::TexRect, drawTexRect<false>},
+     {rdp::TexRectFlip, drawTexRect<true>},
+     {rdp::FullSync, [](State& s, Cursor&) { s.fullSync(); }},
+     {rdp::SetKeyGreenBlue,
       [](State& s, Cursor& c) {
           s.rdp.setKey(1, c->p1(24, 8), c->p1(16, 8));
           s.rdp.setKey(2, c->p1(8, 8), c->p1(0, 8));
       }},
-     {0xEB, [](State& s, Cursor& c) { s.rdp.setKey(0, c->p1(8, 8), c->p1(0, 8)); }},
-     {0xEC, setConvert},
-     {0xED,
+     {rdp::SetKeyRed, [](State& s, Cursor& c) { s.rdp.setKey(0, c->p1(8, 8), c->p1(0, 8)); }},
+     {rdp::SetConvert, setConvert},
+     {rdp::SetScissor,
       [](State& s, Cursor& c) {
           s.rdp.setScissor(u8(c->p1(24, 2)), {s32(c->p0(12, 12)), s32(c->p0(0, 12)), s32(c->p1(12, 12)), s32(c->p1(0, 12))});
       }},
-     {0xEE, [](State& s, Cursor& c) { s.rdp.setPrimDepth(u16(c->w1 >> 16), u16(c->w1)); }},
-     {0xEF,
+     {rdp::SetPrimDepth, [](State& s, Cursor& c) { s.rdp.setPrimDepth(u16(c->w1 >> 16), u16(c->w1)); }},
+     {rdp::SetOtherMode,
       [](State& s, Cursor& c) {
           s.rdp.setOtherMode({c->w1, c->p0(0, 24)});
       }},
-     {0xF0, load<LoadOperation::Palette>},
-     {0xF2,
+     {rdp::LoadPalette, load<LoadOperation::Palette>},
+     {rdp::SetTileSize,
       [](State& s, Cursor& c) {
           s.rdp.setTileSize(u8(c->p1(24, 3)), u16(c->p0(12, 12)), u16(c->p0(0, 12)), u16(c->p1(12, 12)), u16(c->p1(0, 12)));
       }},
-     {0xF3, load<LoadOperation::Block>},
-     {0xF4, load<LoadOperation::Tile>},
-     {0xF5, setTile},
-     {0xF6, [](State& s, Cursor& c) { s.rdp.fillRect(rectangle(c)); }},
-     {0xF7, [](State& s, Cursor& c) { s.rdp.setFillColor(c->w1); }},
-     {0xF8, [](State& s, Cursor& c) { s.rdp.setColor(s.rdp.fogColor, DrawAttribute::FogColor, c->w1); }},
-     {0xF9, [](State& s, Cursor& c) { s.rdp.setColor(s.rdp.blendColor, DrawAttribute::BlendColor, c->w1); }},
-     {0xFA, [](State& s, Cursor& c) { s.rdp.setPrimColor(c->p0(0, 8), c->p0(8, 5), c->w1); }},
-     {0xFB, [](State& s, Cursor& c) { s.rdp.setColor(s.rdp.envColor, DrawAttribute::EnvColor, c->w1); }},
-     {0xFC,
+     {rdp::LoadBlock, load<LoadOperation::Block>},
+     {rdp::LoadTile, load<LoadOperation::Tile>},
+     {rdp::SetTile, setTile},
+     {rdp::FillRect, [](State& s, Cursor& c) { s.rdp.fillRect(rectangle(c)); }},
+     {rdp::SetFillColor, [](State& s, Cursor& c) { s.rdp.setFillColor(c->w1); }},
+     {rdp::SetFogColor, [](State& s, Cursor& c) { s.rdp.setFogColor(c->w1); }},
+     {rdp::SetBlendColor, [](State& s, Cursor& c) { s.rdp.setBlendColor(c->w1); }},
+     {rdp::SetPrimColor, [](State& s, Cursor& c) { s.rdp.setPrimColor(c->p0(0, 8), c->p0(8, 5), c->w1); }},
+     {rdp::SetEnvColor, [](State& s, Cursor& c) { s.rdp.setEnvColor(c->w1); }},
+     {rdp::SetCombine,
       [](State& s, Cursor& c) {
           s.rdp.setCombine({c->w0, c->w1});
       }},
-     {0xFD, [](State& s, Cursor& c) { s.rsp.setTextureImage(image(c)); }},
-     {0xFE, [](State& s, Cursor& c) { s.rsp.setDepthImage(c->w1); }},
-     {0xFF, [](State& s, Cursor& c) { s.rsp.setColorImage(image(c)); }}});
+     {rdp::SetTextureImage, [](State& s, Cursor& c) { s.rsp.setTextureImage(image(c)); }},
+     {rdp::SetDepthImage, [](State& s, Cursor& c) { s.rsp.setDepthImage(c->w1); }},
+     {rdp::SetColorImage, [](State& s, Cursor& c) { s.rsp.setColorImage(image(c)); }}});
 
 // As the rasteriser gets them itself: without segments, and with numbers from 0
 
@@ -118,14 +121,16 @@ template <bool flip> void drawRawTexRect(State& state, Cursor& c)
 
 constexpr Handlers rawCommands()
 {
+    Handlers full = with(rdp_commands, {{rdp::TexRect, drawRawTexRect<false>},
+                                        {rdp::TexRectFlip, drawRawTexRect<true>},
+                                        {rdp::SetTextureImage, [](State& s, Cursor& c) { s.rdp.setTextureImage(image(c)); }},
+                                        {rdp::SetDepthImage, [](State& s, Cursor& c) { s.rdp.setDepthImage(c->w1); }},
+                                        {rdp::SetColorImage, [](State& s, Cursor& c) { s.rdp.setColorImage(image(c)); }}});
+    for (u32 i = rdp::FirstTriangle; i <= rdp::LastTriangle; ++i)
+        full[i] = [](State& s, Cursor& c) { s.rdp.decodeTriangle(c); };
     Handlers handlers{};
-    for (std::size_t i = 0; i < 0x40; ++i) handlers[i] = rdp_commands[0xC0 + i];
-    for (std::size_t i = 0x08; i < 0x10; ++i) handlers[i] = [](State& s, Cursor& c) { s.rdp.decodeTriangle(c); };
-    return with(handlers, {{0x24, drawRawTexRect<false>},
-                           {0x25, drawRawTexRect<true>},
-                           {0x3D, [](State& s, Cursor& c) { s.rdp.setTextureImage(image(c)); }},
-                           {0x3E, [](State& s, Cursor& c) { s.rdp.setDepthImage(c->w1); }},
-                           {0x3F, [](State& s, Cursor& c) { s.rdp.setColorImage(image(c)); }}});
+    std::copy(full.end() - rdp_command_count, full.end(), handlers.begin());
+    return handlers;
 }
 
 // What the microcodes share
@@ -138,6 +143,14 @@ void callList(State& state, Cursor& c)
 }
 
 void endList(State&, Cursor& c) { c.endList(); }
+
+// When nothing follows a sync, the game need not wait for all of it.
+template <u8 end_list> void fullSync(State& s, Cursor& c)
+{
+    if (c.depth() == 0 && c.peek().opcode() == end_list) s.fullSyncAtListEnd();
+    else s.fullSync();
+}
+
 void setHalf1(State& s, Cursor& c) { s.rdpHalf1 = c->w1; }
 void setHalf2(State& s, Cursor& c) { s.rdpHalf2 = c->w1; }
 void loadMicrocode(State& s, Cursor& c) { s.setupUcode(c->w1, s.rdpHalf1, false); }
@@ -215,33 +228,35 @@ void drawPackedTriangles(State& s, Cursor& c)
     for (; pairs; pairs >>= 8, thirds >>= 4) s.rsp.drawTriangle(pairs & 15, pairs >> 4 & 15, thirds & 15);
 }
 
-constexpr Handlers first_generation =
-    with(rdp_commands, {{0x00, handleExtendedEscape},
-                        {0x06, callList},
-                        {0xB3, setHalf2},
-                        {0xB4, setHalf1},
-                        {0xB8, endList},
-                        {0xB9, [](State& s, Cursor& c) { s.rsp.setOtherModeL(c->p0(0, 8), c->p0(8, 8), c->w1); }},
-                        {0xBA, [](State& s, Cursor& c) { s.rsp.setOtherModeH(c->p0(0, 8), c->p0(8, 8), c->w1); }}});
+constexpr Handlers first_generation = with(
+    rdp_commands, {{f3d::NoOperation, handleExtendedEscape},
+                   {f3d::CallList, callList},
+                   {f3d::Half2, setHalf2},
+                   {f3d::Half1, setHalf1},
+                   {f3d::EndList, endList},
+                   {rdp::FullSync, fullSync<f3d::EndList>},
+                   {f3d::SetOtherModeL, [](State& s, Cursor& c) { s.rsp.setOtherModeL(c->p0(0, 8), c->p0(8, 8), c->w1); }},
+                   {f3d::SetOtherModeH, [](State& s, Cursor& c) { s.rsp.setOtherModeH(c->p0(0, 8), c->p0(8, 8), c->w1); }}});
 
 constexpr Handlers f3d_commands =
     with(first_generation,
-         {{0x01, [](State& s, Cursor& c) { s.rsp.loadMatrix(c->w1, c->p0(16, 8)); }},
-          {0x03, moveMemoryF3D},
-          {0x04, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(20, 4) + 1, c->p0(16, 4)); }},
-          {0xB5, drawQuadrangle<f3d_vertex>},
-          {0xB6, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(~c->w1, 0); }},
-          {0xB7, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(~0u, c->w1); }},
-          {0xBB,
+         {{f3d::Matrix, [](State& s, Cursor& c) { s.rsp.loadMatrix(c->w1, c->p0(16, 8)); }},
+          {f3d::MoveMemory, moveMemoryF3D},
+          {f3d::Vertices, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(20, 4) + 1, c->p0(16, 4)); }},
+          {f3d::Quadrangle, drawQuadrangle<f3d_vertex>},
+          {f3d::ClearGeometryMode, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(~c->w1, 0); }},
+          {f3d::SetGeometryMode, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(~0u, c->w1); }},
+          {f3d::Texture,
            [](State& s, Cursor& c) { s.rsp.setTexture(c->p0(8, 3), c->p0(11, 3), c->p0(0, 8), u16(c->w1 >> 16), u16(c->w1)); }},
-          {0xBC, moveWordF3D},
-          {0xBD,
+          {f3d::MoveWord, moveWordF3D},
+          {f3d::PopMatrix,
            [](State& s, Cursor& c) {
                if (c->w1 == 0) s.rsp.popMatrix(1);
            }},
-          {0xBF, drawOneTriangle<f3d_vertex>}});
+          {f3d::Triangle, drawOneTriangle<f3d_vertex>}});
 
-constexpr GBIConstants f3d_constants{1, 2, 4, 0x200, 0x1000, 0x3000};
+constexpr GBIConstants f3d_constants{
+    .projectionMatrix = 1, .loadMatrix = 2, .pushMatrix = 4, .shadingSmooth = 0x200, .cullFront = 0x1000, .cullBoth = 0x3000};
 
 void resetF3D(State& state)
 {
@@ -249,38 +264,41 @@ void resetF3D(State& state)
     state.rsp.setFog(256, 0);
 }
 
-constexpr Handlers packed_tris_commands = with(f3d_commands, {{0xB1, drawPackedTriangles}, {0xBD, moveWordF3D}});
+// These builds have moved some commands to the numbers of others.
+constexpr Handlers packed_tris_commands =
+    with(f3d_commands, {{f3d::Triangles, drawPackedTriangles}, {f3d::PopMatrix, moveWordF3D}});
 
-constexpr Handlers packed_tris_color_commands = with(
-    f3d_commands, {{0x04, [](State& s, Cursor& c) { s.rsp.loadVerticesColorIndexed(c->w1, c->p0(20, 4) + 1, c->p0(16, 4)); }},
-                   {0x07, [](State& s, Cursor& c) { s.rsp.setVertexColorBase(c->w1); }},
-                   {0xB1, drawPackedTriangles}});
+constexpr Handlers packed_tris_color_commands =
+    with(f3d_commands,
+         {{f3d::Vertices, [](State& s, Cursor& c) { s.rsp.loadVerticesColorIndexed(c->w1, c->p0(20, 4) + 1, c->p0(16, 4)); }},
+          {f3d::VertexColors, [](State& s, Cursor& c) { s.rsp.setVertexColorBase(c->w1); }},
+          {f3d::Triangles, drawPackedTriangles}});
 
 constexpr Handlers index_by_5_commands =
-    with(f3d_commands, {{0x04, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(9, 7), c->p0(16, 8) / 5); }},
-                        {0xB1, drawTwoTriangles<index_by_5_vertex>},
-                        {0xB2, setHalf2},
-                        {0xB3, setHalf1},
-                        {0xB4, nullptr},
-                        {0xB5, drawQuadrangle<index_by_5_vertex>},
-                        {0xBF, drawOneTriangle<index_by_5_vertex>}});
+    with(f3d_commands, {{f3d::Vertices, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(9, 7), c->p0(16, 8) / 5); }},
+                        {f3d::Triangles, drawTwoTriangles<index_by_5_vertex>},
+                        {f3d::ModifyVertex, setHalf2},
+                        {f3d::Half2, setHalf1},
+                        {f3d::Half1, nullptr},
+                        {f3d::Quadrangle, drawQuadrangle<index_by_5_vertex>},
+                        {f3d::Triangle, drawOneTriangle<index_by_5_vertex>}});
 
 // F3DEX
 
 void modifyVertex(State& s, Cursor& c) { s.rsp.modifyVertex(c->p0(1, 15), c->p0(16, 8), c->w1); }
-void cullList(State& s, Cursor& c) { s.rsp.cullDisplayList(c->p0(1, 15), c->p1(1, 15), c); }
-void branchOnDepth(State& s, Cursor& c) { s.rsp.branchOnDepth(s.rdpHalf1, c->p0(1, 11), c->w1, c); }
-void branchOnW(State& s, Cursor& c) { s.rsp.branchOnW(s.rdpHalf1, c->p0(1, 7), c->w1, c); }
+void cullList(State& s, Cursor& c) { s.rsp.cullDisplayList(c->p0(1, 15), c->p1(1, 15)); }
+void branchOnDepth(State& s, Cursor& c) { s.rsp.branchOnDepth(s.rdpHalf1, c->p0(1, 11), c->w1); }
+void branchOnW(State& s, Cursor& c) { s.rsp.branchOnW(s.rdpHalf1, c->p0(1, 7), c->w1); }
 
 constexpr Handlers f3dex_commands =
-    with(f3d_commands, {{0x04, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(10, 6), c->p0(17, 7)); }},
-                        {0xAF, loadMicrocode},
-                        {0xB0, branchOnDepth},
-                        {0xB1, drawTwoTriangles<f3dex_vertex>},
-                        {0xB2, modifyVertex},
-                        {0xB5, drawQuadrangle<f3dex_vertex>},
-                        {0xBE, cullList},
-                        {0xBF, drawOneTriangle<f3dex_vertex>}});
+    with(f3d_commands, {{f3d::Vertices, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(10, 6), c->p0(17, 7)); }},
+                        {f3d::LoadMicrocode, loadMicrocode},
+                        {f3d::BranchOnDepth, branchOnDepth},
+                        {f3d::Triangles, drawTwoTriangles<f3dex_vertex>},
+                        {f3d::ModifyVertex, modifyVertex},
+                        {f3d::Quadrangle, drawQuadrangle<f3dex_vertex>},
+                        {f3d::CullList, cullList},
+                        {f3d::Triangle, drawOneTriangle<f3dex_vertex>}});
 
 // F3DEX2, which the game uses
 
@@ -331,38 +349,40 @@ void setOtherModeL(State& s, Cursor& c) { s.rsp.setOtherModeL(c->p0(0, 8) + 1, f
 void setOtherModeH(State& s, Cursor& c) { s.rsp.setOtherModeH(c->p0(0, 8) + 1, fieldShift(c), c->w1); }
 void setOtherMode(State& s, Cursor& c) { s.rsp.setOtherMode({c->w1, c->p0(0, 24)}); }
 
-constexpr Handlers second_generation = with(rdp_commands, {{0xDD, loadMicrocode},
-                                                           {0xDE, callList},
-                                                           {0xDF, endList},
-                                                           {0xE0, handleExtendedEscape},
-                                                           {0xE1, setHalf1},
-                                                           {0xE2, setOtherModeL},
-                                                           {0xE3, setOtherModeH},
-                                                           {0xEF, setOtherMode},
-                                                           {0xF1, setHalf2}});
+constexpr Handlers second_generation = with(rdp_commands, {{f3dex2::LoadMicrocode, loadMicrocode},
+                                                           {f3dex2::CallList, callList},
+                                                           {f3dex2::EndList, endList},
+                                                           {rdp::FullSync, fullSync<f3dex2::EndList>},
+                                                           {f3dex2::NoOperation, handleExtendedEscape},
+                                                           {f3dex2::Half1, setHalf1},
+                                                           {f3dex2::SetOtherModeL, setOtherModeL},
+                                                           {f3dex2::SetOtherModeH, setOtherModeH},
+                                                           {rdp::SetOtherMode, setOtherMode},
+                                                           {f3dex2::Half2, setHalf2}});
 
 constexpr Handlers f3dex2_commands =
     with(second_generation,
-         {{0x01, loadVerticesF3DEX2},
-          {0x02, modifyVertex},
-          {0x03, cullList},
-          {0x04, branchOnDepth},
-          {0x05, [](State& s, Cursor& c) { drawTriangle<f3dex_vertex>(s, c->w0); }},
-          {0x06, drawTwoTriangles<f3dex_vertex>},
-          {0x07, drawTwoTriangles<f3dex_vertex>},
-          {0xD5,
+         {{f3dex2::Vertices, loadVerticesF3DEX2},
+          {f3dex2::ModifyVertex, modifyVertex},
+          {f3dex2::CullList, cullList},
+          {f3dex2::Branch, branchOnDepth},
+          {f3dex2::Triangle, [](State& s, Cursor& c) { drawTriangle<f3dex_vertex>(s, c->w0); }},
+          {f3dex2::Triangles, drawTwoTriangles<f3dex_vertex>},
+          {f3dex2::Quadrangle, drawTwoTriangles<f3dex_vertex>},
+          {f3dex2::Special,
            [](State& s, Cursor& c) {
-               if (c->p0(0, 8) == 1 && s.microcode.specialRebuildsMVP) s.rsp.rebuildModelViewProjection();
+               if (c->p0(0, 8) == 1 && s.rsp.microcode.specialRebuildsMVP) s.rsp.rebuildModelViewProjection();
            }},
-          {0xD7,
+          {f3dex2::Texture,
            [](State& s, Cursor& c) { s.rsp.setTexture(c->p0(8, 3), c->p0(11, 3), c->p0(1, 7), u16(c->w1 >> 16), u16(c->w1)); }},
-          {0xD8, [](State& s, Cursor& c) { s.rsp.popMatrix(c->w1 / u32(sizeof(FixedMatrix))); }},
-          {0xD9, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(c->p0(0, 24), c->w1); }},
-          {0xDA, [](State& s, Cursor& c) { s.rsp.loadMatrix(c->w1, c->p0(0, 8) ^ s.rsp.constants.pushMatrix); }},
-          {0xDB, moveWordF3DEX2},
-          {0xDC, moveMemoryF3DEX2}});
+          {f3dex2::PopMatrix, [](State& s, Cursor& c) { s.rsp.popMatrix(c->w1 / u32(sizeof(FixedMatrix))); }},
+          {f3dex2::GeometryMode, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(c->p0(0, 24), c->w1); }},
+          {f3dex2::Matrix, [](State& s, Cursor& c) { s.rsp.loadMatrix(c->w1, c->p0(0, 8) ^ s.rsp.constants.pushMatrix); }},
+          {f3dex2::MoveWord, moveWordF3DEX2},
+          {f3dex2::MoveMemory, moveMemoryF3DEX2}});
 
-constexpr GBIConstants f3dex2_constants{4, 2, 1, 0x200000, 0x200, 0x600};
+constexpr GBIConstants f3dex2_constants{
+    .projectionMatrix = 4, .loadMatrix = 2, .pushMatrix = 1, .shadingSmooth = 0x200000, .cullFront = 0x200, .cullBoth = 0x600};
 
 void resetF3DEX2(State& state) { state.rsp.setClipRatio(2); }
 
@@ -382,26 +402,26 @@ template <Handler moveWord, u32 index_shift> void moveWordS2DEX(State& s, Cursor
 
 void setObjectRenderMode(State& s, Cursor& c) { s.rsp.setObjectRenderMode(c->w1); }
 
-constexpr Handlers s2dex_commands = with(first_generation, {{0x01, drawBackground1Cycle},
-                                                            {0x02, drawBackgroundCopy},
-                                                            {0xAF, loadMicrocode},
-                                                            {0xB1, setObjectRenderMode},
-                                                            {0xBC, moveWordS2DEX<moveWordF3D, 0>},
-                                                            {0xC1, loadObjectTexture},
-                                                            {0xC2, loadObjectTexture},
-                                                            {0xC3, loadObjectTexture},
-                                                            {0xC4, loadObjectTexture},
-                                                            {0xE4, drawTexRectS2DEX<0xB4>}});
+constexpr Handlers s2dex_commands = with(first_generation, {{s2dex::Background1Cycle, drawBackground1Cycle},
+                                                            {s2dex::BackgroundCopy, drawBackgroundCopy},
+                                                            {f3d::LoadMicrocode, loadMicrocode},
+                                                            {s2dex::ObjectRenderMode, setObjectRenderMode},
+                                                            {f3d::MoveWord, moveWordS2DEX<moveWordF3D, 0>},
+                                                            {s2dex::LoadTexture, loadObjectTexture},
+                                                            {s2dex::LoadAndSprite, loadObjectTexture},
+                                                            {s2dex::LoadAndRect, loadObjectTexture},
+                                                            {s2dex::LoadAndMovedRect, loadObjectTexture},
+                                                            {rdp::TexRect, drawTexRectS2DEX<f3d::Half1>}});
 
-constexpr Handlers s2dex2_commands = with(second_generation, {{0x05, loadObjectTexture},
-                                                              {0x06, loadObjectTexture},
-                                                              {0x07, loadObjectTexture},
-                                                              {0x08, loadObjectTexture},
-                                                              {0x09, drawBackground1Cycle},
-                                                              {0x0A, drawBackgroundCopy},
-                                                              {0x0B, setObjectRenderMode},
-                                                              {0xDB, moveWordS2DEX<moveWordF3DEX2, 16>},
-                                                              {0xE4, drawTexRectS2DEX<0xE1>}});
+constexpr Handlers s2dex2_commands = with(second_generation, {{s2dex2::LoadTexture, loadObjectTexture},
+                                                              {s2dex2::LoadAndSprite, loadObjectTexture},
+                                                              {s2dex2::LoadAndRect, loadObjectTexture},
+                                                              {s2dex2::LoadAndMovedRect, loadObjectTexture},
+                                                              {s2dex2::Background1Cycle, drawBackground1Cycle},
+                                                              {s2dex2::BackgroundCopy, drawBackgroundCopy},
+                                                              {s2dex2::ObjectRenderMode, setObjectRenderMode},
+                                                              {f3dex2::MoveWord, moveWordS2DEX<moveWordF3DEX2, 16>},
+                                                              {rdp::TexRect, drawTexRectS2DEX<f3dex2::Half1>}});
 
 void resetS2DEX(State& state) { state.rsp.setObjectRenderMode(0); }
 void resetS2DEX2(State& state)
@@ -419,7 +439,7 @@ constexpr std::array<GBI, 12> families{{
     {index_by_5_commands, f3d_constants, resetF3D},
     {f3dex_commands, f3d_constants, resetF3D, resetF3D},
     {f3dex2_commands, f3dex2_constants, resetF3DEX2, resetF3DEX2},
-    {with(f3dex2_commands, {{0x04, branchOnW}}), f3dex2_constants, resetF3DEX2, resetF3DEX2},
+    {with(f3dex2_commands, {{f3dex2::Branch, branchOnW}}), f3dex2_constants, resetF3DEX2, resetF3DEX2},
     {s2dex_commands, f3d_constants, resetS2DEX},
     {s2dex2_commands, f3dex2_constants, resetS2DEX2, resetS2DEX2},
     {f3dex2_commands, f3dex2_constants, resetF3DEX2, resetF3DEX2},

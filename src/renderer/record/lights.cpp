@@ -1,7 +1,10 @@
 #include "renderer/record/lights.h"
 
+#include "renderer/record/limits.h"
+
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace Vantor {
 
@@ -14,13 +17,14 @@ Float3 RawLight::color(u32 offset) const
 
 Float3 RawLight::direction() const { return {f32(s8(byte(8))), f32(s8(byte(9))), f32(s8(byte(10)))}; }
 
-void GameLights::add(std::span<const RawLight> lights, bool havePoints)
+void GameLights::add(const LightSet& lights)
 {
-    for (const RawLight& light : lights) {
-        if (havePoints && light.isPoint()) continue;
+    for (const RawLight& light : std::span(lights.slots).first(lights.count)) {
+        if (lights.havePoints && light.isPoint()) continue;
         const Float3 direction = scale(light.direction(), 1 / 127.0f), color = light.color();
         const f32 weight = color[0] * color[0] + color[1] * color[1] + color[2] * color[2];
         auto sum = std::find_if(sums.begin(), sums.end(), [&](const Sum& other) { return other.direction == direction; });
+        if (sum == sums.end() && sums.size() == most_light_directions) continue;
         if (sum == sums.end()) sum = sums.insert(sum, {direction, {}, 0});
         for (std::size_t i = 0; i < 3; ++i) sum->color[i] += color[i] * weight;
         sum->weight += weight;

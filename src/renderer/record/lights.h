@@ -3,7 +3,6 @@
 
 #include "renderer/shaders/records.h"
 
-#include <span>
 #include <vector>
 
 namespace Vantor {
@@ -18,6 +17,15 @@ struct RawLight {
     bool isPoint() const { return byte(3) != 0; }  // where the microcode has such
 };
 static_assert(sizeof(RawLight) == 16);
+
+// Those that light the next vertices.
+struct LightSet {
+    static constexpr u32 slot_count = 8;
+
+    std::array<RawLight, slot_count> slots{};
+    u32 count = 0;  // the ambient light follows them
+    bool havePoints = false;
+};
 
 struct LightDescription {
     Float3 position{}, direction{0, -10, 0}, diffuseColor{1, 1, 1};
@@ -37,7 +45,7 @@ class GameLights {
 
 public:
     void clear() { sums.clear(); }
-    void add(std::span<const RawLight> lights, bool havePoints);
+    void add(const LightSet& lights);
 
     // The brightest one as a light that stands far away.
     LightDescription dominantLight(f32 colorScale, f32 distance) const;

@@ -1,37 +1,12 @@
 // The console's rasteriser: its modes and colours, textures, and the rectangles and triangles that lists give it directly.
 #pragma once
 
-#include "renderer/record/gbi.h"
-#include "renderer/record/rsp.h"
-#include "renderer/record/workload.h"
+#include "renderer/record/draw_calls.h"
 
 namespace Vantor {
 
-// Says which attribute a command changed. The inspector names them by these numbers.
-enum class DrawAttribute : u32 {
-    Zero = 0,
-    UID = 1,
-    Tris = 2,
-    Scissor = 5,
-    Combine = 7,
-    Texture = 8,
-    OtherMode = 9,
-    GeometryMode = 11,
-    PrimColor = 12,
-    EnvColor = 13,
-    FogColor = 14,
-    FillColor = 15,
-    BlendColor = 16,
-    Lights = 18,
-    ColorDepthImage = 21,
-    PrimDepth = 22,
-    Convert = 23,
-    Key = 24,
-    ObjRenderMode = 25,
-    Extended = 26,
-    ExtendedRdpFlags = 27
-};
-const char* drawAttributeName(u32 attribute);
+// Anchors a coordinate to the picture's width, in 1024ths of it: 0 is its left edge.
+constexpr u16 no_origin = 0x800;
 
 // Moves a rectangle or a scissor to the edges of a picture that is wider than the console's.
 struct RectAlign {
@@ -50,32 +25,30 @@ struct RectTexture {
 
 class RDP {
 public:
-    explicit RDP(State& state) : state(state) { reset(); }
-    void reset();
-    void resetExtended();
-    void fill(DrawState& draw) const;
+    RDP(const RecordSettings& settings, const Rdram& rdram, DrawCallAssembler& calls);
+    void resetExtended();  // at the start of a workload
+
+    // Addresses. The game's own have 24 bits, those of extended memory 31.
+    bool isExtended(u32 address) const { return extendedRdram && address >> 31; }
+    u32 physical(u32 address) const { return address & (isExtended(address) ? 0x7FFFFFFF : 0xFFFFFF); }
+    bool extendedRdram = false;
 
     // Modes and colours
     void setOtherMode(const OtherMode& mode);
-    bool isBilinear() const { return otherMode.isBilinear(); }
     void setCombine(const Combiner& value);
-    void setColor(Stack<Float4>& stack, DrawAttribute attribute, u32 color);
+    void setEnvColor(u32 color);
+    void setFogColor(u32 color);
+    void setBlendColor(u32 color);
     void setPrimColor(u32 lodFraction, u32 minimumLevel, u32 color);
     void setFillColor(u32 color);
     void setPrimDepth(u16 z, u16 dz);
     void setConvert(const std::array<s32, 6>& coefficients);
     void setKey(u32 channel, u32 center, u32 scale);
-    void setDrawFlags(u32 mask, u32 flags);
+    DrawFlags& changeDrawFlags() { return calls.change(DrawAttribute::ExtendedRdpFlags).drawFlags; }
 
-    struct PrimColor {
-        Float4 color{};
-        Float2 lod{};
-    };
-    Stack<Combiner> combine;
-    Stack<PrimColor> primColor;
-    Stack<Float4> envColor, fogColor, blendColor;
-    Stack<u32> fillColor;
-    Stack<Scissor> scissor;
+    // The scissor, the combiner and each colour have a stack.
+    void push(DrawAttribute attribute);
+    void pop(DrawAttribute attribute);
 
     // Rectangles
     void setScissor(u8 mode, const FixedRect& rect) { setScissorAligned(mode, rect, scissorAlign); }
@@ -92,29 +65,23 @@ public:
     void decodeTriangle(Cursor& cursor);
 
     // Images and tiles
-    void setColorImage(const Image& image);
+    void setColorImage(Image image);
     void setDepthImage(u32 address);
-    void setTextureImage(const Image& image);
+    void setTextureImage(Image image);
     void setTile(u8 tile, const TileDescriptor& descriptor);  // keeps its size
     void setTileSize(u8 tile, u16 uls, u16 ult, u16 lrs, u16 lrt);
     void setTileTextureHash(u8 tile, u64 hash);  // 0: it has that of its content again
     void load(LoadOperation::Type type, u8 tile, u16 uls, u16 ult, u16 lrs, u16 lrt);
-    Image colorImage, textureImage;
-    u32 depthImage = 0;
-    std::array<TileDescriptor, 8> tiles{};
-    std::array<u64, 8> tileTextureHashes{};
 
 private:
+    const OtherMode& otherMode() const { return calls.setup().otherMode; }
     FixedRect anchor(const FixedRect& rect, const RectAlign& align) const;
     void drawRect(const FixedRect& rect, const RectTexture& texture, const RectAlign& align);
-    void warnOfSizes(const LoadOperation& load, u8 tile) const;
 
-    State& state;
-    OtherMode otherMode;
-    Float2 primDepth{};
-    std::array<s32, 6> convert{};
-    Float3 keyCenter{}, keyScale{};
-    u32 drawFlags = 0;
+    const RecordSettings& settings;
+    const Rdram& rdram;
+    DrawCallAssembler& calls;
+    std::map<DrawAttribute, Stack<DrawState>> saved;
 };
 
 }

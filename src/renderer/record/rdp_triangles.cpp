@@ -1,6 +1,6 @@
 // Triangles as the console's rasteriser gets them: by their edges, and by how colour, texture and depth change along them.
 
-#include "renderer/record/state.h"
+#include "renderer/record/rdp.h"
 
 #include <cmath>
 
@@ -70,8 +70,8 @@ void RDP::decodeTriangle(Cursor& cursor)
     if (hasTexture) {
         const auto texture = readSlopes(cursor);
         for (std::size_t i = 0; i < 3; ++i) {
-            const f32 w = otherMode.isPerspective() ? texture[2].at(offsets[i]) : 16384;
-            if (otherMode.isPerspective()) positions[i][3] = 65536000 / w;
+            const f32 w = otherMode().isPerspective() ? texture[2].at(offsets[i]) : 16384;
+            if (otherMode().isPerspective()) positions[i][3] = 65536000 / w;
             texcoords[i] = {texture[0].at(offsets[i]) / w * 1024, texture[1].at(offsets[i]) / w * 1024};
         }
     }
@@ -81,22 +81,14 @@ void RDP::decodeTriangle(Cursor& cursor)
         for (std::size_t i = 0; i < 3; ++i) positions[i][2] = depth.at(offsets[i]) * 0x1p-31f;
     }
 
-    state.setTexture({true, u8(head.p0(16, 3)), u8(head.p0(19, 3) + 1)});
-    state.beginGeometry(Projection::Triangle, 0);
-    state.call.minWorldIndex = state.call.maxWorldIndex = 0;
-    ++state.call.triangleCount;
-    Workload& workload = state.workload;
-    workload.rdpTriPositions.insert(workload.rdpTriPositions.end(), positions.begin(), positions.end());
-    workload.rdpTriColors.insert(workload.rdpTriColors.end(), colors.begin(), colors.end());
-    workload.rdpTriTexcoords.insert(workload.rdpTriTexcoords.end(), texcoords.begin(), texcoords.end());
+    calls.setTexture({true, u8(head.p0(16, 3)), u8(head.p0(19, 3) + 1)});
+    calls.addTriangle({positions, colors, texcoords});
 
-    if (scissor->rect.isEmpty()) return;
     FixedRect area;
     for (const Float4& position : positions)
         area.include({guest::truncate(position[0] * 4), guest::truncate(position[1] * 4),
                       guest::truncate(std::ceil(position[0]) * 4), guest::truncate(std::ceil(position[1]) * 4)});
-    workload.pair().bounds.include(scissor->rect);
-    workload.pair().addArea(area.intersect(scissor->rect), otherMode);
+    calls.addArea(area);
 }
 
 }

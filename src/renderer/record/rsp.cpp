@@ -1,7 +1,5 @@
 #include "renderer/record/rsp.h"
 
-#include "renderer/record/state.h"
-
 #include <cmath>
 
 namespace Vantor {
@@ -16,13 +14,13 @@ void RSP::reset()
     modelViewProjChanged = modelViewProjInserted = false;
     viewport.reset({{}, no_origin, no_origin});
     clipRatios = {1, 1, -1, -1};
-    geometryModes.reset(first_geometry_mode);
+    savedGeometryModes.reset();
+    maskGeometryBits(0, first_geometry_mode);
     otherModes.reset({0, first_other_mode});
     texture = {};
     textureScaleS = textureScaleT = 0;
-    objRenderMode = 0;
-    lights = {};
-    lightCount = 0;
+    setObjectRenderMode(0);
+    calls.change(DrawAttribute::Lights).lights = lights = {};
     lookAt = {};
     fog = {};
     vertexColorBase = 0;
@@ -38,8 +36,7 @@ void RSP::resetExtended()
     extViewMatrix = extProjMatrix = extWorldMatrix = identity;
     positionSources = {};
     forceBranch = false;
-    vertexTestMode = VertexTest::None;
-    vertexTestIndex = 0;
+    calls.change(DrawAttribute::Extended).vertexTestIndex = 0;
 }
 
 void RSP::forgetRecords()
@@ -50,37 +47,49 @@ void RSP::forgetRecords()
     usedVertices.reset();
 }
 
-void RSP::fill(DrawState& draw) const
+void RSP::setMicrocode(const GBIDescriptor& descriptor, const GBIConstants& meanings)
 {
-    draw.geometryMode = geometryMode();
-    draw.objRenderMode = objRenderMode;
+    microcode = descriptor;
+    constants = meanings;
+    DrawState& draw = calls.change(DrawAttribute::GeometryMode);
     draw.cullBothMask = constants.cullBoth;
     draw.shadingSmoothMask = constants.shadingSmooth;
-    draw.noNearClipping = noNearClipping;
-    draw.vertexTestMode = vertexTestMode;
-    draw.vertexTestIndex = vertexTestIndex;
+    draw.noNearClipping = microcode.noNearClipping;
 }
 
 u32 RSP::fromSegmented(u32 address) const
 {
-    if (state.requests.extendedRdram && address >> 31) return address;
-    return (address & 0xFFFFFF) + segments[address >> 24 & 15];
+    return rdp.isExtended(address) ? address : (address & 0xFFFFFF) + segments[address >> 24 & 15];
 }
 
-u32 RSP::fromSegmentedMasked(u32 address) const { return state.physical(fromSegmented(address), 8); }
+// The console fetches whole words only. Extended memory is not the console's, and is read where it is named.
+u32 RSP::fromSegmentedMasked(u32 address, u32 alignment) const
+{
+    const u32 whole = fromSegmented(address);
+    return rdp.physical(rdp.isExtended(whole) ? whole : whole & ~(alignment - 1));
+}
 
 void RSP::maskGeometryBits(u32 keep, u32 set)
 {
-    geometryModes.top() = (geometryModes.top() & keep) | set;
-    state.markChanged(DrawAttribute::GeometryMode);
+    u32& mode = calls.change(DrawAttribute::GeometryMode).geometryMode;
+    mode = (mode & keep) | set;
 }
 
-void RSP::popGeometryMode() { state.pop(geometryModes, DrawAttribute::GeometryMode); }
+void RSP::pushGeometryMode()
+{
+    savedGeometryModes.top() = geometryMode();
+    savedGeometryModes.push();
+}
+
+void RSP::popGeometryMode()
+{
+    if (savedGeometryModes.pop()) maskGeometryBits(0, savedGeometryModes.top());
+}
 
 void RSP::setOtherMode(const OtherMode& mode)
 {
     otherModes.top() = mode;
-    state.rdp.setOtherMode(mode);
+    rdp.setOtherMode(mode);
 }
 
 static void setField(u32& word, u32 length, u32 shift, u32 data)
@@ -92,18 +101,18 @@ static void setField(u32& word, u32 length, u32 shift, u32 data)
 void RSP::setOtherModeL(u32 length, u32 shift, u32 data)
 {
     setField(otherModes->low, length, shift, data);
-    state.rdp.setOtherMode(otherModes.top());
+    rdp.setOtherMode(otherModes.top());
 }
 
 void RSP::setOtherModeH(u32 length, u32 shift, u32 data)
 {
     setField(otherModes->high, length, shift, data);
-    state.rdp.setOtherMode(otherModes.top());
+    rdp.setOtherMode(otherModes.top());
 }
 
 void RSP::popOtherMode()
 {
-    if (otherModes.pop()) state.rdp.setOtherMode(otherModes.top());
+    if (otherModes.pop()) rdp.setOtherMode(otherModes.top());
 }
 
 void RSP::setTexture(u32 tile, u32 levels, bool on, u16 scaleS, u16 scaleT)
@@ -113,17 +122,11 @@ void RSP::setTexture(u32 tile, u32 levels, bool on, u16 scaleS, u16 scaleT)
     textureScaleT = scaleT;
 }
 
-void RSP::setObjectRenderMode(u32 mode)
-{
-    objRenderMode = mode;
-    state.markChanged(DrawAttribute::ObjRenderMode);
-}
+void RSP::setObjectRenderMode(u32 mode) { calls.change(DrawAttribute::ObjRenderMode).objRenderMode = mode; }
 
 void RSP::setNearClipping(bool off)
 {
-    if (noNearClipping == off) return;
-    noNearClipping = off;
-    state.markChanged(DrawAttribute::GeometryMode);
+    if (off != calls.setup().noNearClipping) calls.change(DrawAttribute::GeometryMode).noNearClipping = off;
 }
 
 void RSP::loadViewportAligned(u32 address, const ViewportAlign& align)
@@ -131,7 +134,7 @@ void RSP::loadViewportAligned(u32 address, const ViewportAlign& align)
     const auto* const raw = find<RawViewport>(address);
     if (!raw) return;
     const auto number = [](const Small<s16>& value) { return f32(s16(value)); };
-    const s32 x = raw->translate[0] + state.rdp.originOffset(align.leftOrigin) + align.offsetX;
+    const s32 x = raw->translate[0] + rdp.originOffset(align.leftOrigin) + align.offsetX;
     const s32 y = raw->translate[1] + align.offsetY;
     viewport.top() = {{{number(raw->scale[0]) / 4, number(raw->scale[1]) / 4, number(raw->scale[2]) / 1024},
                        0,
@@ -158,22 +161,22 @@ void RSP::setClipRatio(s16 ratio)
 void RSP::loadLight(u32 slot, u32 address)
 {
     const auto* const light = find<RawLight>(address);
-    if (!light || slot >= light_slots) return;
-    lights[slot] = *light;
+    if (!light || slot >= LightSet::slot_count) return;
+    lights.slots[slot] = *light;
     lightsChanged = true;
 }
 
 void RSP::setLightColor(u32 slot, u32 color)
 {
-    if (slot >= light_slots) return;
-    lights[slot].words[0] = lights[slot].words[1] = color;
+    if (slot >= LightSet::slot_count) return;
+    lights.slots[slot].words[0] = lights.slots[slot].words[1] = color;
     lightsChanged = true;
 }
 
 // The last slot is for the ambient light.
 void RSP::setLightCount(u32 count)
 {
-    lightCount = std::min(count & 0xFF, light_slots - 1);
+    lights.count = std::min(count & 0xFF, LightSet::slot_count - 1);
     lightsChanged = true;
 }
 
@@ -206,15 +209,15 @@ void RSP::setFog(s16 multiplier, s16 offset)
 void RSP::setColorImage(Image image)
 {
     image.address = fromSegmented(image.address);
-    state.rdp.setColorImage(image);
+    rdp.setColorImage(image);
 }
 
 void RSP::setTextureImage(Image image)
 {
     image.address = fromSegmented(image.address);
-    state.rdp.setTextureImage(image);
+    rdp.setTextureImage(image);
 }
 
-void RSP::setDepthImage(u32 address) { state.rdp.setDepthImage(fromSegmented(address)); }
+void RSP::setDepthImage(u32 address) { rdp.setDepthImage(fromSegmented(address)); }
 
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "renderer/record/gbi.h"
-#include "renderer/record/workload.h"
+#include "renderer/record/rdp.h"
 
 #include <bitset>
 
@@ -18,9 +18,6 @@ struct RawViewport {
 };
 static_assert(sizeof(RawVertex) == 16 && sizeof(RawViewport) == 16);
 
-// Anchors a coordinate to the picture's width, in 1024ths of it: 0 is its left edge.
-constexpr u16 no_origin = 0x800;
-
 struct ViewportAlign {
     u16 leftOrigin = no_origin, rightOrigin = no_origin;
     s16 offsetX = 0, offsetY = 0;  // in quarter pixels
@@ -28,19 +25,25 @@ struct ViewportAlign {
 
 class RSP {
 public:
-    static constexpr u32 light_slots = 8, vertex_slots = 256;
+    static constexpr u32 vertex_slots = 256;
 
-    explicit RSP(State& state) : state(state) {}
+    RSP(const RecordSettings& settings, const Rdram& rdram, Cursor& cursor, Workload& workload, DrawCallAssembler& calls,
+        RDP& rdp)
+        : settings(settings), rdram(rdram), cursor(cursor), workload(workload), calls(calls), rdp(rdp)
+    {}
     void reset();          // at the start of a task
     void resetExtended();  // and at the start of a workload
     void forgetRecords();  // those of the workload before
-    void fill(DrawState& draw) const;
+    void setMicrocode(const GBIDescriptor& descriptor, const GBIConstants& meanings);
 
     // Addresses
     void setSegment(u32 segment, u32 base) { segments[segment] = base; }
     u32 fromSegmented(u32 address) const;
-    u32 fromSegmentedMasked(u32 address) const;
-    template <class T> const T* find(u32 address, u32 count = 1) const;  // null outside memory
+    u32 fromSegmentedMasked(u32 address, u32 alignment = 8) const;
+    template <class T> const T* find(u32 address, u32 count = 1) const  // null outside memory
+    {
+        return rdram.at<T>(fromSegmentedMasked(address), count);
+    }
 
     // Matrices
     void loadMatrix(u32 address, u32 parameters);
@@ -70,9 +73,8 @@ public:
     void setClipRatio(s16 ratio);
 
     // Modes
-    u32 geometryMode() const { return geometryModes.top(); }
     void maskGeometryBits(u32 keep, u32 set);
-    void pushGeometryMode() { geometryModes.push(); }
+    void pushGeometryMode();
     void popGeometryMode();
     void setOtherMode(const OtherMode& mode);
     void setOtherModeL(u32 length, u32 shift, u32 data);
@@ -90,8 +92,6 @@ public:
     void loadLookAt(u32 which, u32 address);
     void setLookAtVectors(const Float3& first, const Float3& second);
     void setFog(s16 multiplier, s16 offset);
-    std::span<const RawLight> gameLights() const { return std::span(lights).first(lightCount); }
-    bool hasPointLights() const;
 
     // Images
     void setColorImage(Image image);
@@ -105,9 +105,9 @@ public:
     void setVertexColorBase(u32 address) { vertexColorBase = fromSegmentedMasked(address); }
     void setVertexPositionSource(bool enabled, u32 slot, u32 positions, u32 vertices);
     void modifyVertex(u32 slot, u32 field, u32 value);
-    void branchOnDepth(u32 target, u32 slot, u32 depth, Cursor& cursor);
-    void branchOnW(u32 target, u32 slot, u32 w, Cursor& cursor);
-    void cullDisplayList(u32 first, u32 last, Cursor& cursor);
+    void branchOnDepth(u32 target, u32 slot, u32 depth);
+    void branchOnW(u32 target, u32 slot, u32 w);
+    void cullDisplayList(u32 first, u32 last);
 
     // Triangles
     void drawTriangle(u32 a, u32 b, u32 c);
@@ -115,11 +115,7 @@ public:
     void endVertexDepthTest();
 
     GBIConstants constants;
-    bool noNearClipping = false, pointLighting = false;
-    TextureState texture;
-    u32 objRenderMode = 0;
-    VertexTest vertexTestMode = VertexTest::None;
-    u32 vertexTestIndex = 0;
+    GBIDescriptor microcode;
     bool forceBranch = false;
 
 private:
@@ -155,6 +151,7 @@ private:
         std::array<u8, 4> color;
     };
 
+    u32 geometryMode() const { return calls.setup().geometryMode; }
     bool has(u32 mode) const { return geometryMode() & mode; }
     bool branchesAlways() const;
     void updateWorldTransform();
@@ -166,10 +163,16 @@ private:
     void processVertices(u32 first, std::span<const SourceVertex> vertices, u32 address, u32 stride);
     void overridePositions(const PositionSource& source, std::span<Float3> list, u32 address, u32 stride) const;
     bool drawIndexedTriangle(std::array<u32, 3> vertices);  // false when it is culled
-    void drawVertexTest(VertexTest mode);
+    void drawVertexTest(VertexTest mode, u32 vertex);
     void extendAreas(const std::array<u32, 3>& vertices);
 
-    State& state;
+    const RecordSettings& settings;
+    const Rdram& rdram;
+    Cursor& cursor;
+    Workload& workload;
+    DrawCallAssembler& calls;
+    RDP& rdp;
+
     std::array<u32, 16> segments{};
 
     Stack<ModelView, 32> modelView;
@@ -185,12 +188,12 @@ private:
     ViewportAlign viewportAlign;  // of those that the list loads
     FixedRect viewportArea, clipArea;
 
-    Stack<u32> geometryModes;
+    Stack<u32> savedGeometryModes;
     Stack<OtherMode> otherModes;
+    TextureState texture;
     u16 textureScaleS = 0, textureScaleT = 0;
 
-    std::array<RawLight, light_slots> lights{};
-    u32 lightCount = 0;  // the ambient light follows them
+    LightSet lights;
     std::array<Float3, 2> lookAt{};
     RSPFog fog{};
     bool lightsChanged = false, lookAtChanged = true, fogChanged = true;

@@ -1,4 +1,7 @@
-#include "renderer/record/state.h"
+#include "renderer/record/limits.h"
+#include "renderer/record/rsp.h"
+
+#include <utility>
 
 namespace Vantor {
 
@@ -106,9 +109,8 @@ void RSP::pushMatrixGroup(bool push, bool isProjection, const TransformGroup& gr
 // Changes the groups of all matrices that came from an address, if they allow it.
 void RSP::editMatrixGroups(u32 address, bool isProjection, const TransformGroup& group)
 {
-    Workload& workload = state.workload;
     const auto [first, last] = workload.worldKeyMap.equal_range(fromSegmentedMasked(address));
-    for (auto entry = first; entry != last && state.cursor.spend(1); ++entry) {
+    for (auto entry = first; entry != last && cursor.spend(cost_of_group_edit); ++entry) {
         const u32 index = entry->second;
         const bool ofProjection = isProjection && index < workload.viewProjGroupIndices.size();
         const auto& indices = ofProjection ? workload.viewProjGroupIndices : workload.worldGroupIndices;

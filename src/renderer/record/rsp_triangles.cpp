@@ -1,4 +1,4 @@
-#include "renderer/record/state.h"
+#include "renderer/record/rsp.h"
 
 #include <cmath>
 
@@ -20,22 +20,22 @@ void RSP::drawTriangle(u32 a, u32 b, u32 c)
 void RSP::beginVertexDepthTest(u32 slot)
 {
     if (slot >= vertex_slots || vertexIndices[slot] == no_vertex) return;
-    vertexTestIndex = vertexIndices[slot];
-    drawVertexTest(VertexTest::Begin);
+    drawVertexTest(VertexTest::Begin, vertexIndices[slot]);
 }
 
 void RSP::endVertexDepthTest()
 {
-    if (vertexTestIndex < state.workload.positions.size()) drawVertexTest(VertexTest::End);
+    const u32 vertex = calls.setup().vertexTestIndex;
+    if (vertex < workload.positions.size()) drawVertexTest(VertexTest::End, vertex);
 }
 
-void RSP::drawVertexTest(VertexTest mode)
+void RSP::drawVertexTest(VertexTest mode, u32 vertex)
 {
-    vertexTestMode = mode;
-    state.markChanged(DrawAttribute::Extended);
-    drawIndexedTriangle({vertexTestIndex, vertexTestIndex, vertexTestIndex});
-    vertexTestMode = VertexTest::None;
-    state.markChanged(DrawAttribute::Extended);
+    DrawState& draw = calls.change(DrawAttribute::Extended);
+    draw.vertexTestMode = mode;
+    draw.vertexTestIndex = vertex;
+    drawIndexedTriangle({vertex, vertex, vertex});
+    calls.change(DrawAttribute::Extended).vertexTestMode = VertexTest::None;
 }
 
 bool RSP::drawIndexedTriangle(std::array<u32, 3> vertices)
@@ -47,19 +47,8 @@ bool RSP::drawIndexedTriangle(std::array<u32, 3> vertices)
     // A plain perspective looks along an axis of its own.
     const Matrix& lens = projection->lens;
     const bool isPerspective = lens[3][3] == 0 && std::abs(lens[1][1]) > 1e-6f;
-    state.setTexture(texture);
-    state.beginGeometry(isPerspective ? Projection::Perspective : Projection::Orthographic, viewProjIndex);
-
-    Workload& workload = state.workload;
-    DrawCall& call = state.call;
-    for (const u32 vertex : vertices) {
-        workload.faceIndices.push_back(vertex);
-        call.texcoords.include(workload.texcoords[vertex]);
-        call.minWorldIndex = std::min(call.minWorldIndex, workload.worldIndices[vertex]);
-        call.maxWorldIndex = std::max(call.maxWorldIndex, workload.worldIndices[vertex]);
-    }
-    ++call.triangleCount;
-    call.minListDepth = u8(std::min({u32(call.minListDepth), state.cursor.depth(), DrawCall::no_depth - 1u}));
+    calls.setTexture(texture);
+    calls.addTriangle(isPerspective ? Projection::Perspective : Projection::Orthographic, viewProjIndex, vertices);
     extendAreas(vertices);
     return true;
 }
@@ -67,11 +56,7 @@ bool RSP::drawIndexedTriangle(std::array<u32, 3> vertices)
 // Notes where the triangle lies on the screen, as far as that is known before the GPU clips it.
 void RSP::extendAreas(const std::array<u32, 3>& vertices)
 {
-    const FixedRect& scissor = state.rdp.scissor->rect;
-    if (scissor.isEmpty()) return;
-    const Workload& workload = state.workload;
-    FramebufferPair& pair = state.workload.pair();
-    pair.viewportArea.include(viewportArea.intersect(scissor));
+    calls.addViewportArea(viewportArea);
 
     constexpr f32 far = 4096, farthest = 8192;
     int behind = 0;
@@ -91,7 +76,7 @@ void RSP::extendAreas(const std::array<u32, 3>& vertices)
         if (!((b[1] - a[1]) * (c[0] - a[0]) - (c[1] - a[1]) * (b[0] - a[0]) >= 0)) return;
     }
 
-    FixedRect area = scissor;
+    FixedRect area = clipArea;
     if (!isPartial) {
         area = {};
         for (const auto [x, y] : points) {
@@ -102,8 +87,7 @@ void RSP::extendAreas(const std::array<u32, 3>& vertices)
             area.lry = std::max(area.lry, s32(std::ceil(top)) * 4);
         }
     }
-    pair.bounds.include(scissor);
-    pair.addArea(area.intersect(scissor).intersect(clipArea), state.call.otherMode);
+    calls.addArea(area.intersect(clipArea));
 }
 
 }

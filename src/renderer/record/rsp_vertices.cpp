@@ -1,7 +1,9 @@
-#include "renderer/record/state.h"
+#include "renderer/record/limits.h"
+#include "renderer/record/rsp.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Vantor {
 
@@ -13,7 +15,6 @@ constexpr u32 has_fog = 0x10000, has_lighting = 0x20000, generates_texcoords = 0
 
 void RSP::updateWorldTransform()
 {
-    Workload& workload = state.workload;
     modelViewGroups.update(workload);
     if (!modelViewProjChanged && !modelViewProjInserted) return;
     Matrix world;
@@ -33,8 +34,6 @@ void RSP::updateWorldTransform()
     workload.worldFirstVertices.push_back(u32(workload.positions.size()));
 }
 
-bool RSP::hasPointLights() const { return has(has_point_lights) && state.microcode.pointLighting; }
-
 void RSP::updateLights()
 {
     if (!has(has_lighting)) {
@@ -42,20 +41,19 @@ void RSP::updateLights()
         return;
     }
     if (std::exchange(lightsChanged, false)) {
-        state.markChanged(DrawAttribute::Lights);
-        workloadLightIndex = u16(state.workload.lights.size());
-        for (const RawLight& light : std::span(lights).first(lightCount + 1)) {
+        lights.havePoints = has(has_point_lights) && microcode.pointLighting;
+        calls.change(DrawAttribute::Lights).lights = lights;
+        workloadLightIndex = u16(workload.lights.size());
+        for (const RawLight& light : std::span(lights.slots).first(lights.count + 1)) {
             const Float3 position{f32(light.half(8)), f32(light.half(10)), f32(light.half(12))};
-            if (hasPointLights() && light.isPoint())
-                state.workload.lights.push_back(
+            if (lights.havePoints && light.isPoint())
+                workload.lights.push_back(
                     {position, light.byte(3), light.color(), light.byte(7), light.color(4), light.byte(14)});
-            else
-                state.workload.lights.push_back(
-                    {rotate(light.direction(), extWorldMatrix), 0, light.color(), 0, light.color(4), 0});
+            else workload.lights.push_back({rotate(light.direction(), extWorldMatrix), 0, light.color(), 0, light.color(4), 0});
         }
     }
     lightIndex = workloadLightIndex;
-    vertexLightCount = u8(lightCount + 1);
+    vertexLightCount = u8(lights.count + 1);
 }
 
 void RSP::updateFog()
@@ -64,8 +62,8 @@ void RSP::updateFog()
         fogIndex = 0;
         return;
     }
-    if (std::exchange(fogChanged, false)) state.workload.fogs.push_back(fog);
-    fogIndex = u16(state.workload.fogs.size());
+    if (std::exchange(fogChanged, false)) workload.fogs.push_back(fog);
+    fogIndex = u16(workload.fogs.size());
 }
 
 void RSP::updateLookAt()
@@ -75,15 +73,14 @@ void RSP::updateLookAt()
         return;
     }
     if (std::exchange(lookAtChanged, false))
-        state.workload.lookAts.push_back({rotate(lookAt[0], extWorldMatrix), 0, rotate(lookAt[1], extWorldMatrix), 0});
-    lookAtIndex = u16((state.workload.lookAts.size() - 1) * 4 + 1 + (has(generates_linearly) ? 2 : 0));
+        workload.lookAts.push_back({rotate(lookAt[0], extWorldMatrix), 0, rotate(lookAt[1], extWorldMatrix), 0});
+    lookAtIndex = u16((workload.lookAts.size() - 1) * 4 + 1 + (has(generates_linearly) ? 2 : 0));
 }
 
 void RSP::updateProjection()
 {
     if (!projectionChanged && !viewportChanged) return;
     projectionChanged = viewportChanged = false;
-    Workload& workload = state.workload;
     projectionGroups.update(workload);
     viewProjIndex = u16(workload.viewTransforms.size());
     workload.worldKeyMap.emplace(projection->physicalAddress, viewProjIndex);
@@ -101,7 +98,7 @@ void RSP::updateProjection()
 
 bool RSP::accepts(u32 first, u32 count) const
 {
-    return first < vertex_slots && count <= vertex_slots - first && state.cursor.spend(count);
+    return first < vertex_slots && count <= vertex_slots - first && cursor.spend(count * cost_of_vertex);
 }
 
 static std::array<u8, 4> bytesOf(const Small<u8> (&bytes)[4]) { return {bytes[0], bytes[1], bytes[2], bytes[3]}; }
@@ -125,13 +122,13 @@ void RSP::loadVerticesColorIndexed(u32 address, u32 count, u32 first)
         Small<s16> s, t;
     };
     static_assert(sizeof(Raw) == 12);
-    const u32 place = state.physical(fromSegmented(address), 4);
-    const auto* const raw = state.rdram.at<Raw>(place, count);
+    const u32 place = fromSegmentedMasked(address, alignof(u32));
+    const auto* const raw = rdram.at<Raw>(place, count);
     if (!raw || !accepts(first, count)) return;
     std::array<SourceVertex, vertex_slots> vertices;
     for (u32 i = 0; i < count; ++i) {
         std::array<u8, 4> color;
-        for (u32 k = 0; k < 4; ++k) color[k] = state.rdram.byte(vertexColorBase + raw[i].color + k);
+        for (u32 k = 0; k < 4; ++k) color[k] = rdram.byte(vertexColorBase + raw[i].color + k);
         vertices[i] = {{f32(s16(raw[i].x)), f32(s16(raw[i].y)), f32(s16(raw[i].z))}, {}, raw[i].s, raw[i].t, color};
     }
     processVertices(first, std::span(vertices).first(count), place, sizeof(Raw));
@@ -170,13 +167,12 @@ void RSP::overridePositions(const PositionSource& source, std::span<Float3> list
     if (!source.enabled) return;
     const u32 number = (address - fromSegmentedMasked(source.vertices)) / stride;
     const auto* const positions =
-        state.rdram.at<Float3>(fromSegmentedMasked(source.positions) + number * u32(sizeof(Float3)), list.size());
+        rdram.at<Float3>(fromSegmentedMasked(source.positions) + number * u32(sizeof(Float3)), list.size());
     if (positions) std::copy_n(positions, list.size(), list.begin());
 }
 
 void RSP::processVertices(u32 first, std::span<const SourceVertex> vertices, u32 address, u32 stride)
 {
-    Workload& workload = state.workload;
     updateWorldTransform();
     updateProjection();
     updateLights();
@@ -225,7 +221,6 @@ void RSP::modifyVertex(u32 slot, u32 field, u32 value)
 {
     enum Field : u32 { Color = 16, Texcoord = 20, ScreenPosition = 24, ScreenDepth = 28 };
     if (slot >= vertex_slots || vertexIndices[slot] == no_vertex) return;
-    Workload& workload = state.workload;
     u32& vertex = vertexIndices[slot];
     // Triangles that have the vertex keep it as it was.
     if (usedVertices[slot]) {
@@ -255,33 +250,33 @@ void RSP::modifyVertex(u32 slot, u32 field, u32 value)
     }
 }
 
-void RSP::branchOnDepth(u32 target, u32 slot, u32 depth, Cursor& cursor)
+void RSP::branchOnDepth(u32 target, u32 slot, u32 depth)
 {
     if (slot >= vertex_slots || vertexIndices[slot] == no_vertex) return;
     // As the game does: an edited depth has another unit than the one that is compared.
-    const f32 vertexDepth = state.workload.screenPositions[vertexIndices[slot]][2] * 1024;
+    const f32 vertexDepth = workload.screenPositions[vertexIndices[slot]][2] * 1024;
     if (branchesAlways() || f32(depth) / 0x10000 > vertexDepth) cursor.jump(fromSegmentedMasked(target));
 }
 
-void RSP::branchOnW(u32 target, u32 slot, u32 w, Cursor& cursor)
+void RSP::branchOnW(u32 target, u32 slot, u32 w)
 {
     if (slot >= vertex_slots || vertexIndices[slot] == no_vertex) return;
-    if (branchesAlways() || f32(w) > state.workload.transformedPositions[vertexIndices[slot]][3])
+    if (branchesAlways() || f32(w) > workload.transformedPositions[vertexIndices[slot]][3])
         cursor.jump(fromSegmentedMasked(target));
 }
 
-bool RSP::branchesAlways() const { return forceBranch || state.settings.forceBranch; }
+bool RSP::branchesAlways() const { return forceBranch || settings.forceBranch; }
 
 // Ends a list when all its vertices lie beyond one edge of the picture.
-void RSP::cullDisplayList(u32 first, u32 last, Cursor& cursor)
+void RSP::cullDisplayList(u32 first, u32 last)
 {
     if (first > last || last >= vertex_slots) return;
     constexpr f32 margin = 1.25f, console_aspect = 4.0f / 3;
-    const f32 sides = std::max(state.settings.aspectRatio, console_aspect) / console_aspect * margin;
+    const f32 sides = std::max(settings.aspectRatio, console_aspect) / console_aspect * margin;
     u32 beyond = 31;
     for (u32 slot = first; slot <= last && beyond; ++slot) {
         if (vertexIndices[slot] == no_vertex) return;
-        const auto [x, y, z, w] = state.workload.transformedPositions[vertexIndices[slot]];
+        const auto [x, y, z, w] = workload.transformedPositions[vertexIndices[slot]];
         beyond &= u32(x < -sides * w) | u32(x > sides * w) << 1 | u32(y < -margin * w) << 2 | u32(y > margin * w) << 3 |
                   u32(z < -w) << 4;
     }

@@ -1,6 +1,7 @@
 #include "renderer/record/s2dex.h"
 
 #include "renderer/record/hash.h"
+#include "renderer/record/limits.h"
 #include "renderer/record/state.h"
 
 namespace Vantor {
@@ -41,6 +42,7 @@ TileDescriptor makeTile(u8 fmt, u8 siz, u32 line, u32 tmem = 0, u8 palette = 0)
 // Draws a background as one rectangle when the GPU has it whole: from a texture pack, or because it was drawn there.
 class WholePicture {
     State& state;
+    Cursor& cursor;
     u64 picture = 0;
     LoadOperation load;
 
@@ -49,25 +51,27 @@ class WholePicture {
         if (!load.isSound()) return false;
         const auto source = load.source();
         const auto bytes = state.rdram.bytes(source.start, u32(source.end - source.start));
-        if (bytes.empty()) return false;
+        if (bytes.empty() || !cursor.spend(costOfHash(bytes.size()))) return false;
         const u64 kind = u64(background.imageSize) << 40 | u64(background.imageFormat) << 32 |
                          u32(background.imageLoad << 16 | background.imagePalette);
         picture = hash(std::array{hash(bytes), kind});
-        return state.sink.hasReplacement(picture);
+        return state.hasReplacement(picture);
     }
 
     bool comesFromFramebuffer()
     {
         if (!load.isSound() || !state.settings.copyWithGpu) return false;
         const auto source = load.source();
-        state.endPairBeforeReading(source.start, source.end);
+        state.calls.endPairBeforeReading(source);
         const Framebuffer* const drawn = state.framebuffers.findMatchingTile(source.start, source.end);
         return drawn && state.framebuffers.tileBounds(*drawn, load);
     }
 
 public:
-    WholePicture(State& state, u16 uls, u16 ult, u16 lrs, u16 lrt)
-        : state(state), load{LoadOperation::Tile, state.rdp.tiles[load_tile], state.rdp.textureImage}
+    WholePicture(State& state, Cursor& cursor, u16 uls, u16 ult, u16 lrs, u16 lrt)
+        : state(state),
+          cursor(cursor),
+          load{LoadOperation::Tile, state.calls.setup().tiles[load_tile], state.calls.setup().textureImage}
     {
         load.tile.uls = uls;
         load.tile.ult = ult;
@@ -79,7 +83,7 @@ public:
     {
         if (!state.settings.framebufferFastPath) return false;
         const bool whole = isKnown(background) || comesFromFramebuffer();
-        state.beginCallRange(picture);
+        state.calls.beginCallRange(picture);
         if (!whole) return false;
         const TileDescriptor& tile = load.tile;
         state.rdp.setTileTextureHash(draw_tile, picture);
@@ -135,6 +139,7 @@ void drawBackgroundCopy(State& state, Cursor& cursor)
     if (!found) return;
     const BackgroundRecord& background = *found;
     const u32 texels = background.imageWidth >> 2;
+    if (texels == 0 || background.imageHeight < 4) return;
     const u8 fmt = background.imageFormat, siz = background.imageSize & 3;
     const u32 line = (((texels << std::min<u32>(siz, Bits16)) >> 1) + 7) / 8;
     state.rsp.setTextureImage({background.imageAddress, fmt, siz, u16(texels)});
@@ -145,17 +150,17 @@ void drawBackgroundCopy(State& state, Cursor& cursor)
     const s32 right = x + background.frameWidth - 4;
     const u16 lastColumn = u16(background.imageWidth - 4), lastRow = u16(background.imageHeight - 4);
     const RectTexture texture{0, 0, four_texels, one_texel, false};
-    if (!WholePicture(state, 0, 0, lastColumn, lastRow)
+    if (!WholePicture(state, cursor, 0, 0, lastColumn, lastRow)
              .draw(background, {x, y, right, y + background.frameHeight - 4}, texture)) {
         const s32 height = fmt == ColorIndex ? background.scaleY >> 1 : background.scaleY;
         state.rdp.setTileSize(draw_tile, 0, 0, lastColumn, u16(height - 4));
-        for (s32 top = 0; height >= 4 && top + height <= background.imageHeight; top += height) {
+        for (s32 top = 0; height >= 4 && top + height <= background.imageHeight && cursor.spend(cost_of_strip); top += height) {
             const s32 bottom = top + height - 4;
             state.rdp.load(LoadOperation::Tile, load_tile, 0, u16(top), lastColumn, u16(bottom));
             state.rdp.texRect({x, y + top, right, y + bottom}, draw_tile, texture);
         }
     }
-    state.endCallRange();
+    state.calls.endCallRange();
 }
 
 namespace {
@@ -271,12 +276,12 @@ struct Strips {
     }
 };
 
-void drawStrips(const Strips& strips, const StripSize& size, const FirstStrip& first, const FixedRect& area,
+void drawStrips(Cursor& cursor, const Strips& strips, const StripSize& size, const FirstStrip& first, const FixedRect& area,
                 RectTexture texture, bool bilinear)
 {
     s32 row = strips.inImage(first.row), imageRows = first.rows, progress = first.progress;
-    s32 top = area.uly, rowsLeft = area.height(0, 0);
-    while (rowsLeft > 0 && strips.state.cursor.spend(1)) {
+    s32 top = area.uly, rowsLeft = area.floorBottom() - area.floorTop();
+    while (rowsLeft > 0 && cursor.spend(cost_of_strip)) {
         const s32 rows = std::min(progress >> 10, rowsLeft);
         if (rows > 0) {
             strips.load(row, imageRows + bilinear);
@@ -301,7 +306,8 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
     const s32 scaleX = std::max<u16>(background.scaleX, 1), scaleY = std::max<u16>(background.scaleY, 1);
     if (background.imageWidth == 0 || background.imageHeight < 4) return;
 
-    const FixedRect scissor = state.rdp.scissor->rect;
+    const DrawState& draw = state.calls.setup();
+    const FixedRect scissor = draw.scissor.rect;
     const bool flipped = background.imageFlip & 1;
     const Visible horizontal(background.frameX, background.frameWidth, onScreen(background.imageWidth, u32(scaleX)), flipped,
                              scissor.ulx, scissor.lrx);
@@ -312,7 +318,7 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
     // Filtering reads one texel more.
     constexpr u32 filters_objects = 8;
     const bool bilinear =
-        state.rsp.objRenderMode & filters_objects && (!state.settings.fixBilerpMismatch || state.rdp.isBilinear());
+        draw.objRenderMode & filters_objects && (!state.settings.fixBilerpMismatch || draw.otherMode.isBilinear());
     const ImageStart start(background, scaleX * (flipped ? horizontal.cutAfter : horizontal.cutBefore) >> 7,
                            scaleY * vertical.cutBefore >> 7);
     const StripSize size(background, scaleX, scaleY, bilinear);
@@ -341,13 +347,13 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
     const s32 top = vertical.start & ~3;
     const FixedRect area{horizontal.start, top, horizontal.start + horizontal.size, top + vertical.size};
     const RectTexture texture{s16(flipped ? -inWord - span : inWord), first.t, s16(scaleX), s16(scaleY), false};
-    if (!WholePicture(state, u16(texture.s), u16(texture.t), u16(background.imageWidth + texture.s),
+    if (!WholePicture(state, cursor, u16(texture.s), u16(texture.t), u16(background.imageWidth + texture.s),
                       u16(background.imageHeight + texture.t))
              .draw(background, area, texture)) {
         state.rdp.setTileSize(draw_tile, 0, 0, 0, 0);
-        drawStrips(strips, size, first, area, texture, bilinear);
+        drawStrips(cursor, strips, size, first, area, texture, bilinear);
     }
-    state.endCallRange();
+    state.calls.endCallRange();
 }
 
 }

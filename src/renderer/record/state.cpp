@@ -1,12 +1,11 @@
 #include "renderer/record/state.h"
 
-#include "renderer/record/hash.h"
+#include "renderer/record/limits.h"
+#include "renderer/record/opcodes.h"
 
-#include <cstdio>
+#include <utility>
 
 namespace Vantor {
-
-constexpr u32 all_changes = 0x0FFFFFFF;
 
 State::State(const Rdram& rdram, WorkloadSink& sink) : rdram(rdram), sink(sink)
 {
@@ -19,32 +18,18 @@ void State::startWorkload()
     workload.reset(workloadCounter++);
     framebuffers.resetFrame();
     extendedOpcode = 0;
-    requests = {};
-    inVertexTest = pairIsOpen = false;
-    loadsTaken = 0;
+    refreshRate = -1;
+    renderToRam.reset();
     rsp.resetExtended();
     rsp.forgetRecords();
     rdp.resetExtended();
-    call = {};
-    changes = all_changes;
-}
-
-// Extended memory has 31 bits, the game's own 24.
-u32 State::physical(u32 address, u32 alignment) const
-{
-    const bool extended = requests.extendedRdram && address >> 31;
-    return address & (extended ? 0x7FFFFFFF : 0xFFFFFF) & ~(alignment - 1);
-}
-
-void State::resetTask()
-{
-    rsp.reset();
-    changes = all_changes;
+    pairs.startWorkload();
+    calls.startWorkload();
 }
 
 void State::setupUcode(u32 text, u32 data, bool fromTask)
 {
-    if (!fromTask) flush();
+    if (!fromTask) calls.flush();
     text &= 0xFFFFF8;
     data &= 0xFFFFF8;
     if (text != textAddress || data != dataAddress) {
@@ -52,30 +37,17 @@ void State::setupUcode(u32 text, u32 data, bool fromTask)
         dataAddress = data;
         const auto found = identifyMicrocode(rdram, text, data, microcodes);
         gbi = found ? findGBI(found->family) : nullptr;
-        if (gbi) {
-            microcode = *found;
-            rsp.constants = gbi->constants;
-            rsp.noNearClipping = found->noNearClipping;
-        }
+        if (gbi) rsp.setMicrocode(*found, gbi->constants);
     }
     if (!gbi) return;
     if (const auto reset = fromTask ? gbi->reset : gbi->resetFromLoad) reset(*this);
 }
 
-// Lists that never sync would fill all memory.
-static bool isTooLarge(const Workload& workload)
-{
-    constexpr u32 most_vertices = 1 << 20, most_draw_calls = 1 << 17;
-    return workload.positions.size() > most_vertices || workload.drawCallCount > most_draw_calls ||
-           workload.loadOperations.size() > most_vertices;
-}
-
 void State::beginDisplayList(u32 address)
 {
-    if (isTooLarge(workload)) startWorkload();
-    displayListAddress = address;
-    ++displayListCount;
-    if (std::exchange(checkRamOnNextList, false)) checkRam();
+    if (workload.bytes() > largest_workload) startWorkload();
+    pairs.beginDisplayList(address);
+    if (std::exchange(checkRamOnNextList, false)) pairs.checkRam(rdram, sink);
 }
 
 void State::runDisplayListHLE(u32 address)
@@ -87,13 +59,20 @@ void State::runDisplayListHLE(u32 address)
         if (extendedOpcode && opcode == extendedOpcode) runExtendedGbiCommand(*this, cursor);
         else if (const Handler handler = gbi->handlers[opcode]) handler(*this, cursor);
     }
+    if (!std::exchange(syncAtListEnd, false)) return;
+    closeWorkload();
+    syncIsPending = fullSyncPipelined();
+    if (!syncIsPending) finishWorkload();
 }
 
 // Triangles are as long as their parts, texture rectangles have two halves.
 static u32 rdpCommandLength(u32 command)
 {
-    if ((command & 0x38) == 0x08) return 4 + (command & 4 ? 8 : 0) + (command & 2 ? 8 : 0) + (command & 1 ? 2 : 0);
-    return (command & 0x3E) == 0x24 ? 2 : 1;
+    using namespace opcodes::rdp;
+    constexpr u32 high_bits = 0xC0, has_shade = 4, has_texture = 2, has_depth = 1;
+    const u32 opcode = high_bits | command;
+    if (opcode < FirstTriangle || opcode > LastTriangle) return opcode == TexRect || opcode == TexRectFlip ? 2 : 1;
+    return 4 + (opcode & has_shade ? 8 : 0) + (opcode & has_texture ? 8 : 0) + (opcode & has_depth ? 2 : 0);
 }
 
 void State::runRDPCommands(u32 start, u32 end)
@@ -108,7 +87,7 @@ void State::runRDPCommands(u32 start, u32 end)
     const std::span<const DisplayListCommand> commands = rdpCommands;
     std::size_t done = 0;
     while (done < commands.size()) {
-        const u32 command = commands[done].opcode() & 0x3F, length = rdpCommandLength(command);
+        const u32 command = commands[done].opcode() % opcodes::rdp_command_count, length = rdpCommandLength(command);
         if (length > commands.size() - done) break;
         cursor.start(commands.subspan(done));
         cursor.advance();
@@ -123,22 +102,50 @@ void State::runRDPCommands(u32 start, u32 end)
     rdpCommands.erase(rdpCommands.begin(), rdpCommands.begin() + std::ptrdiff_t(done));
 }
 
-void State::warn(Warning::Kind kind, const std::array<u32, 3>& place, std::string message)
+void State::closeWorkload()
 {
-    if (settings.developerMode) workload.warnings.push_back({kind, std::move(message), place});
+    calls.flush();
+    pairs.endLast(calls.setup().colorImage, calls.setup().depthImage);
+    finisher.finishDrawCalls();
 }
 
-void State::checkRam()
+void State::finishWorkload()
 {
-    framebuffers.snapshotRam(rdram, workload.ramCopies, u32(workload.framebufferPairs.size()));
-    for (Framebuffer* const framebuffer : framebuffers.findChangedRam(rdram)) {
-        const auto upload = sink.uploadRam(workload, *framebuffer);
-        framebuffer->cpuModifiedBytes += framebuffer->widthBytes(upload.changedPixels);
-        // One that was mostly drawn anew is better forgotten.
-        if (framebuffer->cpuModifiedBytes >= framebuffer->ramBytes / 4) ramUploads.push_back(framebuffer->addressStart);
-        else pendingOperations.push_back(RamChanges{framebuffer->addressStart, upload.textureId});
+    const bool inPlace = rendersInPlace();
+    finisher.finishTextures(rdram, inPlace);
+    sink.noteDrawn(workload);
+    sink.finish(workload, {inPlace, refreshRate});
+    if (inPlace) {
+        framebuffers.hashTracking(rdram);
+        checkRamOnNextList = true;
     }
-    framebuffers.discardFramebuffers(ramUploads);
+    startWorkload();
+}
+
+void State::fullSync()
+{
+    closeWorkload();
+    finishWorkload();
+    cursor.spend(cost_of_sync);
+}
+
+// Takes all from the console's memory that is still needed. False when the workload can't do without the memory itself.
+bool State::fullSyncPipelined()
+{
+    if (!settings.pipelinedSync || settings.developerMode || rendersInPlace() || textureDump.isOn()) return false;
+    const auto samplesFramebuffer = [](const DrawCallTile& tile) { return tile.readsFramebuffer || tile.usesTileCopy; };
+    if (std::ranges::any_of(workload.drawCallTiles, samplesFramebuffer)) return false;
+    if (!loadSources.snapshot(rdram, workload.loadOperations)) return false;
+    sink.noteDrawn(workload);
+    return true;
+}
+
+void State::completeSync()
+{
+    if (!std::exchange(syncIsPending, false)) return;
+    finisher.finishTextures(loadSources.memory(), false);
+    sink.finish(workload, {false, refreshRate});
+    startWorkload();
 }
 
 }

@@ -79,7 +79,7 @@ void TextureDump::write(u64 hash, const Tmem& tmem, const Rdram& rdram, const Ti
 {
     constexpr int hash_version = 5;
     constexpr u32 largest = 4096;
-    if (folder.empty() || width == 0 || width > largest || height == 0 || height > largest) return;
+    if (!isOn() || width == 0 || width > largest || height == 0 || height > largest) return;
     if (!dumped.insert(hash).second) return;
 
     char name[32];

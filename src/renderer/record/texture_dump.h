@@ -20,6 +20,7 @@ class TextureDump {
 public:
     void start(const std::filesystem::path& newFolder);  // everything that is drawn from now on
     void stop() { folder.clear(); }
+    bool isOn() const { return !folder.empty(); }
 
     void noteLoad(const LoadOperation& load) { loads[load.tile.tmem % loads.size()] = load; }
     void write(u64 hash, const Tmem& tmem, const Rdram& rdram, const TileDescriptor& tile, u32 width, u32 height, u32 tlut);

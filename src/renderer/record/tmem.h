@@ -10,10 +10,8 @@ namespace Vantor {
 class Tmem {
     std::array<u8, 4096> content{};   // in the console's byte order
     std::array<u32, 1024> loadIds{};  // which load wrote each four bytes; 0 for none
-    u32 loadId = 0;
 
-    void put(u32 place, u32 value);
-    void putWord(u32 place, u32 high, u32 low, bool split);
+    template <bool split> void fill(const LoadOperation& operation, u32 id, const auto& readWord);
 
 public:
     static constexpr u32 size = 4096;

@@ -4,7 +4,7 @@
 
 namespace Vantor {
 
-template <class Action> static void forEachVertexList(Workload& workload, const Action& action)
+static void forEachVertexList(auto& workload, const auto& action)
 {
     action(workload.positions);
     action(workload.velocities);
@@ -30,19 +30,30 @@ u32 Workload::copyVertex(u32 vertex)
     return u32(positions.size()) - 1;
 }
 
+// Emptying and measuring go by the same names, so a list that is emptied can't grow unseen.
+static void forEachList(auto& workload, const auto& action)
+{
+    forEachVertexList(workload, action);
+    const auto each = [&](auto&... lists) { (action(lists), ...); };
+    each(workload.faceIndices, workload.modifyPositions, workload.rdpParams, workload.renderParams);
+    each(workload.drawCallTiles, workload.rdpTiles, workload.rdpTriPositions, workload.rdpTriColors, workload.rdpTriTexcoords);
+    each(workload.viewTransforms, workload.projTransforms, workload.viewProjTransforms, workload.viewports,
+         workload.clipRatios);
+    each(workload.viewportLeftOrigins, workload.viewportRightOrigins, workload.viewProjGroupIndices);
+    each(workload.worldTransforms, workload.worldGroupIndices, workload.worldSegmentedAddresses);
+    each(workload.worldPhysicalAddresses, workload.worldFirstVertices, workload.worldKeyMap, workload.transformGroups);
+    each(workload.fogs, workload.lights, workload.lookAts, workload.loadOperations, workload.textureUploads);
+    each(workload.framebufferPairs, workload.warnings, workload.callRanges);
+}
+
 void Workload::reset(u64 newId)
 {
     id = newId;
-    forEachVertexList(*this, [](auto& list) { list.clear(); });
-    faceIndices.clear();
-    modifyPositions.clear();
-    rdpParams.clear();
-    renderParams.clear();
-    drawCallTiles.clear();
-    rdpTiles.clear();
-    rdpTriPositions.clear();
-    rdpTriColors.clear();
-    rdpTriTexcoords.clear();
+    forEachList(*this, [](auto& list) { list.clear(); });
+    ramCopies.clear();
+    drawCallCount = testZIndexCount = 0;
+    ditherNoiseStrength = 1;
+    texcoordWrap = {8092, 8092};
 
     viewTransforms = projTransforms = viewProjTransforms = worldTransforms = {identity};
     viewports = {{{1, 1, 1}, 0, {0, 0, 0}, 0}};
@@ -50,20 +61,13 @@ void Workload::reset(u64 newId)
     transformGroups = {{}};
     viewportLeftOrigins = viewportRightOrigins = {0};
     viewProjGroupIndices = worldGroupIndices = worldSegmentedAddresses = worldPhysicalAddresses = worldFirstVertices = {0};
-    fogs.clear();
-    lights.clear();
-    lookAts.clear();
-    worldKeyMap.clear();
-    loadOperations.clear();
-    textureUploads.clear();
+}
 
-    framebufferPairs.clear();
-    drawCallCount = testZIndexCount = 0;
-    ramCopies.clear();
-    ditherNoiseStrength = 1;
-    texcoordWrap = {8092, 8092};
-    warnings.clear();
-    callRanges.clear();
+std::size_t Workload::bytes() const
+{
+    std::size_t sum = drawCallCount * sizeof(DrawCall);
+    forEachList(*this, [&](const auto& list) { sum += list.size() * sizeof(*list.begin()); });
+    return sum;
 }
 
 FixedRect computeViewportRect(const RSPViewport& viewport, const std::array<s16, 4>& clipRatios)

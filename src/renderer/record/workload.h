@@ -49,7 +49,7 @@ struct OtherMode {
 
 // The colour combiner: its command, as the list has it.
 struct Combiner {
-    u32 low = 0, high = 0;
+    u32 w0 = 0, w1 = 0;
     friend bool operator==(const Combiner&, const Combiner&) = default;
 };
 
@@ -68,6 +68,14 @@ struct TextureState {
 // The console skips triangles whose vertex lies behind what was drawn.
 enum class VertexTest : u8 { None, Begin, End };
 
+// What extended commands ask of draws, whatever the player has chosen.
+struct DrawFlags {
+    enum Linear : u8 { AsChosen, WhenFiltered, Always };  // the GPU's filter instead of the console's
+
+    bool upscales = false, scalesLod = false;
+    Linear linear = AsChosen;
+};
+
 // What a draw call takes from the console's processors.
 struct DrawState {
     Combiner combine;
@@ -80,7 +88,7 @@ struct DrawState {
     bool noNearClipping = false;
     VertexTest vertexTestMode = VertexTest::None;
     u32 vertexTestIndex = 0;
-    u32 drawFlags = 0;
+    DrawFlags drawFlags;
 };
 
 // The texels that a draw call's vertices reach.
@@ -97,7 +105,15 @@ struct TexcoordRange {
     }
 };
 
-struct DrawCall : DrawState {
+// What only the draw call of a rectangle has.
+struct RectPlacement {
+    FixedRect rect, rectBeforeSnap;
+    s16 dsdx = 0, dtdy = 0;
+    u16 rectLeftOrigin = 0, rectRightOrigin = 0;
+    u8 rectFlags = 0;
+};
+
+struct DrawCall : DrawState, RectPlacement {
     static constexpr u8 no_depth = 255;
 
     TextureState texture;
@@ -110,12 +126,6 @@ struct DrawCall : DrawState {
     TexcoordRange texcoords;
     u32 firstLoad = 0, loadCount = 0;
     u8 minListDepth = no_depth;  // how many lists deep its first triangle stood, or another that was less deep
-
-    // Of a rectangle.
-    FixedRect rect, rectBeforeSnap;
-    s16 dsdx = 0, dtdy = 0;
-    u16 rectLeftOrigin = 0, rectRightOrigin = 0;
-    u8 rectFlags = 0;
 
     // The inspector's.
     u32 highlightColor = 0;
@@ -279,6 +289,7 @@ struct Workload {
     std::vector<CallRange> callRanges;
 
     void reset(u64 id);
+    std::size_t bytes() const;                                         // about as many as its lists hold
     bool addFramebufferPair(const Image& colorImage, u32 depthImage);  // false when the last one was still empty
     FramebufferPair& pair() { return framebufferPairs.back(); }
 

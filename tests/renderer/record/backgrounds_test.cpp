@@ -42,7 +42,7 @@ protected:
             const TextureUpload& texture = textures.at(tile.hash);
             const u32 rowBytes = (texture.decode ? texture.tile : tile.descriptor).line * 8;
             const auto [s, t] = workload.rdpTriTexcoords[calls[i].firstRdpTriVertex];
-            for (u32 line = 0; line < u32(calls[i].rect.height(0, 1)); ++line, ++row)
+            for (u32 line = 0; line < u32(calls[i].rect.touchedHeight()); ++line, ++row)
                 for (u32 column = 0; column < width; ++column) {
                     const u32 tmemRow = line + u32(t), place = tmemRow * rowBytes + (column + u32(s)) * 2;
                     const u32 found = (place ^ (tmemRow % 2 * 4)) % 4096;
@@ -63,6 +63,12 @@ TEST_F(Backgrounds, FitTextureMemoryInStrips)
         SCOPED_TRACE(std::to_string(x) + " " + std::to_string(y));
         EXPECT_EQ(countWrongPixels(drawBackground(false, s32(x), s32(y)), x, y), 0);
     }
+}
+
+TEST_F(Backgrounds, DrawNothingWithoutWidth)
+{
+    write(record_place, {0, 0, 0, width * 4, 0, height * 4, 0, height * 4, image >> 16, 0, 0, Bits16, 0, 0, 1024, 6 * 4, 0, 0});
+    EXPECT_EQ(record({colorImage(picture), otherMode(0x200000, 0), {0x0A000000, record_place}}).drawCallCount, 0);
 }
 
 }

@@ -79,6 +79,31 @@ TEST_F(Lists, GoOnAfterASync)
     EXPECT_EQ(workloads[1].screenPositions[0], workloads[0].screenPositions[0]);
 }
 
+TEST_F(Lists, DrawWithTheMicrocodeThatTheyLoad)
+{
+    writeBytes(free, "RSP Gfx ucode F3DEX.NoN fifo 2.08\n");
+    const Workload& workload =
+        record(scene() + List{triangle(0, 1, 2), {0xE1000000, free}, {0xDD0007FF, text}, triangle(0, 1, 2)});
+    EXPECT_FALSE(workload.renderParams.at(0).flags & renderNoNearClipping);
+    EXPECT_TRUE(workload.renderParams.at(1).flags & renderNoNearClipping);
+}
+
+TEST_F(Lists, DrawSeeThroughSceneryLastWhenAsked)
+{
+    constexpr u32 lens = free + 128, blended = 0x4810, solid = 0x30;
+    write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
+    write(free, {call(free + 64), end});
+    write(free + 64, {otherMode(0, blended), triangle(0, 1, 2), otherMode(0, solid), triangle(1, 2, 3), end});
+    const auto firstMode = [&](u32 sortDepth) {
+        state.settings.seeThroughSortDepth = sortDepth;
+        const Workload& workload = record(scene() + List{matrix(lens, projection | load), vertices(0x8200, 4), call(free)});
+        return workload.framebufferPairs[0].projections[0].drawCalls.at(0).otherMode.low;
+    };
+    EXPECT_EQ(firstMode(0), blended);
+    EXPECT_EQ(firstMode(2), solid);
+    EXPECT_EQ(firstMode(3), blended) << "its list is not so deep";
+}
+
 TEST_F(Lists, CullAndTurnTriangles)
 {
     const auto faces = [&](u32 mode) { return record(scene() + List{geometryMode(mode), triangle(0, 1, 2)}).faceIndices; };
@@ -155,12 +180,17 @@ TEST_F(Lists, BranchAndEndByVertices)
 
 TEST_F(Lists, SpeakEveryMicrocode)
 {
-    constexpr u32 corners = 0x8200;
+    // One family's vertices have 12 bytes, and say where their colour lies.
+    constexpr u32 corners = 0x8200, shortCorners = free + 4, colors = free + 64;
+    write(shortCorners, {-64, -64, 0, 0, 0, 0, 64, -64, 0, 0, 0, 0, -64, 64, 0, 0, 0, 0, 64, 64, 0, 8, 0, 0});
+    write(colors + 8, {-1, -1});
     const List oldScene{colorImage(picture), {0x03800010, 0x8100}, {0x01030000, 0x8000}, {0x01020000, 0x8040}};
     const DisplayListCommand oldEnd{0xB8000000, 0}, fourVertices{0x04300000, corners};
     const std::pair<GBIFamily, List> families[] = {
         {GBIFamily::F3D, {fourVertices, {0xB5000000, 0x000A141E}, {0xBF000000, 0x000A141E}, oldEnd}},
         {GBIFamily::F3DPackedTris, {fourVertices, {0xB1000032, 0x00002010}, {0xBF000000, 0x000A141E}, oldEnd}},
+        {GBIFamily::F3DPackedTrisColor,
+         {{0x07000000, colors}, {0x04300000, shortCorners}, {0xB1000032, 0x00002010}, {0xBF000000, 0x000A141E}, oldEnd}},
         {GBIFamily::F3DIndexBy5, {{0x04000800, corners}, {0xB100050A, 0x00000A0F}, {0xBF000000, 0x00050A0F}, oldEnd}},
         {GBIFamily::F3DEX, {{0x04001000, corners}, {0xB5000000, 0x00020406}, {0xBF000000, 0x00020406}, oldEnd}},
         {GBIFamily::F3DEX2, {vertices(corners, 4), {0x06000204, 0x00000406}, triangle(1, 2, 3), end}},
@@ -180,6 +210,7 @@ TEST_F(Lists, SpeakEveryMicrocode)
         const std::vector<u32> expected{0, 1, 2, 0, 2, 3, 1, 2, 3};
         EXPECT_EQ(workload.faceIndices, expected);
         EXPECT_NEAR(workload.screenPositions.at(3)[0], 240, 0.01);
+        EXPECT_EQ(workload.colors[3], (std::array<u8, 4>{255, 255, 255, 255}));
     }
 }
 
@@ -224,7 +255,6 @@ TEST_F(Lists, HoldRawTriangles)
     write(free, commands);
     state.runRDPCommands(free, free + 64);
     state.runRDPCommands(free + 64, free + 128);
-    EXPECT_EQ(state.call.triangleCount, 0);
     state.runRDPCommands(free + 128, free + u32(commands.size()) * 8);
     state.fullSync();
 

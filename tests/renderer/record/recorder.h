@@ -3,6 +3,7 @@
 
 #include "guest/extended_commands.h"
 #include "renderer/record/hash.h"
+#include "renderer/record/opcodes.h"
 #include "renderer/record/state.h"
 
 #include <gmock/gmock.h>
@@ -18,42 +19,53 @@ using List = std::vector<DisplayListCommand>;
 // The game's own microcode, by the names of its commands.
 namespace list {
 
-constexpr DisplayListCommand end{0xDF000000, 0}, full_sync{0xE9000000, 0}, fill_cycle{0xE3000A01, 0x00300000};
-constexpr DisplayListCommand call(u32 address) { return {0xDE000000, address}; }
-constexpr DisplayListCommand jump(u32 address) { return {0xDE010000, address}; }
-constexpr DisplayListCommand matrix(u32 address, u32 parameters) { return {0xDA380000 | (parameters ^ 1), address}; }
+using namespace opcodes;
+constexpr u32 word(u32 opcode) { return opcode << 24; }
+
+constexpr DisplayListCommand end{word(f3dex2::EndList), 0}, full_sync{word(rdp::FullSync), 0},
+    fill_cycle{word(f3dex2::SetOtherModeH) | 0xA01, 0x00300000};
+constexpr DisplayListCommand call(u32 address) { return {word(f3dex2::CallList), address}; }
+constexpr DisplayListCommand jump(u32 address) { return {word(f3dex2::CallList) | 0x10000, address}; }
+constexpr DisplayListCommand matrix(u32 address, u32 parameters)
+{
+    return {word(f3dex2::Matrix) | 0x380000 | (parameters ^ 1), address};
+}
 constexpr DisplayListCommand vertices(u32 address, u32 count, u32 first = 0)
 {
-    return {0x01000000 | count << 12 | (first + count) << 1, address};
+    return {word(f3dex2::Vertices) | count << 12 | (first + count) << 1, address};
 }
-constexpr DisplayListCommand triangle(u32 a, u32 b, u32 c) { return {0x05000000 | a << 17 | b << 9 | c << 1, 0}; }
-constexpr DisplayListCommand viewport(u32 address) { return {0xDC080008, address}; }
-constexpr DisplayListCommand geometryMode(u32 mode) { return {0xD9000000, mode}; }
-constexpr DisplayListCommand texture(u32 tile, u16 scale) { return {0xD7000002 | tile << 8, u32(scale) << 16 | scale}; }
-constexpr DisplayListCommand otherMode(u32 high, u32 low) { return {0xEF000000 | high, low}; }
-constexpr DisplayListCommand combine(u32 high, u32 low) { return {0xFC000000 | high, low}; }
+constexpr DisplayListCommand triangle(u32 a, u32 b, u32 c) { return {word(f3dex2::Triangle) | a << 17 | b << 9 | c << 1, 0}; }
+constexpr DisplayListCommand viewport(u32 address) { return {word(f3dex2::MoveMemory) | 0x80008, address}; }
+constexpr DisplayListCommand geometryMode(u32 mode) { return {word(f3dex2::GeometryMode), mode}; }
+constexpr DisplayListCommand texture(u32 tile, u16 scale)
+{
+    return {word(f3dex2::Texture) | 0x2 | tile << 8, u32(scale) << 16 | scale};
+}
+constexpr DisplayListCommand otherMode(u32 high, u32 low) { return {word(rdp::SetOtherMode) | high, low}; }
+constexpr DisplayListCommand combine(u32 w0, u32 w1) { return {word(rdp::SetCombine) | w0, w1}; }
 constexpr DisplayListCommand colorImage(u32 address, u32 siz = Bits16, u32 width = 320)
 {
-    return {0xFF000000 | siz << 19 | (width - 1), address};
+    return {word(rdp::SetColorImage) | siz << 19 | (width - 1), address};
 }
-constexpr DisplayListCommand depthImage(u32 address) { return {0xFE000000, address}; }
+constexpr DisplayListCommand depthImage(u32 address) { return {word(rdp::SetDepthImage), address}; }
 constexpr DisplayListCommand textureImage(u32 address, u32 fmt, u32 siz, u32 width)
 {
-    return {0xFD000000 | fmt << 21 | siz << 19 | (width - 1), address};
+    return {word(rdp::SetTextureImage) | fmt << 21 | siz << 19 | (width - 1), address};
 }
 constexpr DisplayListCommand tile(u32 number, u32 fmt, u32 siz, u32 line, u32 tmem = 0, u32 palette = 0)
 {
-    return {0xF5000000 | fmt << 21 | siz << 19 | line << 9 | tmem, number << 24 | palette << 20};
+    return {word(rdp::SetTile) | fmt << 21 | siz << 19 | line << 9 | tmem, number << 24 | palette << 20};
 }
 // Of tile size and load commands; in quarter texels.
 constexpr DisplayListCommand area(u32 opcode, u32 tile, u32 uls, u32 ult, u32 lrs, u32 lrt)
 {
-    return {opcode << 24 | uls << 12 | ult, tile << 24 | lrs << 12 | lrt};
+    return {word(opcode) | uls << 12 | ult, tile << 24 | lrs << 12 | lrt};
 }
-constexpr u32 tile_size = 0xF2, load_block = 0xF3, load_tile = 0xF4, load_palette = 0xF0;
+constexpr u32 tile_size = rdp::SetTileSize, load_block = rdp::LoadBlock, load_tile = rdp::LoadTile,
+              load_palette = rdp::LoadPalette;
 constexpr DisplayListCommand fillRect(u32 left, u32 top, u32 right, u32 bottom)
 {
-    return {0xF6000000 | right << 14 | bottom << 2, left << 14 | top << 2};
+    return {word(rdp::FillRect) | right << 14 | bottom << 2, left << 14 | top << 2};
 }
 
 constexpr u32 projection = 4, load = 2, push = 1;
@@ -64,9 +76,9 @@ constexpr DisplayListCommand one_texture = combine(0xFFFFFF, 0xFFFCF279), no_tex
 // In quarter pixels, with one texel for each pixel.
 inline List texRect(u32 left, u32 top, u32 right, u32 bottom, u32 tile = 0, s16 step = 1024)
 {
-    return {{0xE4000000 | right << 12 | bottom, tile << 24 | left << 12 | top},
-            {0xE1000000, 0},
-            {0xF1000000, u32(step) << 16 | 1024}};
+    return {{word(rdp::TexRect) | right << 12 | bottom, tile << 24 | left << 12 | top},
+            {word(f3dex2::Half1), 0},
+            {word(f3dex2::Half2), u32(step) << 16 | 1024}};
 }
 
 }

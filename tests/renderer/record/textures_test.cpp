@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 namespace Vantor {
 
@@ -93,6 +94,61 @@ TEST_F(Textures, KeepTheirNames)
     EXPECT_EQ(name(RGBA, Bits16, NoPalette), 0xBB142BA515AF0668);
     EXPECT_EQ(name(RGBA, Bits32, NoPalette), 0xFB768D1BAB63114A);
     EXPECT_EQ(name(ColorIndex, Bits8, PaletteRGBA16), 0x1E3C1325518D0569);
+}
+
+// Its rows overlap, so it has more texels than texture memory has room for.
+TEST_F(Textures, HaveTheirOwnNamesWhenWiderThanTheirRows)
+{
+    const auto name = [&](TileDescriptor tile, u32 changedByte) {
+        for (u32 i = 0; i < Tmem::size; ++i) writeByte(texels + i, u8(i * i / 7 + (i == changedByte)));
+        Tmem tmem;
+        tmem.load(state.rdram, {LoadOperation::Block, {.siz = Bits16, .lrs = 2047}, {texels, RGBA, Bits16, 1}}, 1);
+        return hashTmemTexture(tmem, tile, 256, 64, tile.fmt == ColorIndex ? PaletteRGBA16 : NoPalette);
+    };
+    constexpr u32 read = 1000, unread = 1200;
+    const TileDescriptor plain{Intensity, Bits4, 2};
+    const std::set names{name(plain, unread),
+                         name(plain, read),
+                         name({Intensity, Bits4, 2, 256}, unread),
+                         name({Intensity, Bits4, 3}, unread),
+                         name({IntensityAlpha, Bits4, 2}, unread),
+                         name({ColorIndex, Bits4, 2, 0, 0}, unread),
+                         name({ColorIndex, Bits4, 2, 0, 1}, unread)};
+    EXPECT_EQ(names.size(), 7);
+    EXPECT_EQ(name(plain, unread), name(plain, unread + 1));
+}
+
+TEST_F(Textures, AreWhatMemoryHeldAtTheSyncAlsoWhenLoadedLater)
+{
+    using namespace list;
+    const Kind kind{"", Intensity, Bits8, 4};
+    const auto drawFrom = [&](u32 address) {
+        return draw(kind, {textureImage(address, Intensity, Bits8, 35), tile(6, Intensity, Bits8, 4),
+                           area(load_tile, 6, 0, 0, 31 * 4, 31 * 4)});
+    };
+    const List commands = drawFrom(texels + 601) + drawFrom(texels + 3) + drawFrom(texels + 2002) + List{full_sync, end};
+    for (u32 i = 0; i < 4096; ++i) writeByte(texels + i, u8(i * i / 7));
+    run(commands);
+
+    state.settings.pipelinedSync = true;
+    run(commands);
+    ASSERT_TRUE(state.isSyncPending());
+    EXPECT_EQ(workloads.size(), 1);
+    std::fill_n(&memory[texels / 4], 1024, 0);
+    state.completeSync();
+    for (u32 i = 0; i < 3; ++i) EXPECT_EQ(workloads.at(1).drawCallTiles.at(i).hash, workloads[0].drawCallTiles.at(i).hash);
+
+    const std::pair<const char*, List> finishedAtOnce[] = {
+        {"the list goes on", {full_sync, no_texture, end}},
+        {"it reads what it drew", drawFrom(texels) + drawFrom(picture) + List{full_sync, end}},
+    };
+    for (const auto& [why, other] : finishedAtOnce) {
+        run(other);
+        EXPECT_FALSE(state.isSyncPending()) << why;
+    }
+    state.settings.renderToRam = true;
+    run(commands);
+    EXPECT_EQ(workloads.size(), 5) << "the game may read the picture at once";
 }
 
 // Once, with everything that it was made of.

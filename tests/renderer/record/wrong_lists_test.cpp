@@ -1,3 +1,4 @@
+#include "renderer/record/limits.h"
 #include "tests/renderer/record/recorder.h"
 
 #include <ctime>
@@ -33,6 +34,24 @@ TEST_F(WrongLists, EndOrSkip)
     using namespace list;
     constexpr u32 outside = 0xFFFF00;  // where the console's addresses end, beyond this memory
     const List fill = List{fill_cycle, colorImage(picture)};
+
+    List newFramebuffers = fill, newLights = scene() + List{geometryMode(0x20000), {0xDB020000, 7 * 24}};
+    for (u32 i = 0; i < 55'000; ++i)
+        newFramebuffers.insert(newFramebuffers.end(), {colorImage(free + 32 * i, Bits16, 8), fillRect(0, 0, 1, 1)});
+    constexpr u32 directions = 0x280000, sprites = 0x9000, background = 0x9100;
+    for (u32 i = 0; i < 20'000; ++i) {
+        for (u32 slot = 0; slot < 7; ++slot) {
+            const u32 light = directions + 8 * (7 * i + slot);
+            memory[light / 4 + 2] = light << 5;
+            newLights.push_back({0xDC08000A | (slot + 2) * 3 << 8, light});
+        }
+        newLights.insert(newLights.end(), {vertices(0x8200, 3), triangle(0, 1, 2)});
+    }
+    newFramebuffers.push_back(end);
+    newLights.push_back(end);
+    writeBytes(sprites, "RSP Gfx ucode S2DEX  2.07\n");
+    write(background, {0, 320 * 4, 0, 320 * 4, 0, 240 * 4, 0, 240 * 4, free >> 16, 0, 0, Bits16});
+
     const std::pair<const char*, List> lists[] = {
         {"calls itself", {call(list_start)}},
         {"jumps to itself", {jump(list_start)}},
@@ -43,8 +62,10 @@ TEST_F(WrongLists, EndOrSkip)
               tile(0, RGBA, Bits16, 128), area(load_tile, 7, 0, 0, 2044, 4092)} +
              texRect(0, 0, 99, 99) + List{jump(list_start)}},
         {"syncs for ever", fill + List{fillRect(0, 0, 9, 9), full_sync, jump(list_start)}},
-        {"makes framebuffers for ever",
-         {fill_cycle, colorImage(picture), fillRect(0, 0, 9, 9), colorImage(free), fillRect(0, 0, 9, 9), jump(list_start)}},
+        {"makes ever new framebuffers", newFramebuffers},
+        {"has ever new lights", newLights},
+        {"looks at a background for ever",
+         {{0xE1000000, sprites}, {0xDD0007FF, text}, {0x0A000000, background}, jump(list_start + 16)}},
         {"has no end", {call(memory_size - 8)}},
         {"calls a list outside memory", {call(outside), end}},
         {"loads from outside memory",
@@ -87,12 +108,28 @@ TEST_F(WrongLists, EndOrSkip)
     }
 }
 
+// What has grown too large is dropped when the next list begins.
 TEST_F(WrongLists, MayNeverSync)
 {
-    for (int i = 0; i < 4; ++i) run({list::vertices(free, 64), list::jump(list_start)});
-    EXPECT_LT(state.workload.positions.size(), 3 << 20);
-    run({list::full_sync, list::end});
-    expectGoodListDraws("after lists without a sync");
+    using namespace list;
+    const DisplayListCommand twoTriangles{0x06000204, 0x00000406};
+    for (const DisplayListCommand command : {vertices(free, 64), twoTriangles}) {
+        write(free + 0x1000, List(15, command) + List{jump(free + 0x1000)});
+        for (int i = 0; i < 4; ++i) run(scene() + List{call(free + 0x1000)});
+        const Workload& workload = record({});
+        EXPECT_LT(workload.positions.size() * 64 + workload.faceIndices.size() * sizeof(u32), largest_workload);
+        expectGoodListDraws("after lists without a sync");
+    }
+}
+
+TEST_F(WrongLists, MakeTheOldestFramebufferForgotten)
+{
+    List commands{list::fill_cycle};
+    for (u32 i = 0; i <= most_framebuffers; ++i)
+        commands = commands + List{list::colorImage(free + 1024 * i), list::fillRect(0, 0, 1, 0)};
+    record(commands);
+    EXPECT_FALSE(state.framebuffers.contains(free));
+    EXPECT_TRUE(state.framebuffers.contains(free + 1024));
 }
 
 // Commands that are almost right get further than those of one mistake.

@@ -1,54 +1,28 @@
-// How a workload is finished when the console's rasteriser has done all that a list told it.
+#include "renderer/record/workload_finisher.h"
 
 #include "renderer/record/combiner.h"
-#include "renderer/record/hash.h"
 #include "renderer/record/see_through.h"
-#include "renderer/record/state.h"
 
 #include <bit>
+#include <utility>
 
 namespace Vantor {
 
-constexpr u32 cost_of_sync = 1024;
-
-void State::fullSync()
-{
-    flush();
-    endFramebufferPair(FramebufferPair::FlushReason::ListsEnded);
-    if (!pendingOperations.empty() || !ramUploads.empty()) {
-        if (workload.framebufferPairs.empty()) workload.addFramebufferPair(rdp.colorImage, rdp.depthImage);
-        handOverOperations(workload.pair());
-    }
-
-    for (u32 i = 0; i < workload.drawCallTiles.size(); ++i) checkTile(i);
-    finishDrawCalls();
-    if (const u32 depth = seeThroughSortDepth) sortSeeThrough(workload, depth);
-
-    const SyncInfo info{requests.renderToRam.value_or(settings.renderToRam), requests.refreshRate};
-    finishTextures(info.inPlace);
-    sink.finish(workload, info);
-    if (info.inPlace) {
-        framebuffers.hashTracking(rdram);
-        checkRamOnNextList = true;
-    }
-    startWorkload();
-    cursor.spend(cost_of_sync);
-}
-
 // A texture that fits is decoded once. Only what the draw can reach counts, which is known now.
-void State::checkTile(u32 number)
+void WorkloadFinisher::checkTile(u32 number)
 {
     DrawCallTile& tile = workload.drawCallTiles[number];
     if (!tile.used) return;
     const TileDescriptor& descriptor = tile.descriptor;
-    const auto name = [&] { return "Texture tile #" + std::to_string(number) + ": The tile "; };
-    if (settings.developerMode && descriptor.s().clamps() && descriptor.uls > descriptor.lrs)
-        warn(Warning::Tile, {number},
-             name() + "uses horizontal clamp, but the left coordinate is a higher value than the right coordinate. "
+    const auto warn = [&](const char* what) {
+        if (!settings.developerMode) return;
+        workload.warnings.push_back({Warning::Tile, "Texture tile #" + std::to_string(number) + ": The tile " + what, {number}});
+    };
+    if (descriptor.s().clamps() && descriptor.uls > descriptor.lrs)
+        warn("uses horizontal clamp, but the left coordinate is a higher value than the right coordinate. "
                       "Only one column of pixels can be used.");
-    if (settings.developerMode && descriptor.t().clamps() && descriptor.ult > descriptor.lrt)
-        warn(Warning::Tile, {number},
-             name() + "uses vertical clamp, but the top coordinate is a higher value than the bottom coordinate. "
+    if (descriptor.t().clamps() && descriptor.ult > descriptor.lrt)
+        warn("uses vertical clamp, but the top coordinate is a higher value than the bottom coordinate. "
                       "Only one row of pixels can be used.");
 
     if (!tile.usesTileCopy && !tile.rawTmem) return;
@@ -66,9 +40,8 @@ void State::checkTile(u32 number)
         tile.sampleHeight = u16(std::clamp(height, 1, 0xFFFF));
         tile.rawTmem = descriptor.tmemBytes(tile.sampleWidth, tile.sampleHeight) > descriptor.tmemSize(tile.tlut);
     }
-    if (settings.developerMode && tile.rawTmem)
-        warn(Warning::Tile, {number},
-             name() + "can sample more bytes than what TMEM can hold due to using a big mask or big clamp coordinates. "
+    if (tile.rawTmem)
+        warn("can sample more bytes than what TMEM can hold due to using a big mask or big clamp coordinates. "
                       "Unable to provide a fast path for texture sampling.");
 }
 
@@ -111,9 +84,9 @@ static u32 renderFlags(const Workload& workload, const Projection& projection, c
                        const RecordSettings& settings)
 {
     const bool indexed = projection.usesIndexedVertices(), rectangle = projection.type == Projection::Rectangle;
-    const u32 filtering = call.drawFlags >> 1 & 3;
-    const bool forcesLinear = filtering == 2 || (filtering == 1 && call.otherMode.isBilinear());
-    const bool upscales = settings.upscale2D == RecordSettings::Upscale2D::All || call.drawFlags & 1 ||
+    const DrawFlags::Linear linear = call.drawFlags.linear;
+    const bool forcesLinear = linear == DrawFlags::Always || (linear == DrawFlags::WhenFiltered && call.otherMode.isBilinear());
+    const bool upscales = settings.upscale2D == RecordSettings::Upscale2D::All || call.drawFlags.upscales ||
                           (settings.upscale2D == RecordSettings::Upscale2D::ScaledOnly && !call.isUnitScaleRect());
     const bool oneCycle = call.otherMode.cycle() == Cycle::One;
 
@@ -127,30 +100,31 @@ static u32 renderFlags(const Workload& workload, const Projection& projection, c
     set(renderUsesTexel0, combinerUsesTexel(call.combine, call.otherMode, 0, oneCycle));
     set(renderUsesTexel1, combinerUsesTexel(call.combine, call.otherMode, 1, oneCycle));
     set(renderUpscale, !rectangle || upscales);
-    set(renderScaleLod, call.otherMode.hasTextureLod() && (settings.scaleLod || call.drawFlags & 8));
+    set(renderScaleLod, call.otherMode.hasTextureLod() && (settings.scaleLod || call.drawFlags.scalesLod));
     set(renderHighPrecisionColor, settings.highPrecisionColor);
     return flags;
 }
 
 // Writes the records that the call's shader reads. The place is for the warning.
-void State::finishDrawCall(const Projection& projection, const DrawCall& call, const std::array<u32, 3>& place)
+void WorkloadFinisher::finishDrawCall(const Projection& projection, const DrawCall& call, const std::array<u32, 3>& place)
 {
     constexpr u32 alpha_compare = 0x3003, compares_coverage = 0x2001;
     u32 flags = renderFlags(workload, projection, call, settings);
-    if (!blendsAsUsual(call.otherMode))
-        warn(Warning::Blender, place,
+    if (settings.developerMode && !blendsAsUsual(call.otherMode))
+        workload.warnings.push_back({Warning::Blender,
              "Unable to provide a fast rendering path for blender with non-standard behavior. "
-             "The render mode might not be intentional.");
+             "The render mode might not be intentional.", place});
     for (const DrawCallTile& tile : std::span(workload.drawCallTiles).subspan(call.firstTile, call.tileCount))
         if (tile.rawTmem) flags |= renderRawTmem;
 
-    workload.renderParams.push_back({call.combine.low, call.combine.high, call.otherMode.low, call.otherMode.high, flags});
+    workload.renderParams.push_back({call.combine.w0, call.combine.w1, call.otherMode.low, call.otherMode.high, flags});
     workload.rdpParams.push_back(call.colors);
     if ((call.otherMode.low & alpha_compare) == compares_coverage) workload.rdpParams.back().blendColor[3] = 0;
 }
 
-void State::finishDrawCalls()
+void WorkloadFinisher::finishDrawCalls()
 {
+    for (u32 i = 0; i < workload.drawCallTiles.size(); ++i) checkTile(i);
     u32 nextFace = 0, nextVertex = 0;
     for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
         FramebufferPair& pair = workload.framebufferPairs[i];
@@ -167,14 +141,20 @@ void State::finishDrawCalls()
             }
         }
     }
+    if (settings.seeThroughSortDepth) sortSeeThrough(workload, settings.seeThroughSortDepth);
 }
 
-// When the game may read what it draws, each pair is in memory before textures are loaded from there.
-void State::finishTextures(bool inPlace)
+void WorkloadFinisher::resetTextureLoads()
 {
     loadIds.clear();
     tmem.forgetLoads();
     textures.forgetLoads();
+}
+
+// When the game may read what it draws, each pair is in memory before textures are loaded from there.
+void WorkloadFinisher::finishTextures(const Rdram& rdram, bool inPlace)
+{
+    resetTextureLoads();
     u32 nextLoad = 0, nextTile = 0;
     for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
         FramebufferPair& pair = workload.framebufferPairs[i];
@@ -182,17 +162,15 @@ void State::finishTextures(bool inPlace)
             if (!settings.copyWithGpu) pair.needsSync = i > 0;
             if (pair.needsSync) {
                 sink.drawInPlace(workload, i);
-                loadIds.clear();
-                tmem.forgetLoads();
-                textures.forgetLoads();
+                resetTextureLoads();
             }
         }
-        processTextureLoads(pair, nextLoad, nextTile);
+        processTextureLoads(rdram, pair, nextLoad, nextTile);
     }
     if (inPlace) sink.drawInPlace(workload, u32(workload.framebufferPairs.size()));
 }
 
-void State::processTextureLoads(FramebufferPair& pair, u32& nextLoad, u32& nextTile)
+void WorkloadFinisher::processTextureLoads(const Rdram& rdram, FramebufferPair& pair, u32& nextLoad, u32& nextTile)
 {
     std::vector<const DrawCall*> calls;
     for (const Projection& projection : pair.projections) {
@@ -208,12 +186,12 @@ void State::processTextureLoads(FramebufferPair& pair, u32& nextLoad, u32& nextT
                 textureDump.noteLoad(load);
             }
             for (; call->tileCount && nextTile < call->firstTile + call->tileCount; ++nextTile)
-                if (workload.drawCallTiles[nextTile].used) resolveTile(pair, *call, workload.drawCallTiles[nextTile]);
+                if (workload.drawCallTiles[nextTile].used) resolveTile(rdram, pair, *call, workload.drawCallTiles[nextTile]);
         }
     }
 }
 
-void State::resolveTile(FramebufferPair& pair, const DrawCall& call, DrawCallTile& tile)
+void WorkloadFinisher::resolveTile(const Rdram& rdram, FramebufferPair& pair, const DrawCall& call, DrawCallTile& tile)
 {
     if (tile.usesTileCopy) {
         if (tile.reinterpret) reinterpret(pair, call, tile);
@@ -229,7 +207,7 @@ void State::resolveTile(FramebufferPair& pair, const DrawCall& call, DrawCallTil
 }
 
 // The game reads a framebuffer's bytes as another format.
-void State::reinterpret(FramebufferPair& pair, const DrawCall& call, DrawCallTile& tile)
+void WorkloadFinisher::reinterpret(FramebufferPair& pair, const DrawCall& call, DrawCallTile& tile)
 {
     const TileDescriptor& descriptor = tile.descriptor;
     Reinterpretation operation{.sourceId = tile.hash,
