@@ -16,14 +16,15 @@ void WorkloadFinisher::checkTile(u32 number)
     const TileDescriptor& descriptor = tile.descriptor;
     const auto warn = [&](const char* what) {
         if (!settings.developerMode) return;
-        workload.warnings.push_back({Warning::Tile, "Texture tile #" + std::to_string(number) + ": The tile " + what, {number}});
+        workload.warnings.push_back(
+            {Warning::Tile, "Texture tile #" + std::to_string(number) + ": The tile " + what, {number}});
     };
     if (descriptor.s().clamps() && descriptor.uls > descriptor.lrs)
         warn("uses horizontal clamp, but the left coordinate is a higher value than the right coordinate. "
-                      "Only one column of pixels can be used.");
+             "Only one column of pixels can be used.");
     if (descriptor.t().clamps() && descriptor.ult > descriptor.lrt)
         warn("uses vertical clamp, but the top coordinate is a higher value than the bottom coordinate. "
-                      "Only one row of pixels can be used.");
+             "Only one row of pixels can be used.");
 
     if (!tile.usesTileCopy && !tile.rawTmem) return;
     const s32 width = descriptor.s().reachableSize(tile.minS, tile.maxS);
@@ -42,7 +43,7 @@ void WorkloadFinisher::checkTile(u32 number)
     }
     if (tile.rawTmem)
         warn("can sample more bytes than what TMEM can hold due to using a big mask or big clamp coordinates. "
-                      "Unable to provide a fast path for texture sampling.");
+             "Unable to provide a fast path for texture sampling.");
 }
 
 // The blender mixes with what was drawn before, which the GPU can do in one step only in the usual ways.
@@ -112,8 +113,9 @@ void WorkloadFinisher::finishDrawCall(const Projection& projection, const DrawCa
     u32 flags = renderFlags(workload, projection, call, settings);
     if (settings.developerMode && !blendsAsUsual(call.otherMode))
         workload.warnings.push_back({Warning::Blender,
-             "Unable to provide a fast rendering path for blender with non-standard behavior. "
-             "The render mode might not be intentional.", place});
+                                     "Unable to provide a fast rendering path for blender with non-standard behavior. "
+                                     "The render mode might not be intentional.",
+                                     place});
     for (const DrawCallTile& tile : std::span(workload.drawCallTiles).subspan(call.firstTile, call.tileCount))
         if (tile.rawTmem) flags |= renderRawTmem;
 

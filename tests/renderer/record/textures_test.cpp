@@ -118,6 +118,17 @@ TEST_F(Textures, HaveTheirOwnNamesWhenWiderThanTheirRows)
     EXPECT_EQ(name(plain, unread), name(plain, unread + 1));
 }
 
+TEST_F(Textures, MayBeginWithinAWord)
+{
+    for (u32 i = 0; i < 256; ++i) writeByte(texels + i, u8(i));
+    for (const auto& [start, width] : {std::pair{3u, 16u}, {0u, 17u}}) {
+        Tmem tmem;
+        const Image image{texels + start, Intensity, Bits8, u16(width)};
+        tmem.load(state.rdram, {LoadOperation::Tile, {.siz = Bits8, .line = 1, .lrs = 7 * 4, .lrt = 2 * 4}, image}, 1);
+        for (u32 i = 0; i < 8; ++i) EXPECT_EQ(tmem.bytes()[2 * 8 + i], start + 2 * width + i);
+    }
+}
+
 TEST_F(Textures, AreWhatMemoryHeldAtTheSyncAlsoWhenLoadedLater)
 {
     using namespace list;
