@@ -8,6 +8,8 @@ namespace dravik {
 
 using namespace game;
 
+static MusicTickCounts counts;
+
 static bool retrace_waits(const MessageQueue& queue)
 {
     for (s32 i = 0; i < queue.count; ++i)
@@ -19,14 +21,18 @@ static bool is_late()
 {
     const auto commands =
         std::ranges::count_if(sound_commands, [](const SoundCommand& command) { return command.in_use != 0; });
-    if (commands > music_tick_counts.most_commands) music_tick_counts.most_commands = u32(commands);
-    ++music_tick_counts.ticks;
+    if (commands > counts.most_commands) counts.most_commands = u32(commands);
+    ++counts.ticks;
 
     const bool late = retrace_waits(sound_thread_queue);
-    music_tick_counts.skipped += late;
+    counts.skipped += late;
     return late;
 }
 
-void skip_late_music_ticks() { music_tick_hook = is_late; }
+const MusicTickCounts& skip_late_music_ticks()
+{
+    music_tick_hook = is_late;
+    return counts;
+}
 
 }

@@ -10,10 +10,9 @@ namespace dravik {
 // For any thread to read.
 struct MusicTickCounts {
     std::atomic<u32> ticks, skipped;
-    std::atomic<u32> most_commands;  // in flight at once; who reports it begins it anew
+    std::atomic<u32> most_commands;  // in flight at once
 };
-inline MusicTickCounts music_tick_counts;
 
-void skip_late_music_ticks();
+const MusicTickCounts& skip_late_music_ticks();
 
 }

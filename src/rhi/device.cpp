@@ -5,8 +5,18 @@
 #include <cstring>
 
 #include <SDL_vulkan.h>
+#include <malloc.h>
 
 namespace rhi {
+
+// A driver that draws with the processor takes and frees megabytes for each draw call. Handing them back to the system each
+// time costs it a third of its frames.
+static void keepFreedMemory()
+{
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    mallopt(M_TOP_PAD, 64 << 20);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+}
 
 std::unique_ptr<RenderDevice> RenderDevice::create(SDL_Window* window, Missing* missing)
 {
@@ -14,6 +24,7 @@ std::unique_ptr<RenderDevice> RenderDevice::create(SDL_Window* window, Missing* 
     const bool hasVulkan = device->createInstance();
     const bool hasDevice = hasVulkan && device->choosePhysicalDevice() && device->createDevice();
     if (missing) *missing = hasDevice ? Missing::Nothing : hasVulkan ? Missing::Device : Missing::Vulkan;
+    if (hasDevice && device->description().isProcessor) keepFreedMemory();
     if (hasDevice) return device;
     std::fputs(hasVulkan ? "Unable to find compatible graphics device.\n" : "Unable to initialize graphics API.\n", stderr);
     return nullptr;

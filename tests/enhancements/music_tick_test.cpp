@@ -9,7 +9,7 @@ using MusicTick = System;
 
 TEST_F(MusicTick, IsSkippedOnlyBehindARetraceThatWaits)
 {
-    dravik::skip_late_music_ticks();
+    const auto& [ticks, skipped, most_commands] = dravik::skip_late_music_ticks();
     const Ptr<GameMessage> retrace{free_memory};
     retrace->type = MessageType::Retrace;
     create_queue(sound_thread_queue, Ptr<Message>(free_memory + 0x10), 2);
@@ -23,6 +23,5 @@ TEST_F(MusicTick, IsSkippedOnlyBehindARetraceThatWaits)
     for (int i = 0; i < 2; ++i) receive(sound_thread_queue);
     EXPECT_FALSE(dravik::music_tick_hook());
 
-    const auto& [ticks, skipped, most_commands] = dravik::music_tick_counts;
     EXPECT_TRUE(ticks == 3 && skipped == 1 && most_commands == 2);
 }

@@ -296,7 +296,7 @@ void Application::present(const VI& vi)
 void Application::noteDrawn(const Workload& workload)
 {
     writes.noteDrawn(workload, state.framebuffers, updates.shown());
-    fillsWindow = frameFillsWindow;
+    fillsWindow = frame_fills_window();
 }
 
 void Application::finish(Workload& workload, const SyncInfo& info)

@@ -1,13 +1,10 @@
 // What the port tells the renderer about the frame that it is about to send.
 #pragma once
 
-#include <atomic>
-
 namespace Vantor {
 
 // In a picture as wide as the window, what is anchored to an edge goes all the way there, whatever the player has chosen.
-inline std::atomic<bool> frameFillsWindow = false;
-
-inline void set_frame_fills_window(bool fills) { frameFillsWindow = fills; }
+void set_frame_fills_window(bool fills);
+bool frame_fills_window();
 
 }

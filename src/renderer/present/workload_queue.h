@@ -15,7 +15,7 @@ struct QueuedWorkload {
     uint32_t gameRate = 0;     // the game's frames a second; 0 when it isn't known
     VI::Size shownSize;        // what the video interface shows
     float pixelAspect = 1;
-    bool fillsWindow = false;  // see frameFillsWindow
+    bool fillsWindow = false;  // see set_frame_fills_window
 };
 
 // What the queue's thread draws with. Tests have one of their own.
