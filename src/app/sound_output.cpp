@@ -27,7 +27,7 @@ bool SoundOutput::open()
     return true;
 }
 
-u32 SoundOutput::queued_frames() const { return SDL_GetQueuedAudioSize(device) / (2 * sizeof(f32)); }
+u32 SoundOutput::queued_frames() const { return SDL_GetQueuedAudioSize(device) / u32(2 * sizeof(f32)); }
 
 void SoundOutput::mix(const miravon::OSTask& task)
 {
