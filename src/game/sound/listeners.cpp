@@ -8,16 +8,16 @@
 
 namespace game {
 
-extern Routine<Ptr<SoundListener>()> take_sound_listener;
+extern Routine<Ptr<PlayerListener>()> take_sound_listener;
 
-GAME_ROUTINE(0x800D63B8, Ptr<SoundListener>, take_sound_listener)() { return sound_listeners.take(); }
+GAME_ROUTINE(0x800D63B8, Ptr<PlayerListener>, take_sound_listener)() { return sound_listeners.take(); }
 
 GAME_ROUTINE(0x800D63EC, s32, alloc_sound_listener)
 (const Vec3& position, const Vec3& velocity, const Vec3& forward, const Vec3& up)
 {
     if (!sound_listeners.records) return no_listener;
     const Lock lock(sound_command_lock);
-    const Ptr<SoundListener> listener = take_sound_listener();
+    const Ptr<PlayerListener> listener = take_sound_listener();
     if (!listener) return no_listener;
     listener->position = position;
     listener->velocity = velocity;
@@ -31,7 +31,7 @@ GAME_ROUTINE(0x800D52D4, void, release_sound_listener)(s32 handle)
 {
     if (handle == no_listener || !sound_listeners.records) return;
     const Lock lock(sound_command_lock);
-    const Ptr<SoundListener> listener{u32(handle)};
+    const Ptr<PlayerListener> listener{u32(handle)};
     if (listener && !listener->is_free)
         sound_listeners.give_back(*listener);  // before the first race the players' handles are 0
 }

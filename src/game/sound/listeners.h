@@ -6,16 +6,16 @@
 
 namespace game {
 
-struct SoundListener {
-    Ptr<SoundListener> next, previous;
+struct PlayerListener {
+    Ptr<PlayerListener> next, previous;
     Small<u8> is_free, is_active;
     GAP(0x0A, 0x0C)
     Vec3 position, velocity;
     Vec3 forward, up;  // of length 1
 };
-static_assert(sizeof(SoundListener) == 60);
+static_assert(sizeof(PlayerListener) == 60);
 
-inline const SoundPool<SoundListener> sound_listeners{0x8011025C, 0x80146170, 0x80146188};
+inline const SoundPool<PlayerListener> sound_listeners{0x8011025C, 0x80146170, 0x80146188};
 
 constexpr s32 no_listener = -1;  // a handle is otherwise the listener's address
 

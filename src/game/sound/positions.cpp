@@ -66,7 +66,7 @@ static f32 gain_at(const Sound3DEntry& entry, f32 distance)
 static SoundLevels as_heard(const Sound3DEntry& entry)
 {
     f32 total = 0, pan = 0, span = 0;
-    for_each_in<SoundListener>(sound_listeners.active, [&](const SoundListener& listener) {
+    for_each_in<PlayerListener>(sound_listeners.active, [&](const PlayerListener& listener) {
         Vec3 direction = entry.position - listener.position;
         const f32 gain = gain_at(entry, normalize_vec3_default_x(direction));
         total += gain;

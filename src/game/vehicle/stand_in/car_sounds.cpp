@@ -96,7 +96,7 @@ GAME_STAND_IN(0x800DEC8C, void, update_player_views)()
         const PlayerInputRecord& input = player_inputs[player];
         if (input.listener == no_listener || input.listener == 0 || !sound_listeners.records) continue;
         const CarRecord& car = cars[input.car];
-        SoundListener& listener = *Ptr<SoundListener>(u32(input.listener));
+        PlayerListener& listener = *Ptr<PlayerListener>(u32(input.listener));
         listener.position = car.world_position;
         listener.velocity = car.world_velocity;
 
