@@ -32,7 +32,7 @@ struct Beat {
     u32 longest_list = 0;
     s32 frames_per_tick = 0;
 
-    std::optional<u32> next_buffer = {};
+    std::optional<u64> next_buffer = {};
     u64 made = 0;
     bool mixer_runs = false;
 };
@@ -76,21 +76,26 @@ static void tick()
 
 // The console's library fills the whole ring, and mixes a list only at the next retrace. Here it is mixed at once, so the
 // frames can keep a retrace less ahead with the same time to spare, and each sound is heard that much sooner.
-static u32 first_buffer_to_leave()
+static u64 first_buffer_to_leave()
 {
-    return (playing_output_buffer() + output_buffer_count() - u32(beat.frames_per_tick)) % output_buffer_count();
+    // A restart at a higher rate keeps the short ring of the first.
+    const u32 left_out = std::min(u32(beat.frames_per_tick), output_buffer_count() / 2);
+    return last_output_buffer() + output_buffer_count() - 1 - left_out;
 }
 
-// Gives the number of sound frames.
+// The mixer must be done with the list before. Gives the number of sound frames.
 static u32 fill_list()
 {
-    const u32 end = first_buffer_to_leave();
-    u32 next = beat.next_buffer.value_or(end), count = 0;
+    u64 next = beat.next_buffer.value_or(first_buffer_to_leave());
+    hold_back_output(next);
+
+    const u64 end = first_buffer_to_leave();
+    u32 count = 0;
     begin_sound_frames();
-    if (next != end)
+    if (next < end)
         for (Voice& voice : voices()) voice.hardware.begin_list();
 
-    for (; next != end && count < beat.longest_list; next = (next + 1) % output_buffer_count()) {
+    for (; next < end && count < beat.longest_list; ++next) {
         if (++beat.made % u32(beat.frames_per_tick) == 0) tick();
         write_sound_frame(beat.list[count++], output_buffer(next));
     }

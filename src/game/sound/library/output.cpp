@@ -13,13 +13,17 @@ const Live<u8> audio_halt{0x80038291};
 constexpr s32 thread_id = 0, thread_priority = 122;
 constexpr u32 stack_size = 1024;
 constexpr s32 highest_low_rate = 22050;
+constexpr u32 most_owed = 3;  // beyond these the device has run dry, and making up for it would only delay every sound
 
 namespace {
 
 struct Output {
     Blocks memory;
     Ptr<u32> buffers;
-    u32 count = 0, handed_over = 0;
+    u32 count = 0;
+    u64 handed_over = 0;
+    u32 owed = 0;  // buffers that the console has asked for
+    std::optional<u64> first_unmixed;
 };
 
 }
@@ -28,14 +32,28 @@ static Output output;
 
 extern Routine<void(u32)> audio_thread;
 
-// It never waits for a buffer to be filled: the frames keep ahead of it.
+static void play(u64 number) { osAiSetNextBuffer(output_buffer(number), orvane::frame_samples * sizeof(u32)); }
+
+// On the console the frames always keep ahead. A PC can stall, and then asks for more buffers at once than are mixed.
+static void hand_over()
+{
+    for (; output.owed > 0 && output.handed_over + 1 != output.first_unmixed && !audio_halt; --output.owed)
+        play(++output.handed_over);
+}
+
+void hold_back_output(std::optional<u64> first_unmixed)
+{
+    output.first_unmixed = first_unmixed;
+    hand_over();
+}
+
 GAME_ROUTINE(0x80010A40, void, audio_thread)(u32)
 {
+    play(output.handed_over);
     for (;;) {
-        osAiSetNextBuffer(output_buffer(output.handed_over), orvane::frame_samples * sizeof(u32));
-        do receive(buffer_queue);
-        while (audio_halt);
-        output.handed_over = (output.handed_over + 1) % output.count;
+        receive(buffer_queue);
+        output.owed = std::min(output.owed + 1, most_owed);
+        hand_over();
     }
 }
 
@@ -68,8 +86,8 @@ void stop_output()
 bool output_is_halted() { return audio_halt != 0; }
 
 u32 output_buffer_count() { return output.count; }
-Ptr<u32> output_buffer(u32 index) { return output.buffers + index * orvane::frame_samples; }
-u32 playing_output_buffer() { return (output.handed_over + output.count - 1) % output.count; }
+Ptr<u32> output_buffer(u64 number) { return output.buffers + u32(number % output.count) * orvane::frame_samples; }
+u64 last_output_buffer() { return output.handed_over; }
 
 }
 

@@ -109,6 +109,7 @@ GAME_ROUTINE(0x800109C0, void, sound_exit_keep_thread)()
         sound_library_running = 0;
         services->stop_frames();
         wait_for_mixer();
+        hold_back_output({});
         finish_transfers();
         working_memory.give_back();
     });

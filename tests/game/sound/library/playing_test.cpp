@@ -5,6 +5,7 @@
 #include "game/sound/library/echo.h"
 #include "game/sound/library/output.h"
 #include "game/sound/library/registry.h"
+#include "game/sound/library/sample_cache.h"
 #include "game/sound/library/transfers.h"
 
 #include <numbers>
@@ -288,6 +289,38 @@ SOUND_TEST(HandsOverASoundWithinSixBuffers)
     }
 }
 
+// While the PC stalls, the console asks for buffers and no frame is made.
+SOUND_TEST(StallRepeatsNothingAndIsMadeUpFor)
+{
+    Bank bank;
+    const u16 macro = bank.add_macro(one_shot(bank.add_sample(tone())));
+    start_with(bank, macro);
+    start_effect();
+    listen(latency);
+    for (const auto& [asked, least, most] : {std::array<u32, 3>{4, 4, 4}, {5, 5, 5}, {30, 5, 6}}) {
+        const Wave& wave = (rig::state.heard = {})[0];
+        for (u32 i = 0; i < asked; ++i) try_send(*rig::state.buffer_events, nullptr);
+        for (int i = 0; i < 3; ++i) rig::state.frame();
+        const std::size_t played = wave.size() / orvane::frame_samples;
+        EXPECT_TRUE(played >= least && played <= most) << played << " of " << asked;
+        for (int i = 0; i < 20; ++i) rig::retrace();
+        EXPECT_LT(impurity(wave), 0.015) << asked;
+    }
+}
+
+SOUND_TEST(FullCacheKeepsWhatTheMixerNeeds)
+{
+    rig::start(Bank().files());
+    synth::Blocks room;
+    synth::SampleCache cache(room, 16, 2);
+    cache.begin_frame();
+    const u32 first = cache.fetch(0x100), second = cache.fetch(0x200);
+    EXPECT_EQ(cache.fetch(0x300), 0u);
+    cache.begin_frame();
+    EXPECT_EQ(cache.fetch(0x100), first);
+    EXPECT_EQ(cache.fetch(0x300), second);
+}
+
 SOUND_TEST(EveryRequestedTransferArrives)
 {
     rig::start(Bank().files());
@@ -317,7 +350,7 @@ SOUND_TEST(LibraryGivesBackItsMemoryAndStaysOffWithoutAny)
     EXPECT_EQ(sound_get_info()->voices, 32);
     const std::size_t blocks = rig::state.blocks.size();
     sound_exit_keep_thread();
-    EXPECT_FALSE(listen(0.1).left.empty());
+    EXPECT_FALSE(listen_settled().left.empty());
     ASSERT_EQ(sound_reinit(rig::rate, 8, 4, 4, 100, 0), 0);
     EXPECT_EQ(rig::state.blocks.size(), blocks);
 
