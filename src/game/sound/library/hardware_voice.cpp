@@ -7,7 +7,6 @@ namespace game::synth {
 using orvane::frame_samples, orvane::pitch_one;
 
 constexpr u16 highest_pitch = 2 * pitch_one;
-constexpr u16 quick_release_ms = 20;
 constexpr u32 shortest_tail = 10;
 constexpr s32 run_out = 32;  // samples behind the end, which the mixer repeats for the rest of the sound frame
 

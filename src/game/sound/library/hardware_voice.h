@@ -17,6 +17,7 @@ struct Sample {
 };
 
 constexpr s32 look_ahead = 6;  // samples behind each run that the mixer interpolates with
+constexpr u16 quick_release_ms = 20;
 
 // The samples that a voice needs for one sound frame. Places count from the start of the first run.
 struct Window {

@@ -1,6 +1,7 @@
 // Inner routines of the library that only mods call by address. They take ids and numbers; those that would take the
 // address of a voice or a song can't be offered, since these are not in the game's memory.
 
+#include "game/sound/library/echo.h"
 #include "game/sound/library/notes.h"
 #include "game/sound/library/registry.h"
 
@@ -31,7 +32,15 @@ extern Routine<void(u8 controller, u8 channel, u8 slot, u8 value)> set_channel_c
 extern Routine<void(u8 channel, u8 slot)> reset_channel_controllers;
 extern Routine<void(u8 channel, u8 slot, u8 value)> set_channel_last_key, set_channel_portamento_flag;
 extern Routine<u8(u8 channel, u8 slot)> get_channel_portamento_flag;
-extern Routine<s32(u32 voice)> hw_voice_is_active;
+extern Routine<s32(u32 voice)> hw_voice_is_active, hw_voice_get_position;
+extern Routine<void(u32 voice, const SampleInfo& info, u8 resets_envelope)> hw_voice_setup_sample;
+extern Routine<void(u32 voice, Ptr<u16> envelope)> hw_voice_set_envelope;
+extern Routine<void(u32 voice, u16 pitch)> hw_voice_set_pitch;
+extern Routine<void(u32 voice, Level volume, Level pan, Level span, Level send)> hw_voice_set_levels;
+extern Routine<void(u32 voice)> hw_voice_trigger, hw_voice_release_gate, hw_voice_release, hw_voice_stop;
+extern Routine<void(u32 voice, u8 begins)> hw_voice_release_fast;
+extern Routine<void(const EchoParameters& parameters)> sound_effect_install;
+extern Routine<void()> sound_effect_remove;
 
 // A program is the first word of a ProgramEntry.
 static Note note_of(u32 program, u8 key, u8 volume, u8 pan, ChannelId channel, u16 step, u8 track, u8 group)
@@ -74,10 +83,73 @@ GAME_ROUTINE(0x80024988, s32, start_voice_macro)
 
 GAME_ROUTINE(0x8001EDF4, s32, lookup_handle_voice)(s32 handle) { return id_of(first_voice_of(handle)); }
 
+static HardwareVoice* find_hardware(u32 voice) { return voice < voices().size() ? &voices()[voice].hardware : nullptr; }
+
 GAME_ROUTINE(0x8001467C, s32, hw_voice_is_active)(u32 voice)
 {
-    return voice < voices().size() && voices()[voice].hardware.is_active();
+    return find_hardware(voice) && find_hardware(voice)->is_active();
 }
+
+GAME_ROUTINE(0x80014C18, s32, hw_voice_get_position)(u32 voice)
+{
+    return find_hardware(voice) ? s32(find_hardware(voice)->played_position()) : 0;
+}
+
+GAME_ROUTINE(0x800146B4, void, hw_voice_setup_sample)(u32 voice, const SampleInfo& info, u8 resets_envelope)
+{
+    HardwareVoice* found = find_hardware(voice);
+    if (!found) return;
+    found->load({info.address, info.tuning, info.format == Adpcm, info.length, info.loop_start, info.loop_length}, info.start);
+    if (resets_envelope) found->envelope.shape = {};
+}
+
+GAME_ROUTINE(0x800148F8, void, hw_voice_set_envelope)(u32 voice, Ptr<u16> envelope)
+{
+    if (HardwareVoice* found = find_hardware(voice))
+        found->envelope.shape = {envelope[0], envelope[1], envelope[2], envelope[3]};
+}
+
+GAME_ROUTINE(0x80014A0C, void, hw_voice_set_pitch)(u32 voice, u16 pitch)
+{
+    if (HardwareVoice* found = find_hardware(voice)) found->set_pitch(pitch);
+}
+
+GAME_ROUTINE(0x80014A74, void, hw_voice_set_levels)(u32 voice, Level volume, Level pan, Level span, Level send)
+{
+    if (HardwareVoice* found = find_hardware(voice)) found->gains = compute_voice_gains({volume, pan, span, send});
+}
+
+GAME_ROUTINE(0x800149BC, void, hw_voice_trigger)(u32 voice)
+{
+    if (HardwareVoice* found = find_hardware(voice)) found->trigger();
+}
+
+GAME_ROUTINE(0x800149DC, void, hw_voice_release_gate)(u32 voice)
+{
+    if (HardwareVoice* found = find_hardware(voice)) found->release_key();
+}
+
+GAME_ROUTINE(0x8001489C, void, hw_voice_release_fast)(u32 voice, u8 begins)
+{
+    HardwareVoice* found = find_hardware(voice);
+    if (!found) return;
+    found->envelope.shape.release_ms = quick_release_ms;
+    if (begins) found->envelope.release();
+}
+
+GAME_ROUTINE(0x80014B3C, void, hw_voice_release)(u32 voice)
+{
+    hw_voice_release_gate(voice);
+    hw_voice_release_fast(voice, 1);
+}
+
+GAME_ROUTINE(0x80014AF0, void, hw_voice_stop)(u32 voice)
+{
+    if (HardwareVoice* found = find_hardware(voice)) found->stop();
+}
+
+GAME_ROUTINE(0x80014BD8, void, sound_effect_install)(const EchoParameters& parameters) { sound_install_aux_effect(parameters); }
+GAME_ROUTINE(0x80014BF8, void, sound_effect_remove)() { sound_remove_aux_effect(); }
 
 GAME_ROUTINE(0x80016CF0, s32, lookup_sample)(u16 id, SampleInfo& info)
 {

@@ -6,6 +6,7 @@
 #include "game/sound/library/registry.h"
 #include "game/sound/library/songs.h"
 #include "game/sound/library/voice_update.h"
+#include "guest/exports.h"
 
 namespace game::synth {
 
@@ -70,8 +71,12 @@ GAME_ROUTINE(0x8001FFA0, s32, sound_set_pitch_factor)(s32 handle, u16 value)
     return when_running(handle_set_pitch_factor, handle, value);
 }
 
-s32 sound_set_modulation(s32 handle, u16 value) { return when_running(set_wide, handle, controller::Modulation, value); }
-s32 sound_set_reverb_send(s32 handle, u8 value) { return when_running(set, handle, controller::Reverb, value); }
+// Nobody knows where the cartridge has these two, so mods get them by name.
+MOD_EXPORT(s32, sound_set_modulation, s32 handle, u16 value)
+{
+    return when_running(set_wide, handle, controller::Modulation, value);
+}
+MOD_EXPORT(s32, sound_set_reverb_send, s32 handle, u8 value) { return when_running(set, handle, controller::Reverb, value); }
 
 GAME_ROUTINE(0x8001B968, u16, sound_get_volume)(s32 handle)
 {

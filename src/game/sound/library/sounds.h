@@ -16,10 +16,6 @@ extern Routine<s32(s32 handle)> sound_key_off;
 extern Routine<s32(s32 handle, u8 value)> sound_set_volume, sound_set_pan, sound_set_span, sound_set_hold;
 extern Routine<s32(s32 handle, u16 value)> sound_set_pitch_bend, sound_set_pitch_factor;  // 8192 changes nothing
 
-// The same, but nobody knows where the cartridge has them.
-s32 sound_set_modulation(s32 handle, u16 value);
-s32 sound_set_reverb_send(s32 handle, u8 value);
-
 extern Routine<u16(s32 handle)> sound_get_volume;  // as it is heard, with 8 bits of fraction
 
 extern Routine<void()> sound_stop_all;  // songs and emitters too; the voices take a few frames to fall silent

@@ -2,6 +2,7 @@
 
 #include "game/sound/library/macro_commands.h"
 #include "game/sound/library/voices.h"
+#include "guest/exports.h"
 
 using synth::Voice;
 
@@ -168,10 +169,38 @@ SOUND_TEST(PitchSwingsSweepsAndGlides)
 SOUND_TEST(ModulationAndReverbReachTheVoice)
 {
     const s32 sound = start({{}});
-    EXPECT_TRUE(sound_set_modulation(sound, 12345) == 0 && sound_set_reverb_send(sound, 200) == 0);
+    for (const auto& [name, value] : {std::pair{"sound_set_modulation", 12345}, {"sound_set_reverb_send", 200}}) {
+        cpu->r[reg::a0] = sound;
+        cpu->r[reg::a1] = value;
+        zarn::overlays::get_base_export(name)(memory, cpu);
+        EXPECT_EQ(cpu->r[reg::v0], 0u) << name;
+    }
     listen(0.05);
     EXPECT_EQ(voice_of(sound).parameter(ToModulation), 12345);
     EXPECT_EQ(voice_of(sound).parameter(ToReverb), 72 << 7);
+}
+
+SOUND_TEST(ModsPlayAHardwareVoiceByAddress)
+{
+    start({{}});
+    constexpr u32 voice = 7, info = free_memory + 0x80000;
+    const auto call = []<class... Words>(u32 address, Words... words) {
+        return std::bit_cast<Ptr<s32(Words...)>>(address)(words...);
+    };
+    constexpr u32 lookup_sample = 0x80016CF0, setup_sample = 0x800146B4, set_pitch = 0x80014A0C, set_levels = 0x80014A74,
+                  trigger = 0x800149BC, release = 0x80014B3C, is_active = 0x8001467C;
+    ASSERT_EQ(call(lookup_sample, 1, info), 0);
+    call(setup_sample, voice, info, 1);
+    call(set_pitch, voice, 0x11800);
+    call(set_levels, voice, 127 << 16, 127 << 16, 0, 0);
+    call(trigger, voice);
+    synth::voices()[voice].is_reserved = true;  // as a stream's, which no tick touches
+    const auto [left, right] = listen_settled();
+    EXPECT_NEAR(frequency(right), 1.5 * tone_frequency, 1);
+    EXPECT_LT(loudness(left), 0.1 * loudness(right));
+    call(release, voice);
+    listen(latency);
+    EXPECT_EQ(call(is_active, voice), 0);
 }
 
 SOUND_TEST(ModsStartNotesByAddress)
