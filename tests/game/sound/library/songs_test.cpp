@@ -1,5 +1,7 @@
 #include "tests/game/sound/library/studio.h"
 
+#include "game/sound/library/controllers.h"
+
 #include <random>
 
 static void start_with_tone(const EnvelopeTable& envelope = {.release_ms = 0})
@@ -77,6 +79,35 @@ SOUND_TEST(EventsChooseWhatIsHeard)
         EXPECT_NEAR(frequency(wave), frequency_of(expected.key), 1);
         EXPECT_NEAR(loudness(wave) / (0.53 * tone_amplitude), expected.loudness, 0.03);
     }
+}
+
+// Our writer makes no such bytes, but a cartridge may have them.
+SOUND_TEST(OneByteOfACurveHasASignOnlyInBends)
+{
+    start_with_tone();
+    Pattern pattern = long_note(60);
+    pattern.bends = {{0, synth::controller::centre + 0x3F}};
+    pattern.modulations = {{0, 0x3F}};
+    cartridge::File file = song_file(song_of(pattern));
+    ASSERT_EQ(std::ranges::count(file.bytes, 0x3F), 2);
+    std::ranges::replace(file.bytes, u8(0x3F), u8(0x70));
+    start_group_song(rig::song_group, 0, rig::in_memory(file), nullptr);
+    listen(0.1);
+    const synth::Channel& channel = *synth::find_channel({0, 0});
+    EXPECT_EQ(channel.get_wide(synth::controller::PitchBend), synth::controller::centre - 0x10);
+    EXPECT_EQ(channel.get_wide(synth::controller::Modulation), 0x70);
+}
+
+SOUND_TEST(LoopLeavesOutTheIntroduction)
+{
+    start_with_tone();
+    const auto bar = [](s32 key) { return Pattern().note(0, key, beat / 2); };
+    start(
+        {.tempo = 300, .tracks = {{0, {{0, bar(72)}, {beat + beat / 4, bar(60)}}}}, .loop_start = beat, .loop_end = 2 * beat});
+    listen(0.2);
+    const Wave wave = listen(1).left;
+    EXPECT_EQ(onsets(wave).size(), 5u);
+    EXPECT_LT(strength(wave, frequency_of(72)), strength(wave, frequency_of(60)) / 20);
 }
 
 SOUND_TEST(SongsLoopPauseAndEnd)
