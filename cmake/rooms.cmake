@@ -3,7 +3,7 @@
 # names all that it uses; link_rooms does that.
 
 function(add_room folder)
-    cmake_parse_arguments(ROOM "ONE_THREAD" "" "USES;LIBRARIES" ${ARGN})
+    cmake_parse_arguments(ROOM "ONE_THREAD" SHARES "USES;LIBRARIES" ${ARGN})
     get_filename_component(name ${folder} NAME)
     set(folders ${PROJECT_SOURCE_DIR}/src/${folder} ${PROJECT_SOURCE_DIR}/${folder})
     list(TRANSFORM folders APPEND /*.cpp)
@@ -33,9 +33,24 @@ function(add_room folder)
         target_compile_options(${name}_tests PRIVATE ${test_options})
         target_link_libraries(${name}_tests PRIVATE GTest::gmock GTest::gtest_main)
         link_rooms(${name}_tests ${name})
-        add_test(NAME ${name} COMMAND ${name}_tests WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
-        set_tests_properties(${name} PROPERTIES ENVIRONMENT DRAVIK_BUILD=${PROJECT_BINARY_DIR})
+        run_tests(${name} ${name}_tests SHARES ${ROOM_SHARES})
     endif()
+endfunction()
+
+# A program that takes long runs in several shares side by side: name_1, name_2 and so on.
+function(run_tests name program)
+    cmake_parse_arguments(RUN "" SHARES ENVIRONMENT ${ARGN})
+    set(environment DRAVIK_BUILD=${PROJECT_BINARY_DIR} ${RUN_ENVIRONMENT})
+    if(NOT RUN_SHARES)
+        add_test(NAME ${name} COMMAND ${program} WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+        set_property(TEST ${name} PROPERTY ENVIRONMENT ${environment})
+        return()
+    endif()
+    foreach(share RANGE 1 ${RUN_SHARES})
+        math(EXPR index "${share} - 1")
+        run_tests(${name}_${share} ${program}
+                  ENVIRONMENT ${RUN_ENVIRONMENT} GTEST_TOTAL_SHARDS=${RUN_SHARES} GTEST_SHARD_INDEX=${index})
+    endforeach()
 endfunction()
 
 function(link_rooms target)
