@@ -45,7 +45,8 @@ void Element::leave_parent()
 
 void Element::set_parent(Element* new_parent)
 {
-    if (!parent || new_parent->is_retired() || node.holds(&new_parent->node)) return;
+    if (new_parent->context != context) context_error(ContextError::CreateInOther);
+    if (!node.parent() || new_parent->is_retired() || node.holds(&new_parent->node)) return;
     leave_parent();
     attach_to(*new_parent);
 }

@@ -47,8 +47,10 @@ void Presenter::update(std::span<const ContextId> shown, Point window_size)
             context.process_updates();
             const EventGuard guard;
             context.tree().paint(stage, screen.list);
-            context.tree().add_wishes(wishes);
+            screen.wishes = context.tree().wishes();
         }
+        if (screen.wishes.cursor) wishes.cursor = screen.wishes.cursor;
+        if (screen.wishes.typing_area) wishes.typing_area = screen.wishes.typing_area;
         painted.push_back(&screen.list);
     }
     stage.desktop.wish(wishes);

@@ -37,6 +37,7 @@ public:
 private:
     struct Screen {
         DrawList list;
+        Desktop::Wishes wishes;  // they last while it is held, or what is typed meanwhile would be lost
         std::deque<InputEvent> waiting;
     };
 

@@ -6,7 +6,7 @@
 
 namespace zarnui {
 
-static void show_cursor(Cursor cursor)
+static void show_cursor(std::optional<Cursor> cursor)
 {
     static SDL_Cursor* hand = nullptr;
     if (hand) SDL_FreeCursor(hand);  // which brings the arrow back

@@ -11,10 +11,8 @@ namespace zarnui {
 class Desktop {
 public:
     struct Wishes {
-        Cursor cursor = Cursor::None;
+        std::optional<Cursor> cursor;  // none while nothing is hovered
         std::optional<Rect> typing_area;
-
-        bool operator==(const Wishes&) const = default;
     };
 
     // On the main thread, once for each round of its events.

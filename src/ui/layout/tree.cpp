@@ -65,10 +65,12 @@ void Tree::paint(Stage& stage, DrawList& list)
     needs_painting = false;
 }
 
-void Tree::add_wishes(Desktop::Wishes& wishes) const
+Desktop::Wishes Tree::wishes() const
 {
+    Desktop::Wishes wishes;
     if (hovered()) wishes.cursor = hovered_bar.node ? Cursor::None : hovered()->style.keyword<Cursor>(Property::Cursor);
     if (focused_field()) wishes.typing_area = Rect{focused()->corner(), focused()->box.border_box.size};
+    return wishes;
 }
 
 // Of a node that leaves the tree, and of all below it. They are told nothing.

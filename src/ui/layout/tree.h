@@ -17,7 +17,7 @@ public:
     void lay_out(Stage& stage);
     void paint(Stage& stage, DrawList& list);  // leaves the list of the last call alone when nothing has changed
     void input(Stage& stage, const InputEvent& event);
-    void add_wishes(Desktop::Wishes& wishes) const;
+    Desktop::Wishes wishes() const;
 
     bool focus(Node& node);
     void blur();

@@ -3,8 +3,10 @@
 #include "ui/elements/game_option.h"
 #include "ui/elements/presenter.h"
 #include "ui/layout/assets.h"
+#include "ui/layout/text.h"
 #include "ui/layout/tree.h"
 
+#include <SDL.h>
 #include <gtest/gtest.h>
 
 #include <future>
@@ -197,6 +199,106 @@ TEST_F(Elements, AButtonIsPressedByMouseAndKeysUnlessSomethingAboveItIsDisabled)
     EXPECT_EQ(root->first_tab_stop(), nullptr);
     group->set_enabled(true);
     EXPECT_EQ(root->first_tab_stop(), button);
+}
+
+TEST_F(Elements, AButtonsLookFollowsItsStates)
+{
+    Button* const button = root->create_child<Button>("Go", ButtonStyle::Danger);
+    const Node& box = *context.tree().root->children()[0];
+    const auto alphas = [&] {
+        frame();
+        return std::array<int, 3>{box.style.color(Property::BorderTopColor).a, box.style.color(Property::BackgroundColor).a,
+                                  box.children()[0]->style.color(Property::BorderTopColor).a};
+    };
+    EXPECT_EQ(alphas(), (std::array{204, 13, 0}));
+    button->focus();
+    EXPECT_EQ(alphas(), (std::array{255, 77, 255}));
+    root->blur();
+    presenter.send(context, PointerMoved{{960, 35}});
+    EXPECT_EQ(alphas(), (std::array{255, 77, 0}));
+    button->set_enabled(false);
+    EXPECT_EQ(alphas(), (std::array{63, 19, 0}));
+    presenter.send(context, PointerLeft{});
+    EXPECT_EQ(alphas(), (std::array{51, 3, 0}));
+}
+
+TEST_F(Elements, ALabelShowsItsLastTextLiterally)
+{
+    Label* const label = root->create_child<Label>("first");
+    const auto shown = [&] {
+        frame();
+        return static_cast<const Text&>(*context.tree().root->children()[0]->children().at(0)->content).source;
+    };
+    EXPECT_EQ(shown(), "first");
+    label->set_text("skipped");
+    label->set_text("<b>\n&\"'");
+    EXPECT_EQ(shown(), "&lt;b&gt;<br/>&amp;&quot;'");
+}
+
+TEST_F(Elements, DisablingReachesAllLevelsBelow)
+{
+    Element* const top = root->create_child();
+    Element* const bottom = top->create_child()->create_child();
+    for (const bool enabled : {false, true}) {
+        top->set_enabled(enabled);
+        EXPECT_EQ(bottom->is_enabled(), enabled);
+    }
+}
+
+TEST_F(Elements, AChildThatWasTakenOffTheListCanStillMove)
+{
+    Element *const from = root->create_child(), *const to = root->create_child();
+    Probe* const child = from->create_child<Probe>();
+    EXPECT_TRUE(from->remove_child(child->resource_id, false));
+    child->set_parent(to);
+    EXPECT_EQ(to->get_children(), std::vector<Element*>{child});
+    EXPECT_EQ(Element::of(child->node.parent()), to);
+}
+
+TEST_F(Elements, MouseButtonsArriveInTheWindowsPixels)
+{
+    std::vector<std::tuple<float, float, uint32_t, bool>> heard;
+    stop(root, "a")->handler = [&](const Event& event) {
+        if (const auto* const mouse = std::get_if<EventMouseButton>(&event.payload))
+            heard.emplace_back(mouse->x, mouse->y, mouse->button, mouse->pressed);
+    };
+    frame();
+    for (const uint32_t type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
+        SDL_Event event{.type = type};
+        event.button.button = SDL_BUTTON_RIGHT;
+        event.button.x = 10, event.button.y = 15;
+        presenter.send(context, *to_input_event(event, 2));
+    }
+    EXPECT_EQ(heard, (decltype(heard){{20, 30, 1, true}, {20, 30, 1, false}}));
+}
+
+TEST_F(Elements, SizesFollowTheWindowsHeight)
+{
+    Probe* const element = stop(root, "a");
+    frame();
+    presenter.update({&context, 1}, {1920, 540});
+    EXPECT_EQ(element->get_client_width(), 25);
+}
+
+TEST_F(Elements, TypingStaysOnWhileAFieldHasTheFocusAlsoInAContextThatIsHeld)
+{
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "dummy", SDL_HINT_OVERRIDE);
+    ASSERT_EQ(SDL_VideoInit(nullptr), 0);
+    SDL_StopTextInput();
+    const auto can_type = [&] {
+        presenter.serve_desktop();
+        return SDL_IsTextInputActive();
+    };
+    root->create_child(0, "input")->focus();
+    frame();
+    EXPECT_TRUE(can_type());
+    std::async(std::launch::async, [&] { frame(); }).get();
+    EXPECT_TRUE(can_type());
+    root->blur();
+    frame();
+    EXPECT_FALSE(can_type());
+    SDL_VideoQuit();
+    SDL_ResetHint(SDL_HINT_VIDEODRIVER);
 }
 
 TEST_F(Elements, AHandlerMayDestroyItsOwnElement)

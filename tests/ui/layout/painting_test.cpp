@@ -15,6 +15,7 @@ constexpr int width = 200, height = 120;
 // The same is drawn with boxes and with cairo, on black.
 struct Painting : OnGpu {
     Boxes boxes;
+    std::vector<const DrawList*> lists{&boxes.list};
     std::vector<uint32_t> expected = std::vector<uint32_t>(width * height, 0xFF000000);
     cairo_surface_t* const surface = cairo_image_surface_create_for_data(reinterpret_cast<uint8_t*>(expected.data()),
                                                                          CAIRO_FORMAT_ARGB32, width, height, width * 4);
@@ -51,7 +52,6 @@ struct Painting : OnGpu {
         list->barrier(*target, rhi::TextureLayout::ColorWrite, rhi::Graphics);
         list->setFramebuffer({target.get()});
         list->clearColor({0, 0, 0, 1});
-        const DrawList* const lists[] = {&boxes.list};
         renderer.draw(*list, {target.get()}, lists);
         return download<uint32_t>(*target);
     }
@@ -96,6 +96,21 @@ TEST_F(Painting, SharpBoxesAreExact)
     trace(2, 20, 58, 37, 0);
     fill(1, 0, 0, 0.25);
     compare(1);
+}
+
+TEST_F(Painting, ALaterScreenCoversAnEarlierOne)
+{
+    boxes.add("width: 50px; height: 20px; background: #ff0000");
+    trace(0, 0, 50, 20, 0);
+    fill(1, 0, 0);
+
+    Boxes above;
+    above.add("width: 20px; height: 50px; background: #0000ff");
+    above.frame();
+    lists.push_back(&above.list);
+    trace(0, 0, 20, 50, 0);
+    fill(0, 0, 1);
+    compare(0);
 }
 
 TEST_F(Painting, CurvedAndTurnedEdgesAreSmooth)
