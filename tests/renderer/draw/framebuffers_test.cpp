@@ -36,6 +36,21 @@ TEST_F(Framebuffers, CanBeTextures)
         }
 }
 
+// A rectangle with one texel for each pixel would else be drawn in the console's resolution.
+TEST_F(Framebuffers, KeepTheirFineEdgesAsTextures)
+{
+    constexpr u32 scale = 3, left = 128, top = 100;
+    drawing.resolutionScale = {scale, scale};
+    draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + scene() + list::fill(other, Bits16, 320, 240, 0x00010001) +
+         List{list::plain_cycle, list::no_texture, list::geometryMode(list::shade), list::triangle(0, 1, 2)} +
+         useAsTexture(other + 2 * (320 * top + left), 320));
+    const Pixels drawn = show(other), copied = show();
+    ASSERT_NE(copied.at(0, 31 * scale), copied.at(63 * scale, 0)) << "the triangle's edge runs between them";
+    for (uint32_t y = 0; y < 31 * scale; ++y)
+        for (uint32_t x = 0; x < 63 * scale; ++x)
+            ASSERT_EQ(copied.at(x, y), drawn.at(left * scale + x, top * scale + y)) << x << ' ' << y;
+}
+
 // The game looks at how far away things are.
 TEST_F(Framebuffers, GiveTheirDepthAsColors)
 {

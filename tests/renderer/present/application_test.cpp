@@ -188,6 +188,30 @@ TEST_F(Window, ShowsAWideViewWithSmoothEdges)
     EXPECT_GT(shades, 2);
 }
 
+TEST_F(Window, DrawsSeeThroughSceneryLastWhenAsked)
+{
+    using namespace list;
+    constexpr u32 lens = free + 128, place = free + 192, blended = 0x4810, farthest = 0xFFFCFFFC;
+    constexpr DisplayListCommand primitive_only = combine(0xFFFFFF, 0xFFFDF6FB);
+    Matrix away = identity;
+    away[3][2] = -128;
+    write(place, away);
+    write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
+    write(free, {call(free + 64), end});
+    write(free + 64, {otherMode(0, blended), color(primitive_color, 0x00FF00FF), triangle(0, 1, 2), otherMode(0, 0),
+                      color(primitive_color, 0xFF0000FF), triangle(0, 1, 2), end});
+
+    open(320, 240);
+    retrace();
+    for (const auto& [sortDepth, shown] : {std::pair{0u, "FF0000"}, {2u, "00FF00"}}) {
+        application->setSeeThroughSortDepth(sortDepth);
+        draw(List{depthImage(depth)} + list::fill(depth, Bits16, 320, 240, farthest) + fill(0x00010001) + scene() +
+             List{primitive_only, geometryMode(depth_buffer | shade), matrix(lens, projection | load), matrix(place, load),
+                  vertices(0x8200, 4), call(free)});
+        EXPECT_TRUE(hasColor(100, 160, shown)) << sortDepth;
+    }
+}
+
 TEST_F(Window, ShowsWhatTheGameWritesOverAPicture)
 {
     for (const bool renderToRam : {false, true}) {
