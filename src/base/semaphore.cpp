@@ -1,8 +1,16 @@
 #include "base/semaphore.h"
 
+#include <sched.h>
+
 namespace base {
 
 using namespace std::chrono_literals;
+
+static bool is_kept_to_one_core()
+{
+    cpu_set_t cores;
+    return sched_getaffinity(0, sizeof cores, &cores) == 0 && CPU_COUNT(&cores) == 1;
+}
 
 // Most waits are shorter than it takes the system to wake a thread. But where threads outnumber the cores, trying takes one
 // from the thread that is waited for. So whenever this one has lost its core for a while, nobody tries for 300 times as long.
@@ -24,7 +32,8 @@ bool Semaphore::try_for_a_while()
 
 void Semaphore::acquire()
 {
-    if (try_for_a_while()) return;
+    static thread_local const bool others_can_run = !is_kept_to_one_core();
+    if (others_can_run && try_for_a_while()) return;
     while (sem_wait(&count) != 0) {}  // a signal may end it early
 }
 

@@ -10,14 +10,12 @@
 
 // A player holds the first controller, and its Start button.
 class Boot : public Machine {
-    std::vector<u8> image;
-
 protected:
     void SetUp() override
     {
         miravon::game_is_running = true;
         Machine::SetUp();
-        image = cartridge::build_image();
+        static const std::vector<u8> image = cartridge::build_image();
         miravon::cartridge = image;
         game::register_sections();
         host.connected[0].connected_device = miravon::ConnectedDevice::Controller;

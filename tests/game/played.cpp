@@ -36,10 +36,21 @@ static void hold_retraces()
 
 using namespace played;
 
+// The threads take turns anyway, and waking one on another core costs more than its work. They inherit this one's core.
 void Played::SetUp()
 {
+    ASSERT_EQ(sched_getaffinity(0, sizeof all_cores, &all_cores), 0);
+    cpu_set_t this_core{};
+    CPU_SET(std::size_t(sched_getcpu()), &this_core);
+    sched_setaffinity(0, sizeof this_core, &this_core);
     Boot::SetUp();
     host.inputs[0].emplace();
+}
+
+void Played::TearDown()
+{
+    Boot::TearDown();
+    sched_setaffinity(0, sizeof all_cores, &all_cores);
 }
 
 void Played::play(const std::function<void()>& work)

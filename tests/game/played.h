@@ -4,11 +4,16 @@
 #include "game/core/game_state.h"
 #include "tests/game/boot.h"
 
+#include <sched.h>
+
 constexpr u16 pad_a = 0x8000, pad_b = 0x4000, pad_start = 0x1000, pad_l = 0x20;
 
 class Played : public Boot {
+    cpu_set_t all_cores;
+
 protected:
     void SetUp() override;
+    void TearDown() override;
 
     // Boots the game and runs the script, as the least of its threads: all others rest while it looks at them.
     void play(const std::function<void()>& script);
