@@ -20,6 +20,7 @@ namespace cartridge {
 using namespace game;
 
 constexpr s32 most_views = 4;
+constexpr f32 radar_part_per_foot = 0.003f;  // which shows five lengths of a car ahead, and thirteen behind
 
 namespace {
 
@@ -141,8 +142,8 @@ static void put_numbers()
     put(ten_miles, 10 * mile);
     put(gauge_factors, 1, 1 / 7000.0f);
 
-    put(radar_scale, 0.007f);
-    put(mirrored_radar_scale, 0.007f);
+    put(radar_scale, radar_part_per_foot);
+    put(mirrored_radar_scale, radar_part_per_foot);
     put(lowest_right_bearing, -1.8f);
     put(highest_right_bearing, 1.8f);
     put(time_warning_second, first_time_warning);

@@ -70,7 +70,7 @@ static void draw_time(s32 x, s32 y, s32 colour, const std::string& time, const C
     }
 }
 
-static bool clock_runs() { return !is_demonstration() && state_flags & state_race_runs && clock_shown; }
+static bool clock_runs() { return !is_demo_race() && state_flags & state_race_runs && clock_shown; }
 
 GAME_ROUTINE(0x8010761C, HudResult, draw_hud_race_clock)(HudElement&)
 {
@@ -107,7 +107,7 @@ GAME_ROUTINE(0x80108154, HudResult, draw_hud_lap_time_box)(HudElement& element)
 {
     const s32 view = element.detail;
     if (view >= view_count) return retire(element);
-    if (set_hidden(element, is_demonstration() || !clock_shown || !shows_lap_time(view))) return HudResult::Keep;
+    if (set_hidden(element, is_demo_race() || !clock_shown || !shows_lap_time(view))) return HudResult::Keep;
 
     const HudPlace place = place_in(lap_time_places, view);
     element.width = select_clock_font().width(7);
@@ -124,7 +124,7 @@ GAME_ROUTINE(0x80108154, HudResult, draw_hud_lap_time_box)(HudElement& element)
 
 GAME_ROUTINE(0x801084D4, HudResult, draw_hud_lap_time)(HudElement&)
 {
-    if (is_demonstration() || !clock_shown) return HudResult::Keep;
+    if (is_demo_race() || !clock_shown) return HudResult::Keep;
     begin_texts();
     const Cells cells = select_clock_font();
     for (s32 view = 0; view < view_count; ++view) {

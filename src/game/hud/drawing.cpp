@@ -1,7 +1,6 @@
 #include "game/hud/drawing.h"
 
 #include "game/core/clock.h"
-#include "game/core/game_state.h"
 #include "game/vehicle/player.h"
 
 namespace game {
@@ -65,7 +64,6 @@ bool suits_views(HudElement& element, s32 kind)
 }
 
 bool has_finished(s32 player) { return players[player].finished == 1; }
-bool is_demonstration() { return state_flags & state_demo_race; }
 bool blinks_off() { return retrace_count & blink_ticks; }
 
 }

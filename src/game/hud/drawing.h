@@ -44,7 +44,6 @@ bool suits_views(HudElement& element, s32 kind);
 constexpr s32 for_one_view = 1, for_more_views = 2;
 
 bool has_finished(s32 player);
-bool is_demonstration();
 bool blinks_off();  // for eight ticks in sixteen
 
 }

@@ -1,6 +1,7 @@
 #include "game/hud/hints.h"
 
 #include "game/core/clock.h"
+#include "game/core/game_state.h"
 #include "game/hud/drawing.h"
 #include "game/library/maths.h"
 #include "game/text/font.h"
@@ -62,7 +63,7 @@ void update_hints()
 
 GAME_ROUTINE(0x8010A53C, HudResult, draw_hud_demo_hint)(HudElement& element)
 {
-    if (set_hidden(element, !is_demonstration() || !demo_hints_enabled) || demo_hint_index < 0) return HudResult::Keep;
+    if (set_hidden(element, !is_demo_race() || !demo_hints_enabled) || demo_hint_index < 0) return HudResult::Keep;
     const HudPlace place = title_place();
     select_font_locked(hint_font);
     draw_text_in_color(place.x, place.y, bright_colour, title());

@@ -168,7 +168,7 @@ static void wave(HudElement& flag)
 
 GAME_ROUTINE(0x80109F54, HudResult, draw_hud_track_map_finish)(HudElement& element)
 {
-    const bool has_finish = race_mode != RaceMode::Practice && race_mode < RaceMode::Tricks && !is_demonstration();
+    const bool has_finish = race_mode != RaceMode::Practice && race_mode < RaceMode::Tricks && !is_demo_race();
     const std::optional<Projection> projection = find_projection();
     if (set_hidden(element, !shows_map() || laps_left > 1 || !has_finish || !projection)) return HudResult::Keep;
 

@@ -1,5 +1,6 @@
 #include "game/hud/radar.h"
 
+#include "game/core/game_state.h"
 #include "game/core/settings.h"
 #include "game/hud/drawing.h"
 #include "game/vehicle/progress.h"
@@ -9,7 +10,7 @@ namespace game {
 constexpr Global<s32> radar_width{0x8011617C}, radar_height{0x80116180};
 constexpr u8 small_radar_alpha = 96;
 
-static bool has_radar(s32 view) { return view < view_count && !is_demonstration() && car_count > 1; }
+static bool has_radar(s32 view) { return view < view_count && !is_demo_race() && car_count > 1; }
 static bool shows_radar(s32 view) { return radar_shown && !has_finished(view); }
 
 GAME_ROUTINE(0x80108DA8, HudResult, draw_hud_radar)(HudElement& element)

@@ -48,7 +48,7 @@ GAME_ROUTINE(0x800F0100, void, setup_race_hud)()
 {
     const bool is_new = !race_hud_group;
     if (is_new) build();
-    if (!is_demonstration() || !demo_hints_enabled) return;
+    if (!is_demo_race() || !demo_hints_enabled) return;
     if (is_new) start_hints();
     update_hints();
 }

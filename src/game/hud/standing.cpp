@@ -21,7 +21,7 @@ constexpr f32 wrong_way_patience = 2.0f;  // in seconds
 
 GAME_ROUTINE(0x80107AF4, HudResult, draw_hud_race_position)(HudElement&)
 {
-    if (is_demonstration() || car_count <= 1 || race_mode == RaceMode::Practice || !standing_shown) return HudResult::Keep;
+    if (is_demo_race() || car_count <= 1 || race_mode == RaceMode::Practice || !standing_shown) return HudResult::Keep;
 
     const bool alone = view_count == 1;
     const s32 large_font = alone ? 8 : 5, small_font = alone ? 5 : 6;
@@ -50,7 +50,7 @@ GAME_ROUTINE(0x80107AF4, HudResult, draw_hud_race_position)(HudElement&)
 
 GAME_ROUTINE(0x80107EDC, HudResult, draw_hud_lap_counter)(HudElement&)
 {
-    const bool races = !is_demonstration() && state_flags & state_race_runs;
+    const bool races = !is_demo_race() && state_flags & state_race_runs;
     if (!races || race_mode == RaceMode::Practice || race_mode == RaceMode::Obstacles || !standing_shown)
         return HudResult::Keep;
 

@@ -242,6 +242,14 @@ TEST_F(RaceScreen, RadarTurnsWithTheCarAndTheMirror)
     }
 }
 
+TEST_F(RaceScreen, RadarReachesARivalAFewLengthsAhead)
+{
+    players[0].orientation = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    for (s32 car = 1; car < most_cars; ++car) players[car].position.z += car == 1 ? 70 : 500;
+    begin(1);
+    EXPECT_EQ(shown_by(draw_hud_radar_blip).size(), 2u);
+}
+
 TEST_F(RaceScreen, DotsAndFlagLieOnTheRoadThatTheMapShows)
 {
     laps_left = 1;

@@ -2,6 +2,7 @@
 #include "game/core/heap.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
+#include "game/menus/pause_box.h"
 #include "game/race/cameras/follow.h"
 #include "game/race/cameras/onlookers.h"
 #include "game/race/ending.h"
@@ -79,6 +80,14 @@ protected:
         const bool reached = pass_until(step, most_seconds);
         for (s32 player = 0; player < view_count; ++player) host.inputs[player].emplace();
         return reached;
+    }
+
+    void choose_in_pause(PauseItem item, s32 port)
+    {
+        press(pad_start, port);
+        ASSERT_EQ(open_menu_box(), MenuBox::Pause);
+        race_menu_cursor = item;
+        press(pad_a, port);
     }
 
     bool drive_to_results(f32 most_seconds)
@@ -209,6 +218,47 @@ TEST_F(WholeRace, TheCameraComesBackAfterAWreckAndInTheNextRace)
         pass(4);
         EXPECT_EQ(players[0].camera_mode, CameraMode::ChaseNear);
         EXPECT_EQ(player_inputs[0].resets, 0);
+    });
+}
+
+TEST_F(WholeRace, AnyPlayerCanPauseGoOnRestartAndLeave)
+{
+    play([&] {
+        settle_at_start_screen(10);
+        std::set<u32> free_memory;
+        for (const s32 count : {1, 2, 4}) {
+            const s32 port = count - 1;
+            ASSERT_TRUE(begin_race(count));
+            pass(0.5f);
+            const Vec3 grid_place = players[port].position;
+            const u32 free_in_race = count_free_memory();
+            ASSERT_TRUE(drive_until([] { return race_clock > 3; }, 8));
+
+            press(pad_start, port);
+            const f32 clock = race_clock, time_left = game_clock_remaining();
+            const Vec3 place = cars[port].world_position;
+            pass(1);
+            EXPECT_EQ(race_menu_player, port);
+            EXPECT_EQ(race_clock, clock);
+            EXPECT_EQ(game_clock_remaining(), time_left);
+            EXPECT_EQ(vec3_length(cars[port].world_position - place), 0);
+            press(pad_start, port);
+            EXPECT_NEAR(race_clock, clock + 0.2f, 0.1) << "it goes on where it stood";
+            EXPECT_NEAR(game_clock_remaining(), time_left - 0.2f, 0.1);
+
+            choose_in_pause(PauseItem::Restart, port);
+            ASSERT_TRUE(reach(state_countdown, 1));
+            pass(0.5f);
+            EXPECT_LT(vec3_length(players[port].position - grid_place), 1);
+            EXPECT_EQ(count_free_memory(), free_in_race);
+            ASSERT_TRUE(drive_until([=] { return race_clock > 3 && cars[port].speed > 20; }, 8));
+
+            choose_in_pause(PauseItem::Restart, port);
+            ASSERT_TRUE(reach(state_countdown, 1));
+            choose_in_pause(PauseItem::Leave, port);
+            free_memory.insert(settle_at_start_screen(1));
+        }
+        EXPECT_EQ(free_memory.size(), 1u);
     });
 }
 
