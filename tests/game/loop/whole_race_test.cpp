@@ -15,6 +15,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <map>
 #include <set>
 
 using namespace game;
@@ -183,14 +184,17 @@ TEST_F(WholeRace, EachPlayerHasAViewAndStepsThroughItsCameras)
             EXPECT_EQ(players[count - 1].camera_mode, FlyIn);
             ASSERT_TRUE(drive_until([] { return race_clock > 2; }, 6));
 
+            std::map<CameraMode, f32> distances;
             for (const CameraMode mode : {ChaseNear, Bumper, Cockpit, Chase}) {
                 press(pad_l, count - 1);
+                distances[mode] = vec3_length(views[count - 1].camera.position - players[count - 1].position);
                 for (s32 view = 0; view < count; ++view) {
                     EXPECT_EQ(views[view].player, view);
                     EXPECT_EQ(players[view].camera_mode, view == count - 1 ? mode : Chase);
                     EXPECT_TRUE(camera_is_sound(view));
                 }
             }
+            EXPECT_NEAR(distances[Chase] - distances[ChaseNear], 7, 2);
             race_end_request = 1;
         }
     });
@@ -259,6 +263,19 @@ TEST_F(WholeRace, AnyPlayerCanPauseGoOnRestartAndLeave)
             free_memory.insert(settle_at_start_screen(1));
         }
         EXPECT_EQ(free_memory.size(), 1u);
+    });
+}
+
+TEST_F(WholeRace, ALeadIsAnnouncedOnceWhileItLasts)
+{
+    constexpr Global<f32> announced_at{0x80152018};
+    play([&] {
+        settle_at_start_screen(10);
+        setting(Setting::ComputerCars) = 0;
+        ASSERT_TRUE(begin_race(1));
+        EXPECT_TRUE(pass_until([&] { return announced_at != 0 && race_clock > 0; }, 5));
+        pass(8);
+        EXPECT_EQ(announced_at, 0);
     });
 }
 

@@ -77,6 +77,14 @@ TEST_F(Tricks, TwoSpinsWithALittleHelpMakeAHundredAndSixty)
     EXPECT_EQ(score().last_combo_bonus, OnlySpins);
 }
 
+TEST_F(Tricks, FlipsAloneAreWorthMoreThanSpins)
+{
+    move(2, no_wheels, {2 * turn, 0, 0});
+    land();
+    EXPECT_EQ(score().total, 260);
+    EXPECT_EQ(score().last_combo_bonus, OnlyFlips);
+}
+
 TEST_F(Tricks, EachMoveIsTakenForWhatItIs)
 {
     const struct {

@@ -49,7 +49,7 @@ TEST_F(Profiles, KeepEachSettingInTheSectionOfItsKindOfTrack)
         const char* dirty;
     } cases[] = {
         {14, 20, 0x34, "28+25"}, {3, 23, 0x52, "72+20"},   {24, 31, 0x59, "72+20"},  {8, 23, 0x64, "92+16"},
-        {13, 40, 0x6B, "92+16"}, {15, 36, 0x7C, "108+20"}, {18, 23, 0x88, "128+12"}, {-1, 30, 0x8B, "128+12"},
+        {13, 40, 0x6B, "92+16"}, {14, 36, 0x7C, "108+20"}, {18, 23, 0x88, "128+12"}, {-1, 30, 0x8B, "128+12"},
         {0, 25, 0, ""},          {6, 32, 0, ""},
     };
     model(mark_save_dirty, models::model_mark_save_dirty);
