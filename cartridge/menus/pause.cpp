@@ -31,7 +31,7 @@ static const Subject pause("pause", [] {
     put<s16>(0x80117280, 160, 32);
     put_rumble_places();
 
-    for (const u32 numbered : {0x801210B0, 0x801210CC, 0x80122614}) put_text(numbered, "Controller %d %s");
+    for (const u32 numbered : {0x801210B0, 0x801210CC}) put_text(numbered, "Controller %d %s");
     for (const u32 named : {0x801210C4, 0x801210E0}) put_text(named, "%s: %s");
 
     put<f32>(0x801242A8, 0.3);  // seconds until the music has gone in a pause,

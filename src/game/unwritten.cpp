@@ -85,10 +85,7 @@ static void leave_settings()
     else set_menu_box_kind(MenuBox::Pause);
 }
 
-GAME_STAND_IN(0x800DB1E0, void, run_settings_screen)() { leave_settings(); }
 GAME_STAND_IN(0x800D91A0, void, run_controls_screen)() { leave_settings(); }
-GAME_STAND_IN(0x800D7634, void, run_sound_screen)() { leave_settings(); }
-GAME_STAND_IN(0x800B8C14, void, screen_position_menu_update)() { leave_settings(); }
 GAME_STAND_IN(0x800D7DC4, void, close_options_menus)() { std::ranges::fill(controls_menu_open, 0); }
 
 GAME_STAND_IN(0x800FD7E8, void, bind_player_controller)(s32 player, s32) { player_inputs[player].port = player; }

@@ -44,7 +44,6 @@ const Live<Deflection[port_count]> sticks{0x80149B50};
 const Live<Deflection[port_count]> stick_ranges{0x80149AF8};  // the largest deflections so far
 
 // The input of the current frame.
-const Live<u32[port_count]> frame_repeated{0x80143A00};
 const Live<Vec2[port_count]> frame_sticks{0x80156958};
 
 const Live<u8> flags_are_set{0x80111954};

@@ -49,7 +49,7 @@ constexpr u8 no_port = 5;
 inline const Live<PlayerInputRecord[4]> player_inputs{0x8014A118};
 
 // In the current frame, by port.
-inline const Live<u32[4]> frame_pressed{0x80156998};
+inline const Live<u32[4]> frame_pressed{0x80156998}, frame_repeated{0x80143A00};
 
 // Of all controllers that may use the menus.
 inline const Live<u32> menu_input_pressed{0x8015694C};

@@ -46,7 +46,6 @@ constexpr u32 waits_for_display_processor = 2;
 // How the picture is filtered, as numbers of these.
 const Live<u32> texture_filter{0x8015F738};
 const Live<u32> colour_dither{0x80161380};
-const Live<s32> dither_filter{0x80161398};
 const Live<s32> divot_filter{0x801613A4};
 constexpr u32 texture_filters[] = {0x2000, 0x3000, 0};   // bilinear, average, point
 constexpr u32 colour_dithers[] = {0xC0, 0x40, 0, 0x80};  // none, Bayer, magic square, noise

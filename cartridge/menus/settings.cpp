@@ -1,0 +1,118 @@
+// The screens for the settings, the sound and the picture's position.
+#include "cartridge/elements.h"
+#include "cartridge/menus/plates.h"
+#include "cartridge/texts.h"
+#include "game/menus/general_settings.h"
+#include "game/menus/screen_position.h"
+#include "game/menus/sound_screen.h"
+
+namespace cartridge {
+
+using namespace game;
+
+static const Words words({{settings_screen::title_text, "Settings"},
+                          {sound_screen::title_text, "Sound"},
+                          {position_screen::title_text, "Screen position"},
+                          {13, "CAR MARKERS"},
+                          {14, "VIEW ICONS"},
+                          {15, "MAP"},
+                          {16, "RADAR"},
+                          {17, "CLOCK"},
+                          {18, "TIME LEFT"},
+                          {19, "REV COUNTER"},
+                          {20, "SPEED"},
+                          {21, "DISTANCE"},
+                          {22, "PLACE"},
+                          {23, "GEAR"},
+                          {24, "KILOMETRES"},
+                          {25, "LANGUAGE"},
+                          {sound_screen::music_of_track_text, "By track"}},
+                         {{switch_texts, {"Off", "On"}},
+                          {sound_screen::row_texts, {"Effects volume", "Music volume", "Music", "Output"}},
+                          {sound_screen::output_texts, {"STEREO", "MONO"}},
+                          {position_screen::row_texts, {"Up and down", "Left and right", "", "Reset"}}});
+
+static const MenuModels models([](ModelFile& file) {
+    file.models["setting plate"] = plate(-112, 150);
+    file.models["value plate"] = plate(-78, 85);
+    // The settings' words are drawn at a depth behind the plates, which must therefore leave no depth of their own.
+    for (const char* name : {"setting plate", "value plate"}) file.models[name][0].see_through = true;
+});
+
+constexpr ColumnMotion column_motion{plate_threshold, plate_speed, plate_out, cursor_spin};
+
+static void put_page(const SettingsPage& page)
+{
+    enum Model : s32 { Row, Value, Title, Cursor, Button, Word, count };
+    put_names(room<Text>(page.model_names.address, count),
+              {"setting plate", "value plate", "title plate", "cursor", "button", "back"});
+    const Ptr<MenuRow> items = room<MenuRow>(page.items.address, page.item_count());
+    for (s32 row = 0; row < 2 * page.rows; ++row) put_items(items + row, {row < page.rows ? Row : Value});
+    put_items(items + 2 * page.rows, {Cursor, Button, Word, Title});
+    *room(page.hints) = {0, hint_y - 3.5f, back_button_x, back_word_x};  // below the test pattern
+    put(page.colour, 0xFFFFFFFF);
+    put_text(page.cursor_image, image_of_cursor);
+    put_text(page.button_image, image_of_b);
+    put_text(page.image_out, image_out);
+    put_text(page.image_at_rest, image_at_rest);
+    for (const Text format : {page.panel_title_format, page.title_format}) put_text(format, "Controller %d %s");
+}
+
+// The first opens the panels, and the second draws on them.
+static void describe_pair(Ptr<ElementDescriptor> elements, Ptr<UpdateElement> open, Ptr<UpdateElement> draw)
+{
+    describe(elements[0], box_element, open);
+    describe(elements[1], drawn_by_itself, draw);
+}
+
+static const Subject general("settings screen", [] {
+    using namespace settings_screen;
+    put_page(page);
+    put_text(title_image, image_of_title);
+    describe(*room(column_element), drawn_by_itself, draw_settings_list);
+    describe(*room(list_element), drawn_by_itself, draw_settings_list);
+    // There is only one language.
+    const Ptr<s32> rows = room(offered);
+    for (s32 row = 0; row < row_count; ++row) rows[row] = row != language_row;
+    put(row_colour, 0xFFFFFFFF);
+    *room(motion) = {cursor_spin, plate_threshold, column_depth / column_cursor_depth, plate_speed, plate_out};
+    room(labels)->pulsing_from = plate_threshold;
+});
+
+static const Subject sound("sound screen", [] {
+    using namespace sound_screen;
+    put_page(page);
+    put_text(title_image, image_of_title);
+    describe(*room(column_element), drawn_by_itself, draw_settings_summary);
+    describe_pair(room(list_elements), open_settings_summary_panel, draw_settings_summary);
+    const Ptr<Text> names = room(song_names);
+    for (s32 song = 0; song < song_count; ++song) names[song] = free_text("Song " + std::to_string(song + 1));
+    for (s32 row = 0; row < 2; ++row) {
+        put_text(list_formats[row], "%d");
+        put_text(column_formats[row], "%d");
+        put_text(widest_volumes[row], "10");
+    }
+    put(cursor_scale, 1);
+    *room(motion) = column_motion;
+    *room(fades) = {0.5f, 0.1f, 0.5f, 0.1f, 0.1f, 0.1f};
+    room(label_bounds)->pulsing_from = plate_threshold;
+});
+
+static const Subject position("screen position", [] {
+    using namespace position_screen;
+    put_page(page);
+    put_text(word_image, "back");
+    describe_pair(room(column_elements), open_options_overlay_panels, draw_options_overlay);
+    describe_pair(room(list_elements), open_options_overlay_panels, draw_options_overlay);
+    put(offered, 1, 1, 0, 1);
+    for (const OffsetFormat& offset : {list_formats[0], list_formats[1], column_formats[0], column_formats[1]}) {
+        put_text(offset.format, "%s%d");
+        put_text(offset.positive, "+");
+    }
+    for (const Text widest : {widest_offset_tested, widest_offset}) put_text(widest, "+32");
+    put(cursor_scale, 1);
+    *room(motion) = column_motion;
+    room(label_bounds)->pulsing_from = plate_threshold;
+});
+
+}
