@@ -59,15 +59,17 @@ void TextureCache::add(Workload& workload)
             if (const auto* const reading = std::get_if<Reinterpretation>(&operation)) use(reading->paletteHash, workload.id);
 }
 
-std::vector<u64> TextureCache::evict(uint64_t workload)
+std::vector<u64> TextureCache::evict(uint64_t workload, std::span<const uint64_t> undrawn)
 {
     const std::lock_guard lock(mutex);
     std::vector<u64> evicted;
     std::erase_if(entries, [&](const auto& pair) {
-        const auto& [hash, entry] = pair;
+        const Entry& entry = pair.second;
+        const auto mayNeedIt = [&](uint64_t older) { return entry.created <= older && older <= entry.lastUsed; };
+        if (std::ranges::any_of(undrawn, mayNeedIt)) return false;
         const uint64_t patience = std::clamp<uint64_t>(entry.lastUsed - entry.created, 8, 128);
         const bool isOld = workload > entry.lastUsed && workload - entry.lastUsed >= patience;
-        if (isOld) evicted.push_back(hash);
+        if (isOld) evicted.push_back(pair.first);
         return isOld;
     });
     return evicted;

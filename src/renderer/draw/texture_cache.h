@@ -58,7 +58,8 @@ public:
     void add(std::vector<TextureUpload> uploads, uint64_t workload);
 
     // Forgets what was not used for some time, the longer the more it was used. The recorder must bring it again.
-    std::vector<u64> evict(uint64_t workload);
+    // What the workloads that are still undrawn may sample stays.
+    std::vector<u64> evict(uint64_t workload, std::span<const uint64_t> undrawn = {});
 
     // What is submitted afterwards may sample all that was added before.
     void waitForUploads();

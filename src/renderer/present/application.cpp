@@ -303,7 +303,7 @@ void Application::finish(Workload& workload, const SyncInfo& info)
 {
     TextureCache& textures = drawing->resources.textures;
     textures.add(workload);
-    state.textures.removeHashes(textures.evict(workload.id));
+    state.textures.removeHashes(textures.evict(workload.id, drawing->workloads.undrawn()));
     const VI& shown = updates.shown();
     const std::optional<VI> picture = updates.findPicture(workload, state.framebuffers);
 

@@ -13,7 +13,7 @@ WorkloadQueue::WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents)
 // Nobody will see what is drawn anew before the display goes on. The rest is kept, since a later frame may show it.
 void WorkloadQueue::dropOvertaken(const Workload& newest)
 {
-    constexpr std::size_t most_waiting = 6;  // the textures of older ones may be forgotten
+    constexpr std::size_t most_waiting = 6;
     std::unordered_set<u32> images;
     for (const FramebufferPair& pair : newest.framebufferPairs) images.insert(pair.colorImage.address);
     const auto isDrawnAnew = [&](const FramebufferPair& pair) { return images.contains(pair.colorImage.address); };
@@ -31,7 +31,7 @@ void WorkloadQueue::dropOvertaken(const Workload& newest)
 void WorkloadQueue::push(QueuedWorkload queued)
 {
     // One is drawn while the next one waits; more would only make the player wait.
-    const auto hasRoom = [this] { return waiting.size() + isDrawing < 2; };
+    const auto hasRoom = [this] { return waiting.size() + beingDrawn.has_value() < 2; };
     std::unique_lock lock(mutex);
     while (!hasRoom() && !presents.isHeldUp()) changed.wait_for(lock, PresentQueue::patience, hasRoom);
     if (!hasRoom()) dropOvertaken(queued.workload);
@@ -43,6 +43,15 @@ Workload WorkloadQueue::takeSpare()
 {
     const std::lock_guard lock(mutex);
     return std::exchange(spare, {});
+}
+
+std::vector<uint64_t> WorkloadQueue::undrawn()
+{
+    const std::lock_guard lock(mutex);
+    std::vector<uint64_t> ids;
+    if (beingDrawn) ids.push_back(*beingDrawn);
+    for (const QueuedWorkload& queued : waiting) ids.push_back(queued.workload.id);
+    return ids;
 }
 
 std::optional<QueuedWorkload> WorkloadQueue::stop()
@@ -66,13 +75,13 @@ void WorkloadQueue::run(const std::stop_token& stop)
          changed.wait(lock, stop, [this] { return !waiting.empty(); }) && !stop.stop_requested();) {
         QueuedWorkload queued = std::move(waiting.front());
         waiting.pop_front();
-        isDrawing = true;
+        beingDrawn = queued.workload.id;
         lock.unlock();
         const bool isBehind = !presents.hasDrawn(queued.lastPresent);
         if (presents.waitForTurn(queued.lastPresent, stop)) drawFrames(queued, isBehind);
         queued.progress->end();
         lock.lock();
-        isDrawing = false;
+        beingDrawn.reset();
         if (!queued.overwritten) {
             if (last) spare = std::move(last->workload);
             last = std::move(queued);

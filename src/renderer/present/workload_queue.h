@@ -39,7 +39,8 @@ public:
 
     // For the thread that records. It waits for a GPU that is too slow, but not for a display that keeps the GPU from working.
     void push(QueuedWorkload queued);
-    Workload takeSpare();  // to record over: an old one has its memory already
+    Workload takeSpare();             // to record over: an old one has its memory already
+    std::vector<uint64_t> undrawn();  // the ids of those that still need their textures
 
     // Ends the thread, and gives the newest workload, whether it was drawn or not.
     std::optional<QueuedWorkload> stop();
@@ -57,7 +58,7 @@ private:
     std::mutex mutex;  // before that of the presents
     std::condition_variable_any changed;
     std::deque<QueuedWorkload> waiting;
-    bool isDrawing = false;
+    std::optional<uint64_t> beingDrawn;  // its id
     std::optional<QueuedWorkload> last;  // that the thread is done with
     Workload spare;
 

@@ -50,6 +50,14 @@ protected:
     }
 
     static List fill(u32 color) { return list::fill(picture, Bits16, 320, 240, color); }
+    List blueCorner()
+    {
+        constexpr u32 texels = free;
+        std::fill_n(&memory[texels / 4], 4, 0x003F003F);
+        return List{list::plain_cycle, list::one_texture, list::textureImage(texels, RGBA, Bits16, 4),
+                    list::tile(0, RGBA, Bits16, 1), list::area(list::load_tile, 0, 0, 0, 3 * 4, 4)} +
+               list::texRect(0, 0, 64 * 4, 64 * 4);
+    }
     void draw(const List& commands)
     {
         write(list_start, commands + List{list::full_sync, list::end});
@@ -133,15 +141,10 @@ TEST_F(Window, KeepsThePictureWhateverHappens)
     EXPECT_TRUE(hasColor(300, 390, "FF0000")) << "in a window of another size, while the game draws nothing";
     EXPECT_TRUE(hasColor(10, 200, "000000")) << "beside it";
 
-    constexpr u32 texels = free;
-    std::fill_n(&memory[texels / 4], 4, 0x003F003F);
-    const List blue_corner = List{list::plain_cycle, list::one_texture, list::textureImage(texels, RGBA, Bits16, 4),
-                                  list::tile(0, RGBA, Bits16, 1), list::area(list::load_tile, 0, 0, 0, 3 * 4, 4)} +
-                             list::texRect(0, 0, 64 * 4, 64 * 4);
     {
         const u64 pictures = countPictures();
         const Instead lost(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto...) { return VK_ERROR_DEVICE_LOST; }));
-        draw(fill(green) + blue_corner);
+        draw(fill(green) + blueCorner());
         waitForPictures(pictures + 1);
     }
     retrace();
@@ -274,6 +277,18 @@ TEST_F(Window, LetsTheGameGoOnWhileTheDisplayWaits)
         waits->notify_all();
         EXPECT_TRUE(hasColor(100, 100, shown));
     }
+
+    constexpr u32 drawn_once = free + 0x10000;
+    presentWaits = true;
+    play(green);
+    draw(list::fill(drawn_once, Bits16, 320, 240, green) + blueCorner());
+    play(red);
+    presentWaits = false;
+    presentWaits.notify_all();
+    EXPECT_TRUE(hasColor(100, 100, "FF0000"));
+    application->updateScreen(showOnScreen(drawn_once));
+    draw({list::colorImage(drawn_once), list::fillRect(0, 200, 319, 239)});
+    EXPECT_TRUE(hasColor(30, 30, "0000FF")) << "what had to wait has kept its textures";
 
     SDL_HideWindow(window);
     const u64 pictures = countPictures(), shown = application->getStatistics().shown;
