@@ -227,13 +227,13 @@ static void run_entry(Ptr<void(u32)> entry, u32 sp, u32 argument)
     routine_at(entry.address).run(registers);
 }
 
-static void run_companion(Companion& companion, Ptr<void(u32)> entry, u32 argument)
+static void run_companion(Companion& companion, s32 id, Ptr<void(u32)> entry, u32 argument)
 {
     this_companion = &companion;
     may_use_queues = true;
     write_float_control(0);  // the PC's thread has inherited its creator's rounding
     OSThread& thread = *companion.record;
-    base::name_thread("Game Thread " + std::to_string(thread.id));
+    base::name_thread("Game Thread " + std::to_string(id));
     try {
         wait_for_resumed();
         run_entry(entry, thread.sp, argument);
@@ -254,7 +254,7 @@ GAME_ROUTINE(0x80006F30, void, osCreateThread)
     thread.state = ThreadState::Stopped;
     thread.id = id;
     thread.sp = sp - 16;
-    companions.add(thread, [=](Companion& companion) { run_companion(companion, entry, argument); });
+    companions.add(thread, [=](Companion& companion) { run_companion(companion, id, entry, argument); });
 }
 
 GAME_ROUTINE(0x80007080, void, osStartThread)(OSThread& thread)
