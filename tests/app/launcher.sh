@@ -3,8 +3,6 @@ set -eu
 program=$1
 source tests/app/new_player.sh
 touch portable.txt
-"$program" --show-console --window 640x360 > log 2>&1 &
-started=$!
 trap 'kill $started 2> /dev/null || true; rm -r "$folder"' EXIT
 
 wait_for() {
@@ -17,20 +15,29 @@ wait_for() {
     exit 1
 }
 
-window=$(xdotool search --sync --onlyvisible --name "Dravik: Zarned")
-xdotool windowfocus --sync "$window"
-# The renderer's start drops the keys that wait, so they begin once there is a picture.
-until [ "$(import -silent -window "$window" -format %k info:)" -gt 100 ]; do sleep 0.1; done
+start() {
+    "$program" --show-console --window 640x360 > log 2>&1 &
+    started=$!
+    window=$(xdotool search --sync --onlyvisible --name "Dravik: Zarned")
+    xdotool windowfocus --sync "$window"
+    # The renderer's start drops the keys that wait, so they begin once there is a picture.
+    until [ "$(import -silent -window "$window" -format %k info:)" -gt 100 ]; do sleep 0.1; done
+}
 
+start
 xdotool key Down Down Return Escape
 wait_for controls.json
-xdotool key Up Up Return
+kill $started
+wait $started
+
+start
+xdotool key Return
 wait_for demonstration_saves
 
 # The question saves the page that is open beneath it, which shows that it has come.
-rm controls.json
+rm -f general.json
 xdotool key Escape
 python3 "$tests/app/close_window.py" "$(printf 0x%x "$window")"
-wait_for controls.json
+wait_for general.json
 xdotool key Down Left Return
 wait $started
