@@ -3,6 +3,7 @@
 
 #include "app/run_settings.h"
 #include "app/sound_output.h"
+#include "app/texture_packs.h"
 #include "input/input.h"
 #include "os/host.h"
 
@@ -23,6 +24,7 @@ public:
     zarninput::Input input;
     SoundOutput sound{settings.sound, settings.probes};
     ScriptClock clock;
+    TexturePacks texture_packs;
     Vantor::Overlay* overlay = nullptr;     // set before the renderer starts
     std::atomic<u64> controller_reads = 0;  // of the first port
 
