@@ -16,12 +16,13 @@
 #include "game/menus/settings_screens.h"
 #include "game/race/upwards.h"
 #include "game/results/results.h"
+#include "game/saves/awards.h"
 #include "game/saves/coins.h"
 #include "game/saves/ghosts.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_block.h"
 #include "game/saves/profile_choices.h"
 #include "game/saves/profile_settings.h"
-#include "game/saves/records.h"
 #include "game/scene/nodes.h"
 #include "game/scene/upwards.h"
 #include "game/vehicle/upwards.h"
@@ -96,7 +97,9 @@ GAME_STAND_IN(0x800C7308, void, pak_file_release)(ProfileReference) {}
 GAME_STAND_IN(0x800A3424, void, set_note_in_use)(Ptr<void>, u8) {}
 GAME_STAND_IN(0x800CCEFC, bool, load_profile_by_name)(ProfileReference profile) { return bool(block_of(profile)); }
 GAME_STAND_IN(0x800CDED8, s32, get_profile_mode_choice)(ProfileReference) { return 0; }
-GAME_STAND_IN(0x800F2A28, void, update_award_tables)() {}
+GAME_STAND_IN(0x800CD8EC, void, seal_record)(ProfileReference, s32) {}
+GAME_STAND_IN(0x800CD6E0, void, store_profile_entry28)(ProfileReference, s32) {}
+GAME_STAND_IN(0x800CD748, void, store_profile_entry76)(ProfileReference) {}
 GAME_STAND_IN(0x800F7644, s32, any_player_record_flag_set)(s32) { return 0; }
 
 GAME_STAND_IN(0x800A4508, void, start_pak_thread)(Ptr<ShowPakMessage>) {}

@@ -4,12 +4,12 @@
 #include "game/core/game_state.h"
 #include "game/core/heap.h"
 #include "game/core/race_rules.h"
-#include "game/core/series.h"
 #include "game/library/memory.h"
 #include "game/race/ending.h"
 #include "game/saves/ghosts.h"
 #include "game/saves/profile_block.h"
 #include "game/saves/profile_choices.h"
+#include "game/saves/records.h"
 #include "game/vehicle/recording.h"
 #include "game/vehicle/slots.h"
 
@@ -29,9 +29,6 @@ constexpr Global<u8> handles_are_set{0x80114734};
 constexpr f64 seconds_beyond_limit = 10;
 constexpr u32 bytes_per_tick = 3;
 
-// In a profile's data.
-constexpr u32 course_records = 0x8C, course_record_size = 96, races_on_course = 0x54;
-
 static void set_handles()
 {
     for (s32 i = 0; i < most_entrants; ++i) {
@@ -45,8 +42,7 @@ static void sign_recording(InputStream& stream, ProfileReference reference)
 {
     const Profile& profile = **reference;
     const Ptr<u8> data = block_of(reference);
-    const s32 course = selected_track + (track_variant ? series_courses : 0);
-    stream.race_number = *(data + course_records + course_record_size * course + races_on_course).as<u16>();
+    stream.race_number = records_of(reference)->courses[selected_course()].ghost_races;
     std::ranges::copy(profile.name, stream.name);
     std::ranges::copy(profile.identity, stream.identity);
     stream.transmission = select_record_by_class(reference);

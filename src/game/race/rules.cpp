@@ -2,11 +2,11 @@
 
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
-#include "game/core/series.h"
 #include "game/core/settings.h"
 #include "game/hooks.h"
 #include "game/saves/paks.h"
 #include "game/saves/profile_settings.h"
+#include "game/saves/series_state.h"
 
 #include <variant>
 
@@ -33,10 +33,6 @@ public:
 struct Rules {
     Rule laps = 1, computer_cars = 0, backwards = 0, fog = 0, wind = 0, driver_level = Setting::DriverLevel, catch_up = 0;
     Rule damage = 0, final_wrecks = 0, odometer = Setting::Odometer, view_icons = Setting::ViewIcons;
-};
-
-struct SeriesRace {
-    Small<u8> _0, variant, mirrored, fog, wind;
 };
 
 }
@@ -81,9 +77,6 @@ constexpr std::pair<Setting, const Global<u8>*> screen_switches[] = {
     {Setting::WrongWay, &wrong_way_shown},
 };
 
-constexpr Global<SeriesRace[]> series_races{0x801543D8};
-constexpr u32 series_final_wrecks = 0x6F9, series_catch_up = 0x6FB;  // in a profile's data
-
 static void save_settings()
 {
     for (s32 player = 0; player < player_count; ++player)
@@ -121,9 +114,9 @@ static void apply_series()
     steering_mirrored_again = 0;
     fog_level = race.fog;
     wind_strength = race.wind;
-    if (const Ptr<u8> profile = block_of(player_inputs[series_player].save_profile)) {
-        catch_up_level = profile[series_catch_up];
-        wrecks_are_final = profile[series_final_wrecks];
+    if (const Ptr<SeriesRecord> series = current_series()) {
+        catch_up_level = series->stage;
+        wrecks_are_final = series->final_wrecks;
     }
 }
 

@@ -23,6 +23,11 @@ extern Routine<u32(Ptr<u8> first, u32 size)> save_checksum;
 // After a change: the section gets its checksum, and is written to the pak in time.
 void seal(ProfileReference profile, const ProfileSection& section);
 
+// The same for the record of a track (from 19 on: backwards), for the results of a kind of series, and for the series itself.
+extern Routine<void(ProfileReference profile, s32 track)> seal_record;
+extern Routine<void(ProfileReference profile, s32 kind)> store_profile_entry28;
+extern Routine<void(ProfileReference profile)> store_profile_entry76;
+
 // Does nothing when the byte has this value already, or the profile is not loaded.
 void store_byte(ProfileReference profile, const ProfileSection& section, u32 place, s32 value);
 

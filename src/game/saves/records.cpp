@@ -6,8 +6,6 @@
 
 namespace game {
 
-constexpr s32 nobody = -1;
-
 GAME_ROUTINE(0x80094A54, void, remove_profile_from_records)(ProfileReference profile)
 {
     for (u32 course = 0; course < record_tables.size(); ++course)

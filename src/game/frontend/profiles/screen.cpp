@@ -6,9 +6,9 @@
 #include "game/menus/bindings.h"
 #include "game/menus/menu_sounds.h"
 #include "game/menus/settings_screens.h"
+#include "game/saves/awards.h"
 #include "game/saves/paks.h"
 #include "game/saves/profile_settings.h"
-#include "game/saves/records.h"
 #include "game/vehicle/player.h"
 
 namespace game::frontend::profiles {
