@@ -18,6 +18,7 @@
 #include "enhancements/frame_rate.h"
 #include "enhancements/music_tick.h"
 #include "game/sections.h"
+#include "mods/mod_context.h"
 #include "os/timers.h"
 #include "runtime/discovery.h"
 #include "runtime/start.h"
@@ -113,6 +114,8 @@ try {
     start_video();
     attach_virtual_pads(settings, host.clock);
     create_window(settings.window_width, settings.window_height);
+    auto& mods = *new zarn::mods::ModContext({game_entry.mod_game_id});
+    mods.scan_mods();
 
     if (settings.boot) zarn::start_game(game_entry.game_id);  // before the first picture, which would show the launcher
     WindowMenus& menus = *new WindowMenus(host.input, game_entry.game_id);

@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <cstdint>
+#include <tuple>
 
 namespace base {
 
@@ -34,6 +35,17 @@ std::optional<Version> parse_version(std::string_view text)
     if (!text.empty() && text[0] != '-' && text[0] != '+') return {};
     version.suffix = text;
     return version;
+}
+
+std::string to_string(const Version& version)
+{
+    return std::to_string(version.major) + "." + std::to_string(version.minor) + "." + std::to_string(version.patch) +
+           version.suffix;
+}
+
+bool is_older(const Version& version, const Version& other)
+{
+    return std::tie(version.major, version.minor, version.patch) < std::tie(other.major, other.minor, other.patch);
 }
 
 }

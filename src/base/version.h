@@ -15,5 +15,8 @@ struct Version {
 };
 
 std::optional<Version> parse_version(std::string_view text);
+std::string to_string(const Version& version);
+
+bool is_older(const Version& version, const Version& other);  // whatever their suffixes
 
 }

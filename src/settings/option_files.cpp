@@ -32,7 +32,7 @@ static json to_json(const ConfigOption& option, const ConfigValue& value)
     return {};
 }
 
-static bool same_key(std::string_view a, std::string_view b)
+bool is_same_key(std::string_view a, std::string_view b)
 {
     const auto capital = [](char letter) { return letter >= 'a' && letter <= 'z' ? char(letter - 'a' + 'A') : letter; };
     return std::ranges::equal(a, b, {}, capital, capital);
@@ -44,7 +44,7 @@ static ConfigValue from_json(const ConfigOption& option, const json& member)
     if (const auto* const choices = std::get_if<EnumOptionData>(&option.data)) {
         const auto is_chosen = [&](const EnumOptionValue& choice) {
             if (choices->stored_as_number) return member == choice.value;
-            return member.is_string() && same_key(member.get_ref<const std::string&>(), choice.key);
+            return member.is_string() && is_same_key(member.get_ref<const std::string&>(), choice.key);
         };
         const auto choice = std::ranges::find_if(choices->values, is_chosen);
         if (choice != choices->values.end()) return choice->value;

@@ -28,6 +28,8 @@ struct EnumOptionValue {
     std::string label;
 };
 
+bool is_same_key(std::string_view a, std::string_view b);  // in capitals or not
+
 struct EnumOptionData {
     std::vector<EnumOptionValue> values;
     std::uint32_t default_value = 0;

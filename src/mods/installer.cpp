@@ -1,0 +1,207 @@
+#include "mods/installer.h"
+
+#include "mods/errors.h"
+#include "mods/known_issues.h"
+#include "mods/mod.h"
+#include "mods/mod_files.h"
+
+#include <algorithm>
+#include <fstream>
+
+namespace zarn::mods {
+
+using base::Path;
+namespace fs = std::filesystem;
+
+constexpr char staged_suffix[] = ".new";
+
+static Path staged(const Path& path) { return base::with_suffix(path, staged_suffix); }
+static std::string name_of(const Path& path) { return path.filename(); }
+
+static void remove_staged(const Path& path)
+{
+    std::error_code ignored;
+    fs::remove(staged(path), ignored);
+}
+
+// A link counts even if it leads nowhere.
+static bool is_taken(const Path& path)
+{
+    std::error_code ignored;
+    return exists(fs::symlink_status(path, ignored));
+}
+
+// What an installation left when the program ended in the middle of it.
+static void remove_stale_files()
+{
+    std::error_code error;
+    for (fs::directory_iterator entry(get_mods_folder(), error), end; !error && entry != end; entry.increment(error)) {
+        const Path place = get_mods_folder() / entry->path().stem();
+        if (staged(place) == *entry && (is_package_name(place) || place.extension() == library_extension)) remove_staged(place);
+    }
+}
+
+// Nothing for what is no mod.
+static std::optional<ModManifest> examine(const Path& file, const Path& name)
+try {
+    return open_mod(file, name).manifest;
+} catch (const OpenFailure&) {
+    return {};
+}
+
+namespace {
+
+class Installer {
+    const Path folder = get_mods_folder();
+
+    void refuse(std::string text) { result.errors.push_back(std::move(text)); }
+
+    bool refuse_known_issue(const ModManifest& manifest, const Path& place)
+    {
+        const KnownIssueType issue = get_mod_known_issue(manifest.mod_id, manifest.version);
+        if (issue == KnownIssueType::None) return false;
+        refuse("Ignoring " + name_of(place) + " for installation. " + known_issue_to_string(issue));
+        return true;
+    }
+
+    void accept(const ModManifest& manifest, const Path& place)
+    {
+        result.entries.push_back({manifest.mod_id, manifest.display_name, manifest.version, place, {}, is_taken(place)});
+    }
+
+    bool extract(const Path& path, const base::ZipArchive& archive, const base::ZipEntry& entry);
+    bool stage_extracted_package(const Path& path, const Path& place);
+    void add_libraries(const std::vector<Path>& libraries, std::optional<std::size_t> owner);
+
+public:
+    ModInstallation result;
+
+    void stage_mod_file(const Path& path);
+    void stage_mods_from_zip(const Path& path, const base::ZipArchive& archive);
+};
+
+}
+
+void Installer::stage_mod_file(const Path& path)
+{
+    const Path place = folder / path.filename();
+    const std::optional<ModManifest> manifest = examine(path, path.filename());
+    if (!manifest) return refuse(path.string() + " is not a mod.");
+    if (refuse_known_issue(*manifest, place)) return;
+
+    std::error_code error;
+    const bool is_given_twice = is_taken(staged(place));
+    if (!is_given_twice && fs::copy_file(path, staged(place), error)) return accept(*manifest, place);
+    if (!is_given_twice) remove_staged(place);
+    refuse("Unable to install " + name_of(path) + " to mod directory.");
+}
+
+// The scan looks into no folder for packages, so an entry that lies in one has no place.
+bool Installer::extract(const Path& path, const base::ZipArchive& archive, const base::ZipEntry& entry)
+{
+    const Path place = folder / entry.name;
+    const std::string failure = "Failed to install " + name_of(path) + " to mod directory.";
+    std::ofstream file;
+    if (base::is_plain_name(entry.name) && !is_taken(staged(place))) file.open(staged(place), std::ios::binary);
+    if (!file.is_open()) {
+        refuse(is_package_name(place) ? "Unable to write to mod directory." : failure);
+        return false;
+    }
+    std::error_code ignored;
+    const bool is_whole = entry.size <= fs::space(folder, ignored).available &&
+                          archive.read_in_pieces(entry, [&](base::Bytes piece) { return bool(file << base::text_of(piece)); });
+    file.close();
+    if (is_whole && file) return true;
+    remove_staged(place);
+    refuse(failure);
+    return false;
+}
+
+bool Installer::stage_extracted_package(const Path& path, const Path& place)
+{
+    const std::optional<ModManifest> manifest = examine(staged(place), place.filename());
+    if (manifest && !refuse_known_issue(*manifest, place)) {
+        accept(*manifest, place);
+        return true;
+    }
+    if (!manifest) refuse("Invalid mod (" + name_of(place) + ") in " + name_of(path) + ".");
+    remove_staged(place);
+    return false;
+}
+
+void Installer::add_libraries(const std::vector<Path>& libraries, std::optional<std::size_t> owner)
+{
+    if (!owner) return void(std::ranges::for_each(libraries, remove_staged));
+    ModInstallEntry& entry = result.entries[*owner];
+    entry.additional_files = libraries;
+    entry.needs_overwrite |= std::ranges::any_of(libraries, is_taken);
+}
+
+void Installer::stage_mods_from_zip(const Path& path, const base::ZipArchive& archive)
+{
+    bool has_package = false;
+    std::optional<std::size_t> main_mod;
+    std::vector<Path> libraries;
+    for (const base::ZipEntry& entry : archive.entries()) {
+        const Path name = entry.name, place = folder / name;
+        if (name.is_absolute() || std::count(name.begin(), name.end(), "..")) continue;
+        if (name.extension() == library_extension && extract(path, archive, entry)) libraries.push_back(place);
+        if (!is_package_name(name)) continue;
+        has_package = true;
+        if (!extract(path, archive, entry) || !stage_extracted_package(path, place)) continue;
+        if (!main_mod && name.extension() == mod_extension) main_mod = result.entries.size() - 1;
+    }
+    add_libraries(libraries, main_mod);
+    if (!has_package) refuse("No mods found in " + name_of(path) + ".");
+}
+
+ModInstallation install_mods(const std::vector<Path>& paths)
+{
+    const auto is_library = [](const Path& path) {
+        return path.extension() == library_extension || path.extension() == ".dll";
+    };
+    if (std::ranges::any_of(paths, is_library))
+        return {{"The provided mod(s) must be installed without extracting the ZIP file(s). "
+                 "Please install the mod ZIP file(s) directly."},
+                {}};
+    remove_stale_files();
+    Installer installer;
+    for (const Path& path : paths) {
+        const std::optional<base::ZipArchive> archive = base::ZipArchive::from_file(path);
+        if (!archive) installer.result.errors.push_back(name_of(path) + " is not a valid zip or mod.");
+        else if (is_package_name(path)) installer.stage_mod_file(path);
+        else installer.stage_mods_from_zip(path, *archive);
+    }
+    return installer.result;
+}
+
+static std::vector<Path> places_of(const ModInstallation& installation)
+{
+    std::vector<Path> places;
+    for (const ModInstallEntry& entry : installation.entries) {
+        places.push_back(entry.mod_path);
+        places.insert(places.end(), entry.additional_files.begin(), entry.additional_files.end());
+    }
+    return places;
+}
+
+// Renaming replaces the old file as a whole, or leaves it as it is.
+std::vector<std::string> commit_staged_installation(const ModInstallation& installation)
+{
+    std::vector<std::string> errors;
+    for (const Path& place : places_of(installation)) {
+        std::error_code error;
+        fs::rename(staged(place), place, error);
+        if (!error) continue;
+        remove_staged(place);
+        errors.push_back("Unable to rename " + name_of(place) + ".");
+    }
+    return errors;
+}
+
+void discard_staged_installation(const ModInstallation& installation)
+{
+    std::ranges::for_each(places_of(installation), remove_staged);
+}
+
+}

@@ -1,0 +1,205 @@
+#include "mods/mod_context.h"
+
+#include "base/folders.h"
+#include "mods/errors.h"
+#include "mods/known_issues.h"
+#include "mods/mod_files.h"
+
+#include <algorithm>
+
+namespace zarn::mods {
+
+using base::Path;
+
+static void init_mod_folders()
+{
+    for (const Path& folder : {get_mods_folder(), base::data_folder / "mod_config"}) {
+        std::error_code error;
+        std::filesystem::create_directories(folder, error);
+        if (error) std::printf("The folder %s can't be created: %s\n", folder.c_str(), error.message().c_str());
+    }
+}
+
+ModContext::ModContext(std::set<std::string> games) : games(std::move(games)), list(read_mod_list()) { init_mod_folders(); }
+
+// By name, so that the same of two mods with one id wins on every PC.
+static std::set<Path> find_candidates()
+{
+    std::set<Path> candidates;
+    std::error_code error, ignored;
+    for (std::filesystem::directory_iterator entry(get_mods_folder(), error), end; !error && entry != end;
+         entry.increment(error)) {
+        if (entry->is_directory(ignored) || is_package_name(*entry)) candidates.insert(*entry);
+        else std::printf("Skipping non-mod %s\n", entry->path().filename().c_str());
+    }
+    if (error) std::printf("The folder %s can't be read: %s\n", get_mods_folder().c_str(), error.message().c_str());
+    return candidates;
+}
+
+static std::vector<ModPointer> open_mods(const std::set<std::string>& games)
+{
+    std::vector<ModPointer> mods;
+    std::set<std::string> ids;
+    for (const Path& path : find_candidates()) {
+        std::printf("Opening mod %s\n", path.stem().c_str());
+        try {
+            const auto mod = std::make_shared<const Mod>(open_mod(path, path.filename()));
+            const std::optional<std::string>& game = mod->manifest.game_id;
+            if (!ids.insert(mod->id()).second) throw OpenFailure{ModOpenError::DuplicateMod, mod->id()};
+            if (game && !games.contains(*game)) throw OpenFailure{ModOpenError::WrongGame, *game};
+            mod->config->load_config();
+            mods.push_back(mod);
+        } catch (const OpenFailure& failure) {
+            std::printf("Error opening mod %s: %s (%s)\n", path.c_str(), error_to_string(failure.error),
+                        failure.parameter.c_str());
+        }
+    }
+    return mods;
+}
+
+void ModContext::scan_mods()
+{
+    const std::vector<ModPointer> mods = open_mods(games);  // without the lock: a damaged file of options makes a message
+    const std::lock_guard lock(mutex);
+    opened.clear();
+    auto place = list.order.begin();  // new mods come first
+    for (const ModPointer& mod : mods) {
+        opened[mod->id()] = mod;
+        if (std::ranges::count(list.order, mod->id())) continue;
+        place = list.order.insert(place, mod->id()) + 1;
+        if (mod->manifest.enabled_by_default) list.enabled.insert(mod->id());
+    }
+    follow_list();
+}
+
+ModPointer ModContext::find(Id mod) const
+{
+    const auto found = opened.find(mod);
+    return found == opened.end() ? nullptr : found->second;
+}
+
+std::vector<ModPointer> ModContext::in_order(Id game) const
+{
+    std::vector<ModPointer> mods;
+    for (const std::string& id : list.order)
+        if (const ModPointer mod = find(id); mod && (game.empty() || mod->manifest.is_for(game))) mods.push_back(mod);
+    return mods;
+}
+
+bool ModContext::is_enabled(const Mod& mod) const
+{
+    return list.enabled.contains(mod.id()) && !mod_has_known_issue(mod.id(), mod.manifest.version);
+}
+
+bool ModContext::is_toggleable(const Mod& mod) const { return !mod.has_code && !mod.has_rom_patch; }
+
+void ModContext::enable_dependencies(const Mod& mod)
+{
+    for (const Dependency& dependency : mod.manifest.dependencies) {
+        const ModPointer needed = dependency.optional ? nullptr : find(dependency.mod_id);
+        if (!needed || mod_has_known_issue(needed->id(), needed->manifest.version)) continue;
+        if (auto_enabled.insert(needed->id()).second) enable_dependencies(*needed);
+    }
+}
+
+void ModContext::follow_list()
+{
+    auto_enabled.clear();
+    for (const auto& [id, mod] : opened)
+        if (is_enabled(*mod)) enable_dependencies(*mod);
+}
+
+void ModContext::enable_mod(Id id, bool enabled)
+{
+    const std::lock_guard lock(mutex);
+    const ModPointer mod = find(id);
+    if (!mod) return;
+    if (enabled) list.enabled.insert(id);
+    else list.enabled.erase(id);
+    follow_list();
+    save_mod_list(list);
+}
+
+bool ModContext::is_mod_enabled(Id id) const
+{
+    const std::lock_guard lock(mutex);
+    const ModPointer mod = find(id);
+    return mod && is_enabled(*mod);
+}
+
+bool ModContext::is_mod_auto_enabled(Id id) const
+{
+    const std::lock_guard lock(mutex);
+    return auto_enabled.contains(id);
+}
+
+void ModContext::set_mod_index(Id game, Id id, std::size_t index)
+{
+    const std::lock_guard lock(mutex);
+    if (!find(id)) return;
+    std::vector<std::string>& order = list.order;
+    std::erase(order, id);
+    const std::vector<ModPointer> others = in_order(game);
+    order.insert(index < others.size() ? std::ranges::find(order, others[index]->id()) : order.end(), id);
+    follow_list();
+    save_mod_list(list);
+}
+
+ModDetails ModContext::details_of(const Mod& mod) const
+{
+    ModDetails details = mod.manifest;
+    details.runtime_toggleable = is_toggleable(mod);
+    return details;
+}
+
+std::vector<ModDetails> ModContext::get_all_mod_details(Id game) const
+{
+    const std::lock_guard lock(mutex);
+    std::vector<ModDetails> details;
+    for (const ModPointer& mod : in_order(game)) details.push_back(details_of(*mod));
+    return details;
+}
+
+std::optional<ModDetails> ModContext::get_mod_details(Id id) const
+{
+    const std::lock_guard lock(mutex);
+    const ModPointer mod = find(id);
+    return mod ? std::optional(details_of(*mod)) : std::nullopt;
+}
+
+std::string ModContext::get_mod_id_from_filename(const Path& filename) const
+{
+    const std::lock_guard lock(mutex);
+    for (const auto& [id, mod] : opened)
+        if (mod->path.filename() == filename) return id;
+    return {};
+}
+
+std::string ModContext::get_mod_thumbnail(Id id) const
+{
+    const std::lock_guard lock(mutex);
+    const ModPointer mod = find(id);
+    return mod ? mod->thumbnail : "";
+}
+
+std::shared_ptr<config::Config> ModContext::get_mod_config(Id id) const
+{
+    const std::lock_guard lock(mutex);
+    const ModPointer mod = find(id);
+    return mod ? mod->config : nullptr;
+}
+
+std::size_t ModContext::num_custom_gamemode_mods(Id game) const
+{
+    const std::lock_guard lock(mutex);
+    const auto is_mode = [this](const ModPointer& mod) { return mod->manifest.custom_gamemode && is_active(*mod); };
+    return std::size_t(std::ranges::count_if(in_order(game), is_mode));
+}
+
+std::string ModContext::get_latest_game_mode() const
+{
+    const std::lock_guard lock(mutex);
+    return list.latest_game_mode;
+}
+
+}

@@ -1,0 +1,59 @@
+// The mod manager: which mods there are, which of them the player has enabled, and in what order.
+#pragma once
+
+#include "mods/mod.h"
+#include "mods/mod_list.h"
+
+#include <map>
+
+namespace zarn::mods {
+
+// Any thread may use it. What it gives stays valid after the next scan. An unknown id gets an empty answer and changes nothing.
+// A game is named by its id for mods; an empty one means any. Every change of the player's is saved in the background.
+class ModContext {
+public:
+    using Id = const std::string&;
+
+    // Creates the folders of mods and of their options, and reads the player's list.
+    explicit ModContext(std::set<std::string> games);
+
+    // Anew, with a line of output for each mod that can't be opened. Does nothing once a game runs.
+    void scan_mods();
+
+    // While a game runs, only mods that are runtime_toggleable change.
+    void enable_mod(Id mod, bool enabled);
+    bool is_mod_enabled(Id mod) const;
+    bool is_mod_auto_enabled(Id mod) const;  // an enabled one needs it
+
+    void set_mod_index(Id game, Id mod, std::size_t index);  // its place among the mods of that game
+
+    std::vector<ModDetails> get_all_mod_details(Id game) const;  // in their order
+    std::optional<ModDetails> get_mod_details(Id mod) const;
+    std::string get_mod_id_from_filename(const base::Path& filename) const;
+    std::string get_mod_thumbnail(Id mod) const;                   // the bytes of a DDS or PNG file
+    std::shared_ptr<config::Config> get_mod_config(Id mod) const;  // whoever changes it saves it
+
+    // A game mode is a mod that is only loaded when the player starts the game with it; the game itself has an empty id.
+    std::size_t num_custom_gamemode_mods(Id game) const;  // of those that are enabled or needed
+    std::string get_latest_game_mode() const;
+
+private:
+    const std::set<std::string> games;
+
+    mutable std::mutex mutex;  // taken before that of any Config
+    ModList list;
+    std::map<std::string, ModPointer> opened;  // by id
+    std::set<std::string> auto_enabled;
+
+    // With the lock held.
+    ModPointer find(Id mod) const;
+    std::vector<ModPointer> in_order(Id game) const;
+    bool is_enabled(const Mod& mod) const;
+    bool is_active(const Mod& mod) const { return is_enabled(mod) || auto_enabled.contains(mod.id()); }
+    bool is_toggleable(const Mod& mod) const;
+    ModDetails details_of(const Mod& mod) const;
+    void enable_dependencies(const Mod& mod);
+    void follow_list();
+};
+
+}

@@ -1,0 +1,257 @@
+// Mods on the disk: their manifests, the player's choices, and the installer.
+#include "mods/errors.h"
+#include "mods/installer.h"
+#include "tests/mods/mod_folder.h"
+#include "tests/shown_errors.h"
+
+using namespace zarn::mods;
+using namespace zarn::config;
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
+
+static std::string with_options(const std::string& options) { return R"("config_schema": {"options": [)" + options + "]}"; }
+
+static const std::string speed =
+    R"({"id": "speed", "name": "", "type": "Enum", "options": ["Low", "Mid", "High"], "default": "HIGH"})";
+
+TEST(Manifest, IsRefusedForItsFirstFault)
+{
+    using enum ModOpenError;
+    const auto with = [](const std::string& members) { return manifest_of("a", members); };
+    const auto option = [&](const std::string& members) {
+        return with(with_options(speed + R"(, {"id": "x", "name": "", "type": "Bool", )" + members + "}"));
+    };
+    const std::tuple<std::string, ModOpenError, std::string> cases[] = {
+        {with("") + " // comment", FailedToParseManifest, ""},
+        {std::string(100'000, '[') + std::string(100'000, ']'), InvalidManifestSchema, ""},
+        {R"({"game_id": "dravik", "id": "a"})", MissingManifestField, "display_name"},
+        {with(R"("description": 5)"), IncorrectManifestFieldType, "description"},
+        {with(R"("authors": ["me", 2])"), IncorrectManifestFieldType, "authors"},
+        {manifest_of("../settings"), IncorrectManifestFieldType, "id"},
+        {with(R"("version": "1.2")"), InvalidVersionString, "1.2"},
+        {with(R"("minimum_zarn_version": "x")"), InvalidMinimumZarnVersionString, "x"},
+        {with(R"("dependencies": ["*", ".", "_b1:1.0.0", "b:"])"), InvalidDependencyString, "b:"},
+        {with(R"("optional_dependencies": ["1b"])"), InvalidDependencyString, "1b"},
+        {with(R"("dependencies": ["b-c"])"), InvalidDependencyString, "b-c"},
+        {with(R"("native_libraries": {"x": "f"})"), IncorrectManifestFieldType, "native_libraries"},
+        {with(R"("config_schema": {})"), MissingConfigSchemaField, "options"},
+        {with(R"("config_schema": {"options": {}})"), IncorrectManifestFieldType, "options"},
+        {with(with_options("5")), MissingConfigSchemaField, "id"},
+        {option(R"("type": "bool")"), IncorrectConfigSchemaType, "type"},
+        {option(R"("default": 1)"), IncorrectConfigSchemaType, "default"},
+        {option(R"("type": "Enum", "options": ["Low", "low"])"), DuplicateEnumStrings, "options"},
+        {option(R"("type": "Enum", "options": ["Low"], "default": "High")"), InvalidConfigSchemaDefault, "default"},
+        {option(R"("disabled_from": {"id": "speed", "matches": ["Top", "Low"]})"), InvalidDisableOptionDependency,
+         "disabled_from"},
+        {option(R"("hidden_from": {"id": "nobody", "matches": true})"), InvalidHiddenOptionDependency, "hidden_from"},
+        {option(R"("hidden_from": 3)"), InvalidHiddenOptionDependency, "hidden_from"},
+    };
+    for (const auto& [text, error, parameter] : cases) {
+        try {
+            parse_mod_manifest(text);
+            ADD_FAILURE() << "accepted: " << text;
+        } catch (const OpenFailure& failure) {
+            EXPECT_STREQ(error_to_string(failure.error), error_to_string(error)) << text.substr(0, 400);
+            EXPECT_EQ(failure.parameter, parameter);
+        }
+    }
+}
+
+namespace {
+
+class Mods : public testing::Test, public ModFolder {
+protected:
+    // In their order: in capitals those that are enabled, with a star those that another needs.
+    static std::string state_of(const ModContext& context, const std::string& game = "")
+    {
+        std::string state;
+        for (const ModDetails& mod : context.get_all_mod_details(game)) {
+            state += context.is_mod_enabled(mod.mod_id) ? char(std::toupper(mod.mod_id[0])) : mod.mod_id[0];
+            if (context.is_mod_auto_enabled(mod.mod_id)) state += '*';
+        }
+        return state;
+    }
+
+    std::set<std::string> installed() const
+    {
+        std::set<std::string> names;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(data.parent_path()))
+            if (entry.is_regular_file() && entry.path().parent_path() != downloads)
+                names.insert(entry.path().lexically_relative(mods));
+        return names;
+    }
+
+    ModInstallation install(const Files& files) const
+    {
+        write(downloads, files);
+        std::vector<base::Path> paths;
+        for (const auto& file : files) paths.push_back(downloads / file.first);
+        return install_mods(paths);
+    }
+
+    const std::string off = R"("enabled_by_default": false)";
+};
+
+}
+
+TEST_F(Mods, AreFoundAsFoldersAndPackages)
+{
+    add_mod("a", "", {{"thumb.png", "png"}});
+    add_mod("w", R"("game_id": "chess")");
+    write(mods,
+          {{"b.vxk", zipped({{"mod.json", manifest_of("b")}, {"thumb.dds", "dds"}, {"thumb.png", "png"}, {"patch.bps", ""}})},
+           {"c.vtz", zipped({{"vantor.json", "{}"}, {"mod_syms.bin", ""}})},
+           {"d.vxk", zipped({{"mod.json", manifest_of("a")}})},
+           {"e.vxk", zipped({{"Mod.json", manifest_of("e")}, {"e/mod.json", manifest_of("e")}})},
+           {"f.vxk", "no zip"},
+           {"g.zip", zipped({{"mod.json", manifest_of("g")}})}});
+    testing::internal::CaptureStdout();
+    const auto context = start();
+    const std::string output = testing::internal::GetCapturedStdout();
+
+    EXPECT_EQ(state_of(*context), "ABC");
+    for (const char* line :
+         {"d.vxk: Duplicate mod found (a)\n", "e.vxk: Mod is missing a mod.json ()\n", "Skipping non-mod g.zip\n",
+          "f.vxk: Mod is an invalid zip file ()\n", "w: Mod is for a different game (chess)\n"})
+        EXPECT_THAT(output, HasSubstr(line));
+    EXPECT_EQ(context->get_mod_thumbnail("a") + context->get_mod_thumbnail("b") + context->get_mod_thumbnail("c"), "pngdds");
+    EXPECT_EQ(context->get_mod_id_from_filename("b.vxk"), "b");
+    EXPECT_FALSE(context->get_mod_details("b")->runtime_toggleable);
+    EXPECT_TRUE(context->get_mod_details("c")->runtime_toggleable);
+    EXPECT_EQ(state_of(*context, "other"), "C");
+}
+
+TEST_F(Mods, AreEnabledWithWhatTheyNeed)
+{
+    add_mod("a", off + R"(, "dependencies": ["b", "missing"], "optional_dependencies": ["e"])");
+    add_mod("b", off + R"(, "dependencies": ["c"])");
+    add_mod("c", off + R"(, "dependencies": ["b"], "custom_gamemode": true)");
+    add_mod("d", off + R"(, "dependencies": ["c"])");
+    add_mod("e", off);
+    const auto context = start();
+    EXPECT_EQ(context->num_custom_gamemode_mods("dravik"), 0);
+    context->enable_mod("a", true);
+    context->enable_mod("b", false);
+    EXPECT_EQ(state_of(*context), "Ab*c*de");
+    EXPECT_EQ(context->num_custom_gamemode_mods("dravik"), 1);
+    context->enable_mod("d", true);
+    context->enable_mod("a", false);
+    EXPECT_EQ(state_of(*start()), "ab*c*De");
+    context->enable_mod("d", false);
+    EXPECT_EQ(state_of(*context), "abcde");
+}
+
+TEST_F(Mods, MoveAmongThoseOfTheirGame)
+{
+    for (const char* id : {"a", "c", "d"}) add_mod(id);
+    add_mod("b", R"("game_id": "other")");
+    const auto context = start();
+    const std::tuple<const char*, std::size_t, const char*> moves[] = {
+        {"d", 0, "DABC"}, {"d", 1, "ABDC"}, {"d", 1, "ABDC"}, {"a", 2, "BDCA"}, {"d", 99, "BCAD"}, {"nobody", 0, "BCAD"}};
+    for (const auto& [id, index, order] : moves) {
+        context->set_mod_index("dravik", id, index);
+        EXPECT_EQ(state_of(*context), order);
+    }
+    EXPECT_EQ(state_of(*start()), "BCAD");
+}
+
+TEST_F(Mods, KeepThePlayersChoices)
+{
+    for (const char* id : {"a", "b", "c"}) add_mod(id);
+    add_mod("d", off);
+    write(data,
+          {{"mods.json", R"({"enabled_mods": ["a", "d", "x"], "mod_order": ["a", "b", "x", "a"], "latest_game_mode": "m"})"}});
+    const auto context = start();
+    EXPECT_EQ(state_of(*context), "CDbA") << "new mods come first";
+    EXPECT_EQ(context->get_latest_game_mode(), "m");
+
+    context->enable_mod("c", false);
+    context->scan_mods();
+    EXPECT_EQ(state_of(*context), "cDbA");
+    add_mod("x", off);
+    EXPECT_EQ(state_of(*start()), "cDbXA") << "one that was missing for a while";
+    EXPECT_EQ(output_of("jq -cS . " + (data / "mods.json").string()).str(),
+              R"({"enabled_mods":["a","d","x"],"latest_game_mode":"m","mod_order":["c","d","b","x","a"]})"
+              "\n");
+
+    const ShownErrors errors;
+    write(data, {{"mods.json", "{"}});
+    EXPECT_EQ(state_of(*start()), "CDbXA") << "from the backup";
+    EXPECT_THAT(errors.text, HasSubstr("mods.json.damaged"));
+}
+
+TEST_F(Mods, KeepTheirOptions)
+{
+    add_mod("a", with_options(speed + R"(, {"id": "size", "name": "", "type": "Number", "min": 1, "max": 4, "precision": 1.5,
+        "default": 2, "disabled_from": {"id": "speed", "matches": ["low", "Top", "Mid"]}})"));
+    const auto config = start()->get_mod_config("a");
+    EXPECT_EQ(config->get_option_value("speed"), ConfigValue(2u));
+    for (const std::uint32_t value : {1u, 0u}) {
+        config->set_option_value("speed", value);
+        EXPECT_EQ(config->get_option("size").disabled, value == 0);
+    }
+    config->set_option_value("size", 2.5);
+    ASSERT_TRUE(config->save_config());
+    EXPECT_EQ(output_of("jq -c '[.mod_version, .storage]' " + (data / "mod_config/a.json").string()).str(),
+              R"(["1.2.3",{"size":2.5,"speed":"Low"}])"
+              "\n");
+    EXPECT_EQ(start()->get_mod_config("a")->get_option_value("size"), ConfigValue(2.5));
+}
+
+TEST_F(Mods, AreInstalledOnlyWhenThePlayerAgrees)
+{
+    const std::string package = zipped({{"mod.json", manifest_of("a")}}), pack = zipped({{"VANTOR.JSON", "{}"}});
+    const Files offered{
+        {"a.vxk", package},
+        {"all.zip", zipped({{"0.vtz", pack}, {"1.vxk", package}, {"2.vxk", package}, {"3.so", "new"}, {"4.dll", ""}})}};
+    write(mods, {{"3.so", "old"}, {"a.vxk.new", "left by a crash"}});
+    discard_staged_installation(install(offered));
+    EXPECT_THAT(installed(), ElementsAre("3.so"));
+
+    const ModInstallation installation = install(offered);
+    EXPECT_THAT(installation.errors, IsEmpty());
+    Texts entries;
+    for (const ModInstallEntry& entry : installation.entries)
+        entries.push_back(entry.display_name + " " + to_string(entry.mod_version) + (entry.needs_overwrite ? "!" : ""));
+    EXPECT_THAT(entries, ElementsAre("Mod a 1.2.3", "0 0.0.0", "Mod a 1.2.3!", "Mod a 1.2.3"));
+    EXPECT_EQ(base::read_file(mods / "3.so"), "old");
+
+    write(mods, {{"2.vxk/in_the_way", ""}});
+    EXPECT_THAT(commit_staged_installation(installation), ElementsAre("Unable to rename 2.vxk."));
+    EXPECT_THAT(installed(), ElementsAre("0.vtz", "1.vxk", "2.vxk/in_the_way", "3.so", "a.vxk"));
+    EXPECT_EQ(base::read_file(mods / "1.vxk"), package);
+    EXPECT_EQ(base::read_file(mods / "3.so"), "new");
+}
+
+TEST_F(Mods, ThatCantBeInstalledLeaveNothing)
+{
+    const std::string package = zipped({{"mod.json", manifest_of("a")}});
+    const auto changed = [](std::string zip, const std::string& from, const std::string& to) {
+        for (std::size_t place; (place = zip.find(from)) != zip.npos;) zip.replace(place, from.size(), to);
+        return zip;
+    };
+    const auto named = [&](const std::string& name) {
+        const std::string harmless(name.size(), 'x');
+        return changed(zipped({{harmless, package}}), harmless, name);
+    };
+    const std::pair<Files, std::string> cases[] = {
+        {{{"a.vxk", package}, {"b.so", ""}}, "must be installed without extracting"},
+        {{{"a.txt", "text"}}, "a.txt is not a valid zip or mod."},
+        {{{"a.vxk", zipped({{"vantor.json", "{}"}})}}, "downloads/a.vxk is not a mod."},
+        {{{"a.vtz", zipped({{"vantor.json", "{}"}, {"mod.json", "{"}})}}, "downloads/a.vtz is not a mod."},
+        {{{"a.zip", zipped({{"a.vxk", package}})}, {"z/a.vxk", package}}, "Unable to install a.vxk to mod directory."},
+        {{{"a.zip", zipped({{"a.so", ""}})}}, "No mods found in a.zip."},
+        {{{"a.zip", zipped({{"a.vxk", "text"}, {"a.so", ""}})}}, "Invalid mod (a.vxk) in a.zip."},
+        {{{"a.zip", changed(zipped({{"a.vxk", "text"}}), "text", "next")}}, "Failed to install a.zip to mod directory."},
+        {{{"a.zip", named("../../a.vxk")}}, "No mods found in a.zip."},
+        {{{"a.zip", named((data / "a.vxk").string())}}, "No mods found in a.zip."},
+        {{{"a.zip", named("link/a.vxk")}}, "Unable to write to mod directory."},
+    };
+    create_directory_symlink(data, mods / "link");
+    for (const auto& [files, error] : cases) {
+        const ModInstallation installation = install(files);
+        EXPECT_THAT(installation.errors, ElementsAre(HasSubstr(error)));
+        discard_staged_installation(installation);
+        remove_all(downloads);
+        EXPECT_THAT(installed(), IsEmpty()) << error;
+    }
+}
