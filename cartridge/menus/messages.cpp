@@ -1,7 +1,10 @@
 // What the game has to say about controller paks.
 
+#include "cartridge/elements.h"
 #include "cartridge/texts.h"
 #include "game/menus/message_panels.h"
+#include "game/menus/pak_messages.h"
+#include "game/menus/pause_box.h"
 
 namespace cartridge {
 
@@ -23,8 +26,8 @@ static const Words::Texts messages = {
     {pak_full, "The controller pak is full."},
     {make_room, "Delete a note to make room. Press A to go on."},
     {bad_data, "A note on the controller pak is damaged."},
-    {repair, "The controller pak is damaged. ChangePak it may lose notes."},
-    {change_pak, "ChangePak the controller pak..."},
+    {repair, "The controller pak is damaged. Repairing it may lose notes."},
+    {change_pak, "Change the controller pak..."},
     {change_pak + 1, "There is no controller pak to repair."},
     {change_pak + 2, "The controller pak could not be repaired."},
     {go_on, "Go on"},
@@ -34,6 +37,9 @@ static const Words words(messages, {{try_again_group, {"Try again"}}, {repair_gr
 static const Subject subject("messages", [] {
     put_text(message_title_format.address, "Controller %d");
     for (const Text join : joins) put_text(join.address, "\n");
+    ElementDescriptor& background = describe(*room(message_background), box_element, set_element_colour_once);
+    background.width = 320;
+    background.height = 220;
 });
 
 }

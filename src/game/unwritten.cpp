@@ -5,42 +5,29 @@
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
-#include "game/core/upwards.h"
 #include "game/frontend/screens.h"
 #include "game/hud/upwards.h"
 #include "game/loop/game_loop.h"
 #include "game/loop/race_flow.h"
 #include "game/loop/screens.h"
 #include "game/menus/bindings.h"
+#include "game/menus/pak_messages.h"
 #include "game/menus/pause_box.h"
 #include "game/menus/settings_screens.h"
 #include "game/race/upwards.h"
 #include "game/results/results.h"
 #include "game/saves/awards.h"
-#include "game/saves/coins.h"
 #include "game/saves/ghosts.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_block.h"
-#include "game/saves/profile_choices.h"
-#include "game/saves/profile_settings.h"
+#include "game/saves/pak_scan.h"
+#include "game/saves/profile_files.h"
 #include "game/scene/nodes.h"
 #include "game/scene/upwards.h"
 #include "game/vehicle/upwards.h"
 
 namespace game {
 
-CARTRIDGE_ROUTINE(0x800A2504, mark_save_dirty);
-CARTRIDGE_ROUTINE(0x800A2378, flush_save_file);
-CARTRIDGE_ROUTINE(0x800CCE5C, store_profile_settings);
 CARTRIDGE_ROUTINE(0x800CBF2C, load_save_file, s1, s0, s3);
 CARTRIDGE_ROUTINE(0x800CBE8C, close_save_file);
-CARTRIDGE_ROUTINE(0x800A2680, delete_pak_note);
-CARTRIDGE_ROUTINE(0x800A35F8, get_pak_port_mode);
-CARTRIDGE_ROUTINE(0x800A35BC, get_pak_free_pages);
-CARTRIDGE_ROUTINE(0x800A3518, count_free_pak_notes);
-CARTRIDGE_ROUTINE(0x800CD104, create_profile);
-CARTRIDGE_ROUTINE(0x800CD058, delete_profile);
-CARTRIDGE_ROUTINE(0x800DE20C, pak_message_loop);
 
 }
 
@@ -72,12 +59,9 @@ CARTRIDGE_ROUTINE(0x8039156C, reset_car_model_cache);
 
 }
 
-// The demonstration cartridge needs these, though it has no paks and not all menus so far: here they do next to nothing.
+// The demonstration cartridge needs these, though it has not all menus so far: here they do next to nothing.
 
 namespace game {
-
-GAME_STAND_IN(0x800F7A98, s32, profile_item_bit_test)(s32, s32) { return false; }
-GAME_STAND_IN(0x800F7C20, void, set_profile_course_bit)(s32, s32) {}
 
 static void leave_settings()
 {
@@ -91,22 +75,7 @@ GAME_STAND_IN(0x800D7DC4, void, close_options_menus)() { std::ranges::fill(contr
 
 GAME_STAND_IN(0x800FD7E8, void, bind_player_controller)(s32 player, s32) { player_inputs[player].port = player; }
 
-GAME_STAND_IN(0x800A1A3C, s32, get_pak_port_result)(s32) { return 0; }
-GAME_STAND_IN(0x800A361C, s32, get_pak_port_state)(s32) { return 0; }
-GAME_STAND_IN(0x800C7308, void, pak_file_release)(ProfileReference) {}
-GAME_STAND_IN(0x800A3424, void, set_note_in_use)(Ptr<void>, u8) {}
-GAME_STAND_IN(0x800CCEFC, bool, load_profile_by_name)(ProfileReference profile) { return bool(block_of(profile)); }
-GAME_STAND_IN(0x800CDED8, s32, get_profile_mode_choice)(ProfileReference) { return 0; }
-GAME_STAND_IN(0x800CD8EC, void, seal_record)(ProfileReference, s32) {}
-GAME_STAND_IN(0x800CD6E0, void, store_profile_entry28)(ProfileReference, s32) {}
-GAME_STAND_IN(0x800CD748, void, store_profile_entry76)(ProfileReference) {}
 GAME_STAND_IN(0x800F7644, s32, any_player_record_flag_set)(s32) { return 0; }
-
-GAME_STAND_IN(0x800A4508, void, start_pak_thread)(Ptr<ShowPakMessage>) {}
-GAME_STAND_IN(0x800A377C, void, service_controller_paks)(s32, s32) {}
-GAME_STAND_IN(0x800A3508, s32, bytes_to_pak_pages)(u32 bytes) { return s32(bytes + 255) / 256; }
-GAME_STAND_IN(0x800A43FC, void, detect_pak_changes)() {}
-GAME_STAND_IN(0x800C813C, void, pak_scan_game_notes)(s32, s32) {}
 
 // Without results and menus, a race that has ended leads back to the start screen.
 GAME_STAND_IN(0x800F64D4, void, update_results)()

@@ -68,6 +68,14 @@ static void set_flag(const Global<u8[port_count]>& flags, s32 port, u8 on)
 GAME_ROUTINE(0x800C9158, void, set_player_flag_a)(s32 port, u8 on) { set_flag(uses_menus, port, on); }
 GAME_ROUTINE(0x800C84C0, void, set_player_flag_b)(s32 port, u8 on) { set_flag(stick_acts_as_buttons, port, on); }
 
+static s32 get_flag(const Global<u8[port_count]>& flags, s32 port)
+{
+    return port == all_ports ? std::ranges::all_of(flags, [](u8 flag) { return flag != 0; }) : s8(flags[port]);
+}
+
+GAME_ROUTINE(0x800DDF28, s32, get_player_flag_a)(s32 port) { return get_flag(uses_menus, port); }
+GAME_ROUTINE(0x800DDEA4, s32, get_player_flag_b)(s32 port) { return get_flag(stick_acts_as_buttons, port); }
+
 MessageQueue& controller_line()
 {
     create_lock_once(line_lock_exists, line_lock, address_of(line_lock_message));
@@ -84,6 +92,12 @@ GAME_ROUTINE(0x800E7710, void, init_controllers)()
     const Lock lock(controller_line());
     osContInit(answers, address_of(present_ports), address_of(port_status));
     for (ControllerState& controller : controllers) controller.connected = 0;
+}
+
+bool slot_stayed_filled(s32 port)
+{
+    constexpr u8 is_filled = 0x01, was_emptied = 0x02;
+    return (port_status[port].status & (is_filled | was_emptied)) == is_filled;
 }
 
 // Whether something was plugged in or out.

@@ -66,6 +66,7 @@ constexpr s32 all_ports = -1;
 inline const Live<u32[port_count]> frame_held{0x80156978};  // in the current frame, by port
 extern Routine<void(s32 port, u8 on)> set_player_flag_a;    // whether a controller may use the menus
 extern Routine<void(s32 port, u8 on)> set_player_flag_b;    // whether its stick acts as buttons too
+extern Routine<s32(s32 port)> get_player_flag_a, get_player_flag_b;
 
 // What the ports say. The simulation thread reads them with each tick.
 struct ControllerState {
@@ -79,6 +80,7 @@ inline const Live<ControllerState[port_count]> controllers{0x80156CF0};
 extern Routine<void()> init_controllers;
 extern Routine<bool()> read_controllers;         // false when they don't answer
 extern Routine<void()> sync_controller_records;  // waits until they are initialised
+bool slot_stayed_filled(s32 port);               // since the ports were asked the last time but one
 
 // The input of the current tick.
 inline const Live<u32[port_count]> tick_held{0x8013FED0};

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/core/controllers.h"
+#include "game/core/pak_ports.h"
 
 namespace game {
 
@@ -10,7 +11,7 @@ constexpr u32 control_count = 10;
 
 struct Profile {
     ProfileReference next, previous;
-    Ptr<void> note;  // its file on the pak; null for a guest
+    NoteReference note;  // its file on the pak; null for a guest
     u32 identity[2];
     Small<u8> name[longest_name + 1];
     Small<u8> controls[control_count];  // of the game's actions

@@ -16,8 +16,6 @@ constexpr s32 phases = 10;
 constexpr s32 highest_level = 40, first_steady_level = 10;
 constexpr Global<u16[first_steady_level]> patterns{0x8011ECEC};  // a bit for each phase
 
-extern Routine<bool(s32 port)> pak_port_state_is_zero;
-
 // A motor that doesn't answer is initialised once more. If it still doesn't, its thread tries again with the next retrace.
 static void switch_motor(s32 port, bool on)
 {
@@ -86,7 +84,7 @@ GAME_ROUTINE(0x800A13E8, void, rumble_pak_update)()
     }
 }
 
-GAME_ROUTINE(0x8008A6A4, bool, pak_port_state_is_zero)(s32 port) { return !pak_ports[port].state; }
+GAME_ROUTINE(0x8008A6A4, bool, pak_port_state_is_zero)(s32 port) { return !pak_ports[port].ready; }
 GAME_ROUTINE(0x8008A704, void, pak_mutex_lock)() { receive(controller_line()); }
 GAME_ROUTINE(0x8008A6D0, void, pak_mutex_unlock)() { try_send(controller_line(), nullptr); }
 

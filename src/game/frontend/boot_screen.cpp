@@ -4,6 +4,7 @@
 #include "game/core/controllers.h"
 #include "game/core/game_state.h"
 #include "game/frontend/screens.h"
+#include "game/menus/pak_messages.h"
 #include "game/saves/paks.h"
 #include "game/saves/profile_block.h"
 #include "game/text/elements.h"

@@ -50,7 +50,7 @@ GAME_ROUTINE(0x803998C0, void, mode_select_build)()
     group = start_hud_element_group(0, 0, address_of(panel), 1);
     decision = Decision::None;
     reset_player_inputs();
-    const s32 last = get_profile_mode_choice(profile_of(player_inputs[0]));
+    const s32 last = get_profile_class(profile_of(player_inputs[0]));
     selected = last > 0 && last < mode_count ? last : 0;
     is_shown = 1;
 }

@@ -1,6 +1,7 @@
 #include "game/hud/notices.h"
 
 #include "game/core/game_state.h"
+#include "game/core/profiles.h"
 #include "game/core/rumble.h"
 #include "game/hud/drawing.h"
 #include "game/race/standings.h"

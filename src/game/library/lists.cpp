@@ -37,6 +37,19 @@ static void set_previous(List& list, Ptr<void> node, Ptr<void> previous)
     else if (list.doubly_linked) links_of(list, node).previous = previous;
 }
 
+GAME_ROUTINE(0x800A44E8, void, list_head_init)(List& list, u8 indirect, u8 doubly_linked)
+{
+    list.indirect = indirect;
+    list.doubly_linked = doubly_linked;
+    list_head_clear(list);
+}
+
+GAME_ROUTINE(0x800A370C, void, list_head_clear)(List& list)
+{
+    list.count = 0;
+    list.first = list.last = nullptr;
+}
+
 GAME_ROUTINE(0x80091FBC, void, list_insert)(List& list, Ptr<void> node, Ptr<void> before)
 {
     if (!node) return;

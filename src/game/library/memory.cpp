@@ -47,6 +47,13 @@ GAME_ROUTINE(0x8000F8D0, s32, game_bcmp)(Ptr<void> one, Ptr<void> other, s32 siz
     return 0;
 }
 
+GAME_ROUTINE(0x800A1910, s32, game_memcmp)(Ptr<void> one, Ptr<void> other, u32 size)
+{
+    for (u32 i = 0; i < size; ++i)
+        if (const s32 difference = one.as<u8>()[i] - other.as<u8>()[i]) return difference;
+    return 0;
+}
+
 GAME_ROUTINE(0x80002730, Ptr<u8>, game_memchr)(Ptr<u8> start, s32 value, u32 size)
 {
     for (u32 i = 0; i < size; ++i)

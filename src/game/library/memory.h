@@ -11,6 +11,7 @@ extern Routine<Ptr<void>(Ptr<void> to, Ptr<void> from, u32 size)> game_memcpy;  
 extern Routine<Ptr<void>(Ptr<void> to, Ptr<void> from, u32 size)> game_memmove;  // as if there were a copy between them
 extern Routine<Ptr<void>(Ptr<void> from, Ptr<void> to, u32 size)> game_bcopy;    // the same, but the source comes first
 extern Routine<s32(Ptr<void> one, Ptr<void> other, s32 size)> game_bcmp;         // whether they differ
+extern Routine<s32(Ptr<void> one, Ptr<void> other, u32 size)> game_memcmp;       // by how much their first unlike bytes do
 extern Routine<Ptr<u8>(Ptr<u8> start, s32 value, u32 size)> game_memchr;         // null when it isn't there
 
 extern Routine<s32(Ptr<u8> string)> game_strlen;

@@ -14,6 +14,7 @@
 #include "game/race/ending.h"
 #include "game/race/feedback.h"
 #include "game/race/recordings.h"
+#include "game/saves/pak_scan.h"
 #include "game/saves/paks.h"
 #include "game/scene/game_objects.h"
 #include "game/scene/upwards.h"

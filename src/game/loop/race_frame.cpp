@@ -15,6 +15,7 @@
 #include "game/race/start.h"
 #include "game/race/update.h"
 #include "game/results/results.h"
+#include "game/saves/pak_scan.h"
 #include "game/saves/paks.h"
 #include "game/scene/views.h"
 #include "game/sound/effects.h"

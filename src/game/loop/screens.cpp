@@ -10,6 +10,7 @@
 #include "game/loop/demo_race.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/settings_screens.h"
+#include "game/saves/pak_scan.h"
 #include "game/saves/paks.h"
 #include "game/scene/quads.h"
 

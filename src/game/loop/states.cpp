@@ -12,7 +12,9 @@
 #include "game/core/settings.h"
 #include "game/library/memory.h"
 #include "game/race/rules.h"
+#include "game/saves/pak_scan.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_files.h"
 #include "game/saves/records.h"
 #include "game/scene/nodes.h"
 #include "game/scene/viewports.h"
@@ -211,8 +213,7 @@ static void enter_start_screen()
 
 static void release_open_profiles()
 {
-    for (ProfileReference profile = open_profiles->first.as<Ptr<Profile>>(); profile;)
-        pak_file_release(std::exchange(profile, (*profile)->next));
+    for (const ProfileReference profile : Nodes<Profile>(open_profiles)) pak_file_release(profile);
 }
 
 static void enter_demo_race()

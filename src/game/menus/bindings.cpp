@@ -1,15 +1,25 @@
 #include "game/menus/bindings.h"
 
 #include "game/core/race_rules.h"
+#include "game/library/memory.h"
 #include "game/saves/profile_settings.h"
 
 namespace game {
 
+// The profile's own choice of rumble stays.
+static void keep(ProfileReference profile, Ptr<u8> bindings)
+{
+    const Local<u8> controls(control_count + 1);
+    game_memcpy(controls, bindings, control_count);
+    controls[control_count] = (*profile)->rumble;
+    store_profile_settings(profile, controls);
+}
+
 static void keep(const PlayerInputRecord& player, Ptr<u8> bindings, bool for_guest_too)
 {
     const ProfileReference own = player.save_profile;
-    if (own) store_profile_settings(own, bindings);
-    if (!own || for_guest_too) store_profile_settings(address_of(guest_profiles) + player.port, bindings);
+    if (own) keep(own, bindings);
+    if (!own || for_guest_too) keep(address_of(guest_profiles) + player.port, bindings);
 }
 
 GAME_ROUTINE(0x800D7E88, void, save_race_profile)(s32 defaults)

@@ -143,34 +143,33 @@ static void serve(s32 port, s32 slot)
     };
 
     switch (message.kind) {
-    case MessageKind::NoController:
+    case PakReport::NoController:
         panel_choice_input(port, slot);
         return draw_in_box(message, title_height, 0, Joined(no_controller, joins[0], press_button));
-    case MessageKind::NoPak:
+    case PakReport::NoPak:
         is_in_race() ? panel_choice_input(port, slot) : panel_ack_input(0, port, slot);
         return draw_panel_pak_question(port, slot);
-    case MessageKind::OtherPak:
-        return ask(Joined(message.has_rumble_pak ? rumble_pak : other_pak, joins[1], put_first_pak_back));
-    case MessageKind::Unusable: return tell(Joined(unusable, joins[2], go_on_without));
-    case MessageKind::Unreadable:
-    case MessageKind::BadNote: return ask(bank_text(failed));
-    case MessageKind::PakFull:
+    case PakReport::OtherPak: return ask(Joined(message.has_rumble_pak ? rumble_pak : other_pak, joins[1], put_first_pak_back));
+    case PakReport::Unusable: return tell(Joined(unusable, joins[2], go_on_without));
+    case PakReport::Unreadable:
+    case PakReport::BadNote: return ask(bank_text(failed));
+    case PakReport::PakFull:
         panel_choice_input(port, slot);
         return draw_panel_message(port, slot, Joined(pak_full, joins[3], make_room));
-    case MessageKind::NoteExists: return ask(bank_text(note_exists));
-    case MessageKind::BadData: return tell(Joined(bad_data, joins[4], go_on_without));
-    case MessageKind::Damaged:
+    case PakReport::NoteExists: return ask(bank_text(note_exists));
+    case PakReport::BadData: return tell(Joined(bad_data, joins[4], go_on_without));
+    case PakReport::Damaged:
         choose_one_of_three(message);
         return draw_panel_three_way(message.answer, message.second_answer, port, slot, bank_text(repair), bank_text(go_on),
                                     grouped_text(repair_group, 0), grouped_text(repair_group, 1));
-    case MessageKind::ChangePak:
-    case MessageKind::NothingToRepair:
-    case MessageKind::NotRepaired:
+    case PakReport::ChangePak:
+    case PakReport::NothingToRepair:
+    case PakReport::NotRepaired:
         message.answered = s32(retrace_count - message.deadline) > 0;
-        return draw_panel_message(port, slot, bank_text(change_pak + s32(message.kind) - s32(MessageKind::ChangePak)));
-    case MessageKind::Passing: message.answered = 1; return;
-    case MessageKind::Failed: return tell(Joined(failed, joins[5], press_button));
-    case MessageKind::None: return;
+        return draw_panel_message(port, slot, bank_text(change_pak + s32(message.kind) - s32(PakReport::ChangePak)));
+    case PakReport::Passing: message.answered = 1; return;
+    case PakReport::Failed: return tell(Joined(failed, joins[5], press_button));
+    case PakReport::None: return;
     }
 }
 
@@ -193,7 +192,7 @@ static void give_controllers_back(const PanelMessage& message)
 
 GAME_ROUTINE(0x800DD45C, void, clear_panel_message)(s32 port)
 {
-    panel_messages[port][panel_messages[port][1].kind != MessageKind::None].kind = MessageKind::None;
+    panel_messages[port][panel_messages[port][1].kind != PakReport::None].kind = PakReport::None;
 }
 
 GAME_ROUTINE(0x800DD4AC, void, draw_text_panel)
@@ -201,13 +200,13 @@ GAME_ROUTINE(0x800DD4AC, void, draw_text_panel)
 {
     if (check && check(port)) clear_panel_message(port);
     const auto is_open = [=](s32 slot) {
-        return panel_messages[port][slot].kind != MessageKind::None || !panel_messages[port][slot].answered;
+        return panel_messages[port][slot].kind != PakReport::None || !panel_messages[port][slot].answered;
     };
     const s32 slot = is_open(1);
     if (!is_open(slot)) return;
 
     PanelMessage& message = panel_messages[port][slot];
-    if (message.kind == MessageKind::None) {
+    if (message.kind == PakReport::None) {
         message.answered = 1;
         message.answer = message.second_answer = 0;
     } else {
@@ -219,7 +218,7 @@ GAME_ROUTINE(0x800DD4AC, void, draw_text_panel)
 
     *finished = message.answered;
     if (!message.answered) return;
-    message.kind = MessageKind::None;
+    message.kind = PakReport::None;
     *answer = message.answer;
     *second_answer = message.second_answer;
     give_controllers_back(message);

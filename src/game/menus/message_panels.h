@@ -2,29 +2,10 @@
 #pragma once
 
 #include "game/core/controllers.h"
+#include "game/saves/pak_questions.h"
 #include "game/text/text.h"
 
 namespace game {
-
-// From NoPak to Damaged they have the numbers of a pak's states.
-enum class MessageKind : s32 {
-    None,
-    NoController,
-    NoPak,
-    OtherPak,
-    Unusable,
-    Unreadable,
-    PakFull,
-    BadNote,
-    NoteExists,
-    BadData,
-    Damaged,
-    ChangePak,
-    NothingToRepair,
-    NotRepaired,
-    Passing,  // is answered at once
-    Failed,
-};
 
 struct PanelMessage {
     Small<u8> answered;
@@ -34,7 +15,7 @@ struct PanelMessage {
     u32 _0c;
     Small<u8> has_rumble_pak;
     GAP(0x11, 0x14)
-    MessageKind kind;
+    PakReport kind;
     Small<s16> left, top, width, height;
     u32 pressed, held;
     u32 deadline;  // in ticks, of those that go by themselves
@@ -57,8 +38,7 @@ constexpr Text joins[] = {Text{0x80121070}, Text{0x80121074}, Text{0x80121078},
                           Text{0x8012107C}, Text{0x80121080}, Text{0x80121088}};
 }
 
-// Once a frame, until it is finished. The check may tell that the message is no longer needed.
-using MessageCheck = bool(s32 port);
+// Once a frame, until it is finished.
 extern Routine<void(s32 port, Ptr<u8> answer, Ptr<u8> second_answer, Ptr<u8> finished, Ptr<MessageCheck> check)>
     draw_text_panel;
 extern Routine<void(s32 port)> clear_panel_message;  // the upper one, without an answer

@@ -1,14 +1,41 @@
 #include "game/saves/coins.h"
 
-#include "game/core/profiles.h"
-#include "game/core/race_rules.h"
+#include "game/core/game_state.h"
+#include "game/saves/profile_block.h"
+#include "game/saves/records.h"
 
 namespace game {
 
 constexpr s32 coin_count = 16;
 
-// In a profile's data.
-constexpr s32 circuit_coins = 0xE8, circuit_record_size = 96, trick_coins = 0x548, trick_record_size = 64;
+static bool is_circuit() { return selected_track < circuits; }
+static bool has_coins() { return is_circuit() || (selected_track >= first_trick_track && selected_track < obstacle_track); }
+
+static Small<u16>& coins_in(ProfileRecords& records)
+{
+    return is_circuit() ? records.courses[selected_track].coins : records.tricks[selected_track - first_trick_track].coins;
+}
+
+// Null where none can be found.
+static Ptr<ProfileRecords> collection_of(s32 player)
+{
+    return has_coins() && !is_demo_race() ? records_of(profile_of(player_inputs[player])) : nullptr;
+}
+
+GAME_ROUTINE(0x800F7A98, s32, profile_item_bit_test)(s32 player, s32 bit)
+{
+    const Ptr<ProfileRecords> records = collection_of(player);
+    return records ? coins_in(*records) & 1 << (bit & 31) : 1;
+}
+
+GAME_ROUTINE(0x800F7C20, void, set_profile_course_bit)(s32 player, s32 bit)
+{
+    const Ptr<ProfileRecords> records = collection_of(player);
+    if (!records) return;
+    coins_in(*records) |= 1 << (bit & 31);
+    if (is_circuit()) records->courses[circuits + selected_track].coins |= 1 << (bit & 31);
+    sync_profile_entry(player_inputs[player].save_profile, selected_track);
+}
 
 GAME_ROUTINE(0x800B78A4, s32, count_set_bits)(u32 mask, u8 lowest_bits)
 {
@@ -17,15 +44,10 @@ GAME_ROUTINE(0x800B78A4, s32, count_set_bits)(u32 mask, u8 lowest_bits)
 
 GAME_ROUTINE(0x800B78F0, s32, count_track_mask_bits)(s32 player, Coins kind)
 {
-    const s32 track = selected_track;
-    const bool is_circuit = track < circuits;
-    if (!is_circuit && (track < first_trick_track || track >= obstacle_track)) return 0;
-    const Ptr<u8> block = block_of(profile_of(player_inputs[player]));
-    if (!block) return coin_count;  // As the game does: whichever kind is asked for.
-
-    const s32 place = is_circuit ? circuit_coins + circuit_record_size * track
-                                 : trick_coins + trick_record_size * (track - first_trick_track);
-    const u16 found = *(block + place).as<u16>();
+    if (!has_coins()) return 0;
+    const Ptr<ProfileRecords> records = records_of(profile_of(player_inputs[player]));
+    if (!records) return coin_count;  // As the game does: whichever kind is asked for.
+    const u16 found = coins_in(*records);
     return count_set_bits(kind == Coins::All ? found : found & (kind == Coins::Gold ? 0xFF00 : 0x00FF), coin_count);
 }
 

@@ -8,6 +8,11 @@ namespace game {
 constexpr const CarChoices* kept_choices[] = {&car_tunings,  &car_engines,   &car_tyres,    &car_chassis, &car_flight_classes,
                                               &first_paints, &second_paints, &third_paints, &car_rims,    &car_horns};
 
+GAME_ROUTINE(0x800CDA60, s32, get_profile_table_byte)(ProfileReference profile, u8 type, u8 choice)
+{
+    return block_of(profile)[car_section(type).data() + choice];
+}
+
 GAME_ROUTINE(0x800C7578, void, save_block_set_entry)(ProfileReference profile, u8 type, u8 choice, s8 value)
 {
     store_byte(profile, car_section(type), choice, value);

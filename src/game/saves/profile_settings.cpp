@@ -99,20 +99,33 @@ GAME_ROUTINE(0x800B4DA4, void, sync_profile_settings)(ProfileReference profile)
     set_screen_offset(setting(ScreenX), setting(ScreenY));
 }
 
+GAME_ROUTINE(0x800CCE5C, void, store_profile_settings)(ProfileReference profile, Ptr<u8> controls)
+{
+    if (!block_of(profile)) return;
+    const Ptr<u8> stored = block_of(profile) + controls_section.data();
+    if (game_memcmp(stored, controls, controls_section.size) == 0) return;
+    game_memcpy(address_of((*profile)->controls), controls, controls_section.size);
+    game_memcpy(stored, controls, controls_section.size);
+    seal(profile, controls_section);
+}
+
+void reset_controls(ProfileReference profile)
+{
+    Profile& record = **profile;
+    init_default_setting_bytes(address_of(record.controls));
+    record.rumble = 1;
+    game_memcpy(block_of(profile) + controls_section.data(), address_of(record.controls), controls_section.size);
+    seal(profile, controls_section);
+}
+
 GAME_ROUTINE(0x800CCCCC, void, init_profile_defaults, s5)(ProfileReference profile)
 {
-    constexpr u32 version_place = 12, version = 16;
-    Profile& record = **profile;
     const Ptr<u8> block = block_of(profile);
     game_memset(*profile, 0, offsetof(Profile, block));
     game_memset(block, 0, profile_size);
-    block[version_place] = version;
+    block[profile_version_place] = profile_version;
 
-    init_default_setting_bytes(address_of(record.controls));
-    record.rumble = 1;
-    game_memcpy(block + controls_section.data(), address_of(record.controls), controls_section.size);
-    seal(profile, controls_section);
-
+    reset_controls(profile);
     for (u8 type = 0; type < car_types; ++type) write_default_record_entries(profile, type);
     for (const TrackSettings* kept : {&race_settings, &battle_settings, &trick_settings, &obstacle_settings}) {
         for (u8 i = 0; i < setting_count; ++i) store(profile, *kept, Setting(i), default_setting_value(Setting(i)));

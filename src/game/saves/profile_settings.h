@@ -13,7 +13,8 @@ extern Routine<s32(ProfileReference profile, Setting setting)> read_save_setting
 extern Routine<void(ProfileReference profile)> sync_profile_settings;
 inline const Live<u8> settings_are_chosen{0x80117428};
 
-extern Routine<void(ProfileReference profile, Ptr<u8> controls)> store_profile_settings;
+extern Routine<void(ProfileReference profile, Ptr<u8> controls)> store_profile_settings;  // with the rumble byte behind them
+void reset_controls(ProfileReference profile);
 
 extern Routine<void(ProfileReference profile)> init_profile_defaults;  // its block must be there
 

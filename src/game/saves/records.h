@@ -99,6 +99,5 @@ inline const Live<u16[20]> name_ages{0x80151A78};
 inline constexpr Global<s8[3][5]> record_setters{0x80151AC0};  // the players who have set them in this race; -1 for none
 
 extern Routine<void(ProfileReference profile)> remove_profile_from_records;
-extern Routine<void(Ptr<void> note)> remove_profile_by_key;  // forgets the profile or the ghost that a note holds
 
 }

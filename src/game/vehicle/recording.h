@@ -1,6 +1,7 @@
 // What a driver does in each tick of a race. Driven again, it gives the same race: a ghost.
 #pragma once
 
+#include "game/core/pak_ports.h"
 #include "game/vehicle/car.h"
 
 namespace game {
@@ -15,7 +16,8 @@ struct CarSetup {
 
 // It is also the head of a ghost's file.
 struct InputStream {
-    GAP(0x00, 0x05)
+    u32 head_checksum;  // of what follows, up to the checksums of the samples
+    Small<u8> version;
     Small<s8> direction;  // below 0 it records, above 0 it plays
     Small<u8> track, variant;
     Small<u8> car_type;
@@ -27,7 +29,8 @@ struct InputStream {
     u32 race_number;  // of that driver on this course
     f32 tick_seconds;
     f32 race_time;
-    GAP(0x3C, 0x4C)
+    u32 packed_size, plain_size;  // of the samples, which follow in a file
+    u32 packed_checksum, plain_checksum;
     Ptr<u8> samples;  // buttons, steering and pedals: `length` bytes of each
     u32 position, length;
 };
@@ -35,8 +38,12 @@ static_assert(sizeof(InputStream) == 88);
 
 struct GhostRecord {
     Ptr<Ptr<GhostRecord>> next;
-    Ptr<void> note;  // its file on a pak
-    GAP(0x08, 0x24)
+    NoteReference note;  // its file on a pak
+    Small<u8> track, variant;
+    Small<u8> name[13];
+    GAP(0x17, 0x18)
+    u32 identity[2];
+    f32 race_time;
     Ptr<Ptr<u8>> samples;
     Ptr<Ptr<InputStream>> stream;
 };

@@ -1,7 +1,8 @@
 #include "game/core/race_rules.h"
 #include "game/loop/setup.h"
-#include "game/saves/paks.h"
+#include "game/saves/pak_scan.h"
 #include "game/saves/profile_block.h"
+#include "game/saves/profile_files.h"
 #include "game/saves/profile_settings.h"
 #include "game/saves/records.h"
 #include "tests/game/loaded_game.h"
@@ -12,7 +13,7 @@ namespace models {
 
 using namespace game;
 constexpr Section section = Section::Added;
-MODEL(0x80902700, void, mark_save_dirty)(Ptr<void>, Ptr<u8> first, u32 size)
+MODEL(0x80902700, void, mark_save_dirty)(NoteReference, Ptr<u8> first, u32 size)
 {
     drawn += std::to_string(first.address - block_of(address_of(guest_profiles)).address) + '+' + std::to_string(size);
 }
@@ -53,7 +54,7 @@ TEST_F(Profiles, KeepEachSettingInTheSectionOfItsKindOfTrack)
         {0, 25, 0, ""},          {6, 32, 0, ""},
     };
     model(mark_save_dirty, models::model_mark_save_dirty);
-    (*profile)->note = Ptr<void>(free_memory);
+    (*profile)->note = NoteReference(free_memory);
     const Ptr<u8> block = block_of(profile);
     for (const auto& expected : cases) {
         selected_track = expected.track;
@@ -78,7 +79,7 @@ TEST_F(Profiles, BringTheirSettingsOnlyTheFirstTime)
 
 TEST_F(Profiles, TakeTheirRecordsAlongWhenTheyGo)
 {
-    const Ptr<void> note{free_memory};
+    const NoteReference note{free_memory};
     (*(profile + 1))->note = note;
     for (s32 i = 0; i < 2; ++i) list_insert(open_profiles, profile + i, nullptr);
     player_count = 1;

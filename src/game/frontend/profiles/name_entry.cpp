@@ -2,6 +2,7 @@
 
 #include "game/menus/menu_sounds.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_files.h"
 
 namespace game::frontend::profiles {
 

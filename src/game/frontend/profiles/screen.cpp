@@ -8,6 +8,7 @@
 #include "game/menus/settings_screens.h"
 #include "game/saves/awards.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_files.h"
 #include "game/saves/profile_settings.h"
 #include "game/vehicle/player.h"
 
@@ -60,7 +61,7 @@ static void take_profile(s32 player, bool with_controls)
     const bool on_pak = is_file_row(cursors[player]);
     const ProfileReference profile = player_inputs[player].save_profile = on_pak ? row_files[player] : guest_of(player);
     if (!with_controls) return set_step(player, Step::Ready);
-    if (on_pak && !load_profile_by_name(profile)) return;
+    if (on_pak && !load_profile(profile)) return;
     controls_menu_open[player] = 1;
     set_note_in_use((*profile)->note, 1);
     set_step(player, Step::Controls);
@@ -196,7 +197,7 @@ static bool load_profiles()
         if (!is_taken_by_another(profile, -1)) pak_file_release(profile);
     for (s32 player = 0; player < player_count; ++player) {
         const ProfileReference profile = player_inputs[player].save_profile;
-        if (!load_profile_by_name(profile)) return false;
+        if (!load_profile(profile)) return false;
         sync_profile_settings(profile);
         set_note_in_use((*profile)->note, 1);
     }

@@ -3,6 +3,7 @@
 #include "game/core/race_rules.h"
 #include "game/core/rumble.h"
 #include "game/saves/paks.h"
+#include "game/saves/profile_files.h"
 
 #include <algorithm>
 
@@ -18,12 +19,7 @@ ProfileReference neighbour_on_port(ProfileReference profile, s32 direction, s32 
     return profile;
 }
 
-bool is_open(ProfileReference profile)
-{
-    for (ProfileReference other = first_profile(); other; other = (*other)->next)
-        if (other == profile) return true;
-    return false;
-}
+bool is_open(ProfileReference profile) { return Nodes<Profile>(open_profiles).contains(profile); }
 
 bool is_taken_by_another(ProfileReference profile, s32 player)
 {

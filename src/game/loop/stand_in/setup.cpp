@@ -3,8 +3,10 @@
 #include "game/loop/setup.h"
 #include "game/core/heap.h"
 #include "game/core/settings.h"
+#include "game/saves/ghost_files.h"
 #include "game/saves/paks.h"
 #include "game/saves/profile_block.h"
+#include "game/saves/profile_files.h"
 #include "game/saves/profile_settings.h"
 #include "game/sound/system.h"
 
@@ -30,7 +32,7 @@ GAME_STAND_IN(0x800CDEEC, void, init_race_globals)()
 {
     for (u8 i = 0; i < setting_count; ++i) settings[i] = default_setting_value(Setting(i));
     clear_list(open_profiles, true);
-    clear_list(open_ghosts, true);
+    list_head_init(open_ghosts, true, false);  // in place of a way back its records hold their notes
     for (s32 i = 0; i < port_count; ++i) {
         player_inputs[i].car = player_inputs[i].profile = i;
         guest_profiles[i] = make_guest();
