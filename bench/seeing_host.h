@@ -8,10 +8,11 @@ inline std::atomic<dravik::GameRenderer*> game_renderer = nullptr;
 
 struct SeeingHost : QuietHost {
     SDL_Window* const window = SDL_CreateWindow("", 0, 0, 640, 480, SDL_WINDOW_VULKAN);
+    dravik::TexturePacks texture_packs;
 
     std::unique_ptr<miravon::renderer::RendererContext> create_render_context() override
     {
-        auto context = std::make_unique<dravik::GameRenderer>(window);
+        auto context = std::make_unique<dravik::GameRenderer>(window, texture_packs);
         game_renderer = context.get();
         return context;
     }

@@ -55,8 +55,9 @@ static Vantor::Configuration create_configuration()
             .enhancement = {.f3dexForceBranch = true, .textureScaleLod = true}};
 }
 
-GameRenderer::GameRenderer(SDL_Window* window, Vantor::Overlay* overlay)
-    : application(window, {guest::memory, guest::memory_size}, create_configuration(), overlay),
+GameRenderer::GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vantor::Overlay* overlay)
+    : texture_packs(texture_packs),
+      application(window, {guest::memory, guest::memory_size}, create_configuration(), overlay),
       setup_result(set_up(application))
 {
     enable_instant_present();
@@ -72,8 +73,15 @@ u32 GameRenderer::get_chosen_api() const
 
 void GameRenderer::update_config(const GraphicsConfig& config) { application.configure(create_user_configuration(config)); }
 
+void GameRenderer::process_texture_pack_actions()
+{
+    if (const auto sources = texture_packs.take_change())
+        application.changeTexturePacks([&](Vantor::PackSet& packs) { packs.loadReplacementDirectories(*sources); });
+}
+
 void GameRenderer::send_dl(const miravon::OSTask& task)
 {
+    process_texture_pack_actions();
     const auto physical = [](guest::Ptr<void> place) { return place.address & 0x3FFFFFF; };
     application.setSeeThroughSortDepth(see_through_sort_level);
     application.runDisplayList({physical(task.microcode), physical(task.microcode_data), physical(task.data)});

@@ -1,6 +1,7 @@
 // The renderer, as the console's operating system drives it.
 #pragma once
 
+#include "app/texture_packs.h"
 #include "os/renderer_context.h"
 #include "renderer/present/application.h"
 
@@ -9,12 +10,15 @@ namespace dravik {
 Vantor::UserConfiguration create_user_configuration(const miravon::renderer::GraphicsConfig& config);
 
 class GameRenderer : public miravon::renderer::RendererContext {
+    TexturePacks& texture_packs;
     Vantor::Application application;
     miravon::renderer::SetupResult setup_result;
     u32 told_refresh_rate = 0;
 
+    void process_texture_pack_actions();
+
 public:
-    explicit GameRenderer(SDL_Window* window, Vantor::Overlay* overlay = nullptr);
+    GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vantor::Overlay* overlay = nullptr);
 
     miravon::renderer::SetupResult get_setup_result() const override { return setup_result; }
     u32 get_chosen_api() const override;
@@ -25,6 +29,7 @@ public:
     u32 get_display_framerate() const override { return application.refreshRate(); }
 
     void enable_instant_present() { application.setPresentationMode(Vantor::PresentationMode::PresentEarly); }
+    void dump_textures(const base::Path& folder) { application.dumpTextures(folder); }
     float get_resolution_scale() const { return application.resolutionScale(); }
     Vantor::PresentStatistics get_statistics() { return application.getStatistics(); }
 };

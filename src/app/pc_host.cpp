@@ -10,7 +10,7 @@ using miravon::HostInput;
 
 std::unique_ptr<miravon::renderer::RendererContext> PcHost::create_render_context()
 {
-    return std::make_unique<GameRenderer>(window, overlay);
+    return std::make_unique<GameRenderer>(window, texture_packs, overlay);
 }
 
 bool PcHost::run_task(const miravon::OSTask& task)

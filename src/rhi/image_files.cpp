@@ -140,6 +140,15 @@ static uint32_t find_number(const PixelFormat& pixels)
     return 0;
 }
 
+std::optional<Image> describeImage(uint32_t formatNumber, uint32_t width, uint32_t height, uint32_t mipLevels)
+{
+    const auto format = std::ranges::find(formats, formatNumber, &FormatNumber::number);
+    if (format == std::end(formats) || std::min({width, height, mipLevels}) == 0 || std::max(width, height) > largest_image)
+        return {};
+    const uint32_t levels = std::min(mipLevels, uint32_t(std::bit_width(std::max(width, height))));
+    return Image{Format(format->format), width, height, levels, format->blockTexels, format->blockBytes, {}};
+}
+
 static std::optional<Image> read_dds(std::span<const uint8_t> file)
 {
     constexpr uint32_t cube = 0x200, volume = 0x200000, newer_cube = 4, flat = 3;
@@ -157,17 +166,13 @@ static std::optional<Image> read_dds(std::span<const uint8_t> file)
         number = newer.format;
     }
 
-    const auto format = std::ranges::find(formats, number, &FormatNumber::number);
-    const uint32_t width = std::max(header.width, 1u), height = std::max(header.height, 1u);
-    if (format == std::end(formats) || header.caps2 & (cube | volume) || width > largest_image || height > largest_image)
-        return {};
-    const uint32_t most = uint32_t(std::bit_width(std::max(width, height)));
-    Image image{Format(format->format), width, height, std::clamp(header.mipLevels, 1u, most), format->blockTexels,
-                format->blockBytes,     {}};
+    std::optional<Image> image =
+        describeImage(number, std::max(header.width, 1u), std::max(header.height, 1u), std::max(header.mipLevels, 1u));
+    if (!image || header.caps2 & (cube | volume)) return {};
     uint64_t size = 0;
-    for (uint32_t level = 0; level < image.mipLevels; ++level) size += image.levelBytes(level);
+    for (uint32_t level = 0; level < image->mipLevels; ++level) size += image->levelBytes(level);
     if (size > file.size()) return {};
-    image.texels.assign(file.begin(), file.begin() + std::ptrdiff_t(size));
+    image->texels.assign(file.begin(), file.begin() + std::ptrdiff_t(size));
     return image;
 }
 

@@ -26,6 +26,13 @@ private:
 
 // Nothing when the file is damaged, or holds what is no plain picture or no GPU can show.
 std::optional<Image> readImage(std::span<const uint8_t> file);
+inline std::optional<Image> readImage(std::span<const std::byte> file)
+{
+    return readImage({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+}
+
+// An image without its texels, in a format as DDS files number them. It has no more levels than its size allows.
+std::optional<Image> describeImage(uint32_t formatNumber, uint32_t width, uint32_t height, uint32_t mipLevels);
 
 // Records the upload, whose buffer must live until the list has run. Shaders may read the texture afterwards.
 std::unique_ptr<RenderTexture> createTexture(RenderDevice& device, RenderCommandList& list, const Image& image,

@@ -9,17 +9,11 @@ namespace Vantor {
 
 using rhi::TextureLayout;
 
-uint64_t nextTextureId()
-{
-    static std::atomic<uint64_t> last = 0;
-    return ++last;
-}
-
 // For GPU debuggers.
 static std::atomic<uint64_t> tmem_count = 0, colors_count = 0;
 
 TextureCache::TextureCache(rhi::RenderDevice& device, const ShaderLibrary& library)
-    : library(library), worker(device), thread([this](const std::stop_token& stop) { run(stop); })
+    : library(library), worker(device), thread([this](const std::stop_token& stop) { run(stop); }), replacements(device)
 {}
 
 void TextureCache::use(u64 hash, uint64_t workload)
@@ -61,6 +55,7 @@ void TextureCache::add(Workload& workload)
 
 std::vector<u64> TextureCache::evict(uint64_t workload, std::span<const uint64_t> undrawn)
 {
+    replacements.evict(workload);
     const std::lock_guard lock(mutex);
     std::vector<u64> evicted;
     std::erase_if(entries, [&](const auto& pair) {

@@ -4,24 +4,13 @@
 #include "renderer/draw/shader_library.h"
 #include "renderer/draw/worker.h"
 #include "renderer/record/workload.h"
+#include "renderer/textures/replacement_pool.h"
 
 #include <condition_variable>
 #include <mutex>
 #include <thread>
 
 namespace Vantor {
-
-// A number for each texture that draws sample. It is never used for another.
-uint64_t nextTextureId();
-
-struct Texture {
-    const uint64_t id = nextTextureId();
-    std::unique_ptr<rhi::RenderTexture> colors;  // null when only its bytes are known, or when the GPU has no such texture
-
-    // Of one that was not decoded: texture memory, for the program and for shaders.
-    std::vector<u8> bytes;
-    std::unique_ptr<rhi::RenderTexture> tmem;
-};
 
 // The thread that records adds, a thread of the cache's own makes the textures, and the one that draws takes them. Whoever holds a
 // texture may sample it, also when the cache has forgotten it.
@@ -49,6 +38,8 @@ class TextureCache {
 
 public:
     TextureCache(rhi::RenderDevice& device, const ShaderLibrary& library);
+
+    ReplacementPool replacements;  // what texture packs show in their place
 
     // For each workload: takes the textures that are new, and notes which ones are in use.
     void add(Workload& workload);

@@ -2,8 +2,7 @@
 
 namespace Vantor {
 
-void TileTextures::prepare(RenderWorker& worker, const Workload& workload, const TextureCache& cache,
-                           const FramebufferCopies& copies)
+void TileTextures::prepare(RenderWorker& worker, const Workload& workload, TextureCache& cache, const FramebufferCopies& copies)
 {
     constexpr uint64_t patience = 60;
     ++frame;
@@ -39,8 +38,22 @@ TileTextures::Source TileTextures::useCopy(const DrawCallTile& tile, const Frame
     return {copy.texture.get(), copy.textureId};
 }
 
-TileTextures::Source TileTextures::useTexture(const DrawCallTile& tile, const TextureCache& cache, GPUTile& gpuTile)
+TileTextures::Source TileTextures::useReplacement(const DrawCallTile& tile, const Replacement& replacement, GPUTile& gpuTile)
 {
+    const Texture& texture = *held.emplace_back(replacement.texture);
+    const float width = float(texture.colors->width), height = float(texture.colors->height);
+    gpuTile.ulScale = gpuTile.tcScale = {width / tile.sampleWidth, height / tile.sampleHeight};
+    gpuTile.textureDimensions = {width, height, float(texture.mipmaps)};
+    gpuTile.flags =
+        tileHighResolution | (texture.mipmaps > 1 ? tileHasMipmaps : 0) | (replacement.halfShift ? tileHalfShift : 0);
+    return {texture.colors.get(), texture.id};
+}
+
+TileTextures::Source TileTextures::useTexture(const DrawCallTile& tile, TextureCache& cache, GPUTile& gpuTile)
+{
+    const Replacement replacement = cache.replacements.find(tile.hash);
+    if (replacement.texture) return useReplacement(tile, replacement, gpuTile);
+
     const std::shared_ptr<const Texture> texture = cache.find(tile.hash);
     if (!texture) return {nullptr, 0};
     held.push_back(texture);

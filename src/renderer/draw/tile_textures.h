@@ -28,14 +28,15 @@ class TileTextures {
     uint64_t frame = 0;
 
     Source useCopy(const DrawCallTile& tile, const FramebufferCopy& copy, GPUTile& gpuTile) const;
-    Source useTexture(const DrawCallTile& tile, const TextureCache& cache, GPUTile& gpuTile);
+    Source useReplacement(const DrawCallTile& tile, const Replacement& replacement, GPUTile& gpuTile);
+    Source useTexture(const DrawCallTile& tile, TextureCache& cache, GPUTile& gpuTile);
     const rhi::RenderSampler& samplerOf(uint32_t number) const;
 
 public:
     TileTextures(rhi::RenderDevice& device, const ShaderLibrary& library) : device(device), library(library) {}
 
     // For each workload. The textures live until the next one.
-    void prepare(RenderWorker& worker, const Workload& workload, const TextureCache& cache, const FramebufferCopies& copies);
+    void prepare(RenderWorker& worker, const Workload& workload, TextureCache& cache, const FramebufferCopies& copies);
 
     // Null when the call samples something that the GPU doesn't have.
     const rhi::RenderDescriptorSet* findSet(const Workload& workload, const DrawCall& call);

@@ -111,6 +111,7 @@ Application::~Application() = default;
 bool Application::startDrawing()
 {
     drawing = std::make_unique<Drawing>(*this, *device->gpu, configuration.get().user);
+    drawing->resources.textures.replacements.setPacks(packs);
     return drawing->isReady();
 }
 
@@ -205,12 +206,26 @@ void Application::setSeeThroughSortDepth(u32 depth)
     configuration.change([&](Configuration& changed) { changed.enhancement.seeThroughSortDepth = depth; });
 }
 
+void Application::changeTexturePacks(const std::function<void(PackSet&)>& change)
+{
+    syncWorker.wait();
+    change(packs);
+    drawing->resources.textures.replacements.setPacks(packs);
+}
+
+void Application::dumpTextures(const base::Path& folder)
+{
+    syncWorker.wait();
+    state.textureDump.start(folder);
+}
+
 bool Application::handleEvent(const SDL_Event& event)
 {
     if (event.type != SDL_KEYDOWN) return false;
     const SDL_Scancode key = event.key.keysym.scancode;
     bool Configuration::*const flipped = key == SDL_SCANCODE_F2   ? &Configuration::ubershadersOnly
                                          : key == SDL_SCANCODE_F3 ? &Configuration::presentFromRam
+                                         : key == SDL_SCANCODE_F4 ? &Configuration::ignoresPacks
                                                                   : nullptr;
     if (flipped && !event.key.repeat) configuration.change([&](Configuration& changed) { changed.*flipped ^= true; });
     return flipped != nullptr;
@@ -221,6 +236,7 @@ void Application::updateRecordSettings()
     const Configuration choice = configuration.get();
     const VI& shown = updates.shown();
     const DrawSettings drawn = computeDrawSettings(choice.user, display.get(), shown.resolution(), shown.pixelAspect());
+    drawing->resources.textures.replacements.setEnabled(!choice.ignoresPacks);
     RecordSettings& settings = state.settings;
     settings.developerMode = choice.user.developerMode;
     settings.threePointFiltering = choice.user.threePointFiltering;
@@ -323,6 +339,9 @@ WorkloadSink::RamUpload Application::uploadRam(Workload& workload, const Framebu
 {
     return drawing->memoryRenderer.uploadRam(workload, framebuffer);
 }
+
+// The game's own picture is drawn until that of the pack has come, and if it never does.
+bool Application::hasReplacement(u64 hash) { return bool(drawing->resources.textures.replacements.find(hash).texture); }
 
 void Application::updateScreen(VI vi)
 {

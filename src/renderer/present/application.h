@@ -10,6 +10,7 @@
 #include "renderer/present/workload_queue.h"
 #include "renderer/present/write_watch.h"
 #include "renderer/record/state.h"
+#include "renderer/textures/pack_set.h"
 
 namespace Vantor {
 
@@ -31,6 +32,10 @@ public:
     void configure(const UserConfiguration& choice);
     void setPresentationMode(PresentationMode mode);
     void setSeeThroughSortDepth(u32 depth);  // 0 leaves the game's order
+
+    // Loads or edits them, and returns when the pictures that they preload are there.
+    void changeTexturePacks(const std::function<void(PackSet&)>& change);
+    void dumpTextures(const base::Path& folder);  // all that is drawn from now on; an empty path ends it
 
     void runDisplayList(const GraphicsTask& task);  // returns when it has read the list
     void clearPicture(u32 address);                 // as a game without a picture would
@@ -63,6 +68,7 @@ private:
     void finish(Workload& workload, const SyncInfo& info) override;
     void drawInPlace(Workload& workload, u32 end) override;
     RamUpload uploadRam(Workload& workload, const Framebuffer& framebuffer) override;
+    bool hasReplacement(u64 hash) override;
 
     // What lives as long as the program.
     const Rdram memory;
@@ -71,6 +77,7 @@ private:
     Shared<DisplaySize> display;
     ApplicationWindow window;
     State state;
+    PackSet packs;
     ScreenUpdates updates;
     WriteWatch writes;
     u32 retracesAsConsole = 0;  // for so many more, pictures are shown when the console shows them

@@ -39,6 +39,7 @@ struct Configuration {
     // The keys of the developer mode.
     bool ubershadersOnly = false;  // no state gets a shader of its own
     bool presentFromRam = false;   // the screen shows what the console's memory holds
+    bool ignoresPacks = false;     // the game's own textures are drawn
 };
 
 }

@@ -75,7 +75,9 @@ TileView viewTile(uint number)
     const GPUTile gpu = gpuTiles[findTile(number)];
     const vec2 corner = vec2(tile.uls, tile.ult) / 4;
     vec2 offset = 1.0 / 1024 - corner * gpu.ulScale;  // what should be whole may have lost a little on its way here
-    if (filtersTexture && (gpu.flags & tileHalfShift) != 0) offset += gpu.tcScale * 0.5 - 0.5;
+
+    // What keeps the console's resolution shows each texel on a whole pixel of the console, where a replacement needs no shift.
+    if (filtersTexture && hasFlag(renderUpscale) && (gpu.flags & tileHalfShift) != 0) offset += gpu.tcScale * 0.5 - 0.5;
     const vec2 last = (floor(vec2(tile.lrs, tile.lrt) / 4) - floor(corner) + 1) * gpu.tcScale - 1;
     return TileView(vec4(vec2(tile.shifts, tile.shiftt) * gpu.tcScale, offset),
                     vec4(max(last, 0), round(vec2(tile.masks, tile.maskt) * gpu.tcScale)),

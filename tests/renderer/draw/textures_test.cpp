@@ -1,4 +1,6 @@
+#include "tests/output_of.h"
 #include "tests/renderer/draw/stage.h"
+#include "tests/renderer/textures/pack_files.h"
 
 #include <random>
 #include <semaphore>
@@ -122,6 +124,108 @@ TEST_F(Textures, CrossFromThreadToThread)
         ready.release();
     }
     drawer.join();
+}
+
+// A texture of 32 by 32 texels, and packs with pictures of four times its size.
+class Replaced : public Textures {
+protected:
+    static constexpr u32 fine = 4 * size, bilinear = 0x2000;
+
+    const PackFolder folder;
+    PackSet packs;
+    u64 hash = 0;
+
+    void SetUp() override
+    {
+        Textures::SetUp();
+        for (u32 i = 0; i < size * size; ++i) write(texels + 2 * i, {s32(i * 62 + 1)});
+        hash = record(show32(RGBA, Bits16, 8)).drawCallTiles.at(0).hash;
+    }
+    void TearDown() override { load({}); }
+
+    void load(const std::vector<TexturePackSource>& sources)
+    {
+        ASSERT_TRUE(packs.loadReplacementDirectories(sources));
+        resources->textures.replacements.setPacks(packs);
+    }
+
+    // Noise, of which no detail can be lost unseen.
+    TexturePackSource paint(const std::string& name, const std::string& file, const std::string& options = "")
+    {
+        const TexturePackSource pack = folder.make(name, {manifest({entry(hash, file, stalls)})});
+        output_of("convert -size 128x128 -seed " + std::to_string(name.size()) + " xc: +noise Random -depth 8 " + options +
+                  ' ' + (pack.path / file).string());
+        return pack;
+    }
+
+    // Filtered, on 160 by 120 pixels in the middle of the picture.
+    List surface(f32 firstTexel, f32 pixelsPerTexel)
+    {
+        constexpr u32 corners = 0x8200, rectangle_commands = 3;
+        List commands = show32(RGBA, Bits16, 8, bilinear);
+        commands.resize(commands.size() - rectangle_commands);
+        commands = commands + List{list::texture(0, 0x8000)} + scene() + List{list::triangle(0, 1, 2), list::triangle(1, 3, 2)};
+        const auto coordinate = [&](f32 pixels) { return s32(64 * (firstTexel + pixels / pixelsPerTexel)); };
+        for (u32 i = 0; i < 4; ++i) write(corners + 16 * i + 8, {coordinate(i % 2 ? 160 : 0), coordinate(i / 2 ? 0 : 120)});
+        return commands;
+    }
+
+    void expectPicture(const base::Path& file, u32 left, u32 top, u32 height, int tolerance)
+    {
+        const std::string expected = output_of("convert " + file.string() + " -depth 8 rgb:-").str();
+        const Pixels pixels = show();
+        for (u32 i = 0; i < fine * height * 3; ++i)
+            ASSERT_NEAR(pixels.at(left + i / 3 % fine, top + i / 3 / fine)[i % 3], u8(expected.at(i)), tolerance)
+                << i / 3 % fine << ' ' << i / 3 / fine;
+    }
+};
+
+TEST_F(Replaced, ShowAllDetailOnRectangles)
+{
+    drawing.resolutionScale = {4, 4};
+    draw(show32(RGBA, Bits16, 8));
+    const Pixels original = show();
+    const auto png = paint("first", "a.png"), compressed = paint("second", "a.dds", "-define dds:compression=dxt5");
+    for (const u32 filter : {0u, bilinear}) {
+        SCOPED_TRACE(filter);
+        load({compressed, png});
+        draw(show32(RGBA, Bits16, 8, filter));
+        expectPicture(png.path / "a.png", 0, 0, fine, filter ? 1 : 0);
+    }
+    load({png, compressed});
+    draw(show32(RGBA, Bits16, 8));
+    expectPicture(compressed.path / "a.dds", 0, 0, fine, 2);
+
+    load({});
+    draw(show32(RGBA, Bits16, 8));
+    EXPECT_TRUE(show().colors == original.colors);
+}
+
+// Four pixels for each of the game's texels. The first pixel lies on the middle of the first quarter of a texel.
+TEST_F(Replaced, ShowAllDetailOnModels)
+{
+    const auto pack = paint("pack", "a.png");
+    load({pack});
+    draw(surface(-0.375f, 4));
+    expectPicture(pack.path / "a.png", 80, 60, 120, 2);
+}
+
+// Only the shader that is made for a state reads mipmaps, and it takes a while to come.
+TEST_F(Replaced, HaveTheirMipmapsInTheDistance)
+{
+    constexpr u32 levels = 8;
+    constexpr Color red{255, 0, 0, 255}, green{0, 255, 0, 255};
+    std::string colors;
+    for (u32 level = 0; level < levels; ++level)
+        for (u32 i = 0; i < fine * fine >> 2 * level; ++i) colors += little_endian(std::bit_cast<u32>(level ? green : red), 4);
+    load({folder.make("pack", {manifest({entry(hash, "a", stalls)}), {"a.dds", dds(fine, colors, levels)}})});
+    for (int tries = 0; tries < 1000; ++tries, std::this_thread::sleep_for(std::chrono::milliseconds(20))) {
+        draw(surface(0, 0.5f));
+        if (show().at(84, 64) == green) break;
+    }
+    EXPECT_EQ(show().at(84, 64), green);
+    draw(surface(0, 8));
+    EXPECT_EQ(show().at(84, 64), red);
 }
 
 }

@@ -1,0 +1,71 @@
+// How fast a zip of 10,000 textures is listed, beside unzip; and what the thread that draws loses while pictures are streamed.
+
+#include "bench/time.h"
+#include "renderer/textures/replacement_pool.h"
+#include "tests/renderer/textures/pack_files.h"
+
+#include <random>
+
+using namespace Vantor;
+
+static double fastest(const std::function<void()>& work)
+{
+    double best = milliseconds(work);
+    for (int round = 0; round < 10; ++round) best = std::min(best, milliseconds(work));
+    return best;
+}
+
+static TexturePackSource make_pack(const PackFolder& folder, uint64_t count, const std::string& picture)
+{
+    PackFiles files;
+    std::vector<std::string> entries;
+    for (uint64_t hash = 0; hash < count; ++hash) {
+        files.push_back({"track" + std::to_string(hash % 20) + '/' + hashToString(hash) + ".dds", picture});
+        entries.push_back(entry(hash, files.back().name));
+    }
+    files.push_back(manifest(entries));
+    return folder.make(std::to_string(count) + ".vtz", files);
+}
+
+static void measure_listing(const PackFolder& folder)
+{
+    const TexturePackSource pack = make_pack(folder, 10'000, dds(16));
+    const std::string unzip = "exec unzip -Z1 " + pack.path.string() + " > /dev/null";
+    const double ours = fastest([&] { openFileSystem(pack)->list(); });
+    const double others = fastest([&] { std::ignore = std::system(unzip.c_str()); });
+    std::printf("10,000 textures listed: %.1f ms, by unzip %.1f ms, ratio %.2f (at most 1)\n", ours, others, ours / others);
+    std::printf("the same as a pack, with its manifest: %.1f ms\n",
+                fastest([&] { PackSet().loadReplacementDirectories({pack}); }));
+}
+
+// Each frame asks for all pictures, until they have come.
+static void measure_streaming(const PackFolder& folder, rhi::RenderDevice& device)
+{
+    constexpr uint32_t count = 64, size = 1024;
+    std::string texels(size * size * 4, 0);
+    std::minstd_rand random;
+    for (char& byte : texels) byte = char(random() % 4);
+    PackSet packs;
+    packs.loadReplacementDirectories({make_pack(folder, count, dds(size, texels))});
+    ReplacementPool pool(device);
+    pool.setPacks(packs);
+
+    std::vector<double> frames;
+    for (uint32_t shown = 0; shown < count; std::this_thread::sleep_for(std::chrono::milliseconds(4)))
+        frames.push_back(milliseconds([&] {
+            pool.evict(frames.size());
+            shown = 0;
+            for (uint64_t hash = 0; hash < count; ++hash) shown += bool(pool.find(hash).texture);
+        }));
+    std::ranges::sort(frames);
+    std::printf("while %u pictures of %.1f ms each are streamed, a frame loses %.3f ms, the worst of %zu %.3f ms\n", count,
+                double(pool.getStatistics().averageLoadTime.count()) / 1000, frames[frames.size() / 2], frames.size(),
+                frames.back());
+}
+
+int main()
+{
+    const PackFolder folder;
+    measure_listing(folder);
+    if (const auto device = rhi::RenderDevice::create()) measure_streaming(folder, *device);
+}

@@ -1,0 +1,129 @@
+#include "renderer/textures/pack_set.h"
+
+#include "base/byte_reader.h"
+#include "base/log.h"
+#include "rhi/image_files.h"
+
+namespace Vantor {
+
+static bool hasOurHashes(const ReplacementDatabase& database)
+{
+    return database.config.hashVersion == ReplacementConfiguration::currentHashVersion;
+}
+
+static ReplacementDatabase readDatabase(const FileSystem& files)
+{
+    constexpr std::size_t largest_manifest = 128 << 20;
+    const auto manifest = files.load(packDatabaseName, largest_manifest);
+    if (manifest && !manifest->empty()) return ReplacementDatabase::load(base::text_of(*manifest));
+    ReplacementDatabase empty;
+    empty.isComplete = manifest || !files.find(packDatabaseName);
+    return empty;
+}
+
+std::shared_ptr<const TexturePack> PackSet::open(const TexturePackSource& source) const
+{
+    const uint64_t stamp = stampOfFiles(source.path);
+    for (const auto& known : loaded)
+        if (known->source == source && known->stamp == stamp) return known;
+
+    const std::shared_ptr<const FileSystem> files = openFileSystem(source);
+    if (!files) return nullptr;
+    std::error_code ignored;
+    const auto pack =
+        std::make_shared<TexturePack>(source, is_directory(source.path, ignored), stamp, files, readDatabase(*files));
+    if (hasOurHashes(pack->database)) pack->resolved = resolvePaths(pack->database, *files);
+    else
+        base::log_once("The texture pack " + source.path.string() + " replaces nothing: its hashes are of version " +
+                       std::to_string(pack->database.config.hashVersion) + ".");
+    return pack;
+}
+
+bool PackSet::loadReplacementDirectories(const std::vector<TexturePackSource>& sources)
+{
+    std::vector<std::shared_ptr<const TexturePack>> opened;
+    for (const TexturePackSource& source : sources) {
+        if (opened.emplace_back(open(source))) continue;
+        loaded.clear();
+        return false;
+    }
+    loaded = std::move(opened);
+    return true;
+}
+
+std::optional<PackSet::Match> PackSet::findReplacement(uint64_t hash) const
+{
+    for (auto pack = loaded.rbegin(); pack != loaded.rend(); ++pack)
+        if (const auto found = (*pack)->resolved.find(hash); found != (*pack)->resolved.end())
+            return Match{**pack, found->second};
+    return {};
+}
+
+bool PackSet::isEditable() const { return loaded.size() == 1 && loaded[0]->isFolder && hasOurHashes(loaded[0]->database); }
+
+void PackSet::edit(const std::function<void(ReplacementDatabase&)>& change)
+{
+    if (!isEditable()) return;
+    const auto pack = std::make_shared<TexturePack>(*loaded[0]);
+    change(pack->database);
+    pack->resolved = resolvePaths(pack->database, *pack->files);
+    pack->stamp.reset();
+    loaded[0] = pack;
+}
+
+void PackSet::editEntries(uint64_t hash, const std::function<void(ReplacementTexture&)>& change)
+{
+    edit([&](ReplacementDatabase& database) {
+        for (ReplacementTexture& entry : database.textures)
+            if (entry.hash() == hash) change(entry);
+    });
+}
+
+bool PackSet::setReplacement(uint64_t hash, const std::string& path, ReplacementShift shift)
+{
+    const std::string name = withForwardSlashes(path), stem = removeKnownExtension(name);
+    const auto file = isEditable() && stem != name ? loaded[0]->files->load(name) : std::nullopt;
+    if (!file || !rhi::readImage(*file)) return false;
+    edit([&](ReplacementDatabase& database) {
+        database.addReplacement({stem, {hashToString(hash), ""}, ReplacementOperation::Auto, shift});
+    });
+    return loaded[0]->resolved.contains(hash);
+}
+
+void PackSet::setReplacementShift(uint64_t hash, ReplacementShift shift)
+{
+    editEntries(hash, [&](ReplacementTexture& entry) { entry.shift = shift; });
+}
+
+void PackSet::setReplacementOperation(uint64_t hash, ReplacementOperation operation)
+{
+    editEntries(hash, [&](ReplacementTexture& entry) { entry.operation = operation; });
+}
+
+void PackSet::setDefaultShift(ReplacementShift shift)
+{
+    edit([&](ReplacementDatabase& database) { database.config.defaultShift = shift; });
+}
+
+void PackSet::setDefaultOperation(ReplacementOperation operation)
+{
+    edit([&](ReplacementDatabase& database) { database.config.defaultOperation = operation; });
+}
+
+void PackSet::removeUnusedEntries()
+{
+    const auto isUnused = [&](const ReplacementTexture& entry) { return entry.path.empty() && !findReplacement(entry.hash()); };
+    edit([&](ReplacementDatabase& database) { std::erase_if(database.textures, isUnused); });
+}
+
+bool PackSet::saveReplacementDatabase() const
+{
+    if (!isEditable() || !loaded[0]->database.isComplete) return false;
+    const std::optional<std::string> manifest = loaded[0]->database.save();
+    if (!manifest) return false;
+    const base::Outcome written = base::write_file_safely(loaded[0]->source.path / packDatabaseName, *manifest);
+    if (!written) base::log("%s", written.error.message().c_str());
+    return bool(written);
+}
+
+}

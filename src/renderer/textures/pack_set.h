@@ -1,0 +1,51 @@
+// The texture packs that are loaded, in their order. It knows their files, but nothing of the GPU.
+#pragma once
+
+#include "renderer/textures/replacement_paths.h"
+
+namespace Vantor {
+
+// Once it is shared, it never changes: editing makes another.
+struct TexturePack {
+    TexturePackSource source;
+    bool isFolder = false;
+    std::optional<uint64_t> stamp;  // of the files that it was read from; none when it was edited since
+    std::shared_ptr<const FileSystem> files;
+    ReplacementDatabase database;
+    ResolvedPaths resolved;
+};
+
+// A copy is cheap, and stays as it is while the original is changed.
+class PackSet {
+public:
+    struct Match {
+        const TexturePack& pack;
+        const ReplacementResolvedPath& resolved;
+    };
+
+    // A later pack wins. When one can't be opened, none is loaded. Those that are loaded already and whose files have not
+    // changed stay as they are, so that their pictures need not be read again.
+    bool loadReplacementDirectories(const std::vector<TexturePackSource>& sources);
+
+    const std::vector<std::shared_ptr<const TexturePack>>& packs() const { return loaded; }
+    std::optional<Match> findReplacement(uint64_t hash) const;
+
+    // For makers of packs. What follows does nothing unless one folder is the only pack, and has our kind of hashes.
+    bool isEditable() const;
+    bool setReplacement(uint64_t hash, const std::string& path, ReplacementShift shift);
+    void setReplacementShift(uint64_t hash, ReplacementShift shift);
+    void setReplacementOperation(uint64_t hash, ReplacementOperation operation);
+    void setDefaultShift(ReplacementShift shift);
+    void setDefaultOperation(ReplacementOperation operation);
+    void removeUnusedEntries();  // those without a path for which no file was found
+    bool saveReplacementDatabase() const;
+
+private:
+    std::vector<std::shared_ptr<const TexturePack>> loaded;
+
+    std::shared_ptr<const TexturePack> open(const TexturePackSource& source) const;
+    void edit(const std::function<void(ReplacementDatabase&)>& change);
+    void editEntries(uint64_t hash, const std::function<void(ReplacementTexture&)>& change);
+};
+
+}

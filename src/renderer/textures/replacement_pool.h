@@ -1,0 +1,87 @@
+// The pictures of texture packs on the GPU: loaded when they are due, and dropped when memory runs short.
+#pragma once
+
+#include "renderer/textures/pack_set.h"
+#include "renderer/textures/texture.h"
+#include "rhi/device.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <thread>
+
+namespace Vantor {
+
+struct Replacement {
+    std::shared_ptr<const Texture> texture;  // null: the game's own is drawn
+    bool halfShift = false;
+};
+
+// Any thread may use it, but only one sets the packs. Whoever holds a texture may sample it, also when the pool has dropped it.
+class ReplacementPool {
+public:
+    struct Statistics {
+        uint64_t used, cached, limit;  // bytes that must stay, that are on the GPU, and that should be at most
+        std::chrono::microseconds averageLoadTime;
+    };
+
+    explicit ReplacementPool(rhi::RenderDevice& device);
+
+    // Returns when the low-mip pictures are there, and as many of those to preload as the limit has room for.
+    void setPacks(const PackSet& next);
+
+    // What a draw shows in the place of a texture now. A picture that is streamed is only asked for, and until it has come
+    // its low-mip picture or nothing is given; any other is waited for.
+    Replacement find(uint64_t hash);
+
+    // For each workload. Above the limit, the pictures that were not drawn for the longest go; those in sight never do.
+    void evict(uint64_t workload);
+
+    void setEnabled(bool enabled);  // to compare with the game's own textures
+    void setTexturePoolLimit(uint64_t bytes);
+    void waitForStreamWorkers();  // until all that was asked for has come or has failed
+    Statistics getStatistics() const;
+
+private:
+    struct Picture {
+        enum State { Absent, Queued, Loading, Loaded, Unusable };
+
+        const std::shared_ptr<const FileSystem> files;
+        const std::string path;
+        State state = Absent;
+        bool isPreloaded = false;  // then it stays as long as its pack
+        uint64_t lastUsed = 0;
+        std::shared_ptr<const Texture> texture = {}, lowMip = {};
+    };
+    using Pictures = std::unordered_map<std::string, std::shared_ptr<Picture>>;  // by path
+    using Lock = std::unique_lock<std::mutex>;
+
+    rhi::RenderDevice& device;
+
+    mutable std::mutex mutex;  // never held while a file is read or the GPU is given work
+    std::condition_variable_any changed;
+    PackSet packs;
+    std::map<const FileSystem*, Pictures> pictures;  // of each pack
+    std::vector<std::shared_ptr<Picture>> requests;  // the newest is served first: it is the likeliest to be still in sight
+    uint32_t busyWorkers = 0;
+    bool isEnabled = true;
+    uint64_t now = 0, cached = 0, limit;
+    std::chrono::microseconds loadTime{};
+    uint64_t loadCount = 0;
+    std::vector<std::jthread> workers;  // from the first request on
+
+    Pictures uploadLowMips(const std::shared_ptr<const FileSystem>& files) const;
+
+    // With the lock held.
+    const std::shared_ptr<Picture>& pictureOf(const TexturePack& pack, const std::string& path);
+    void replacePacks(const PackSet& next);
+    void request(const std::shared_ptr<Picture>& picture);
+    void load(Picture& picture, Lock& lock);
+    void unload(Picture& picture);
+    bool mustStay(const Picture& picture) const;
+
+    void stream(const std::stop_token& stop);
+};
+
+}

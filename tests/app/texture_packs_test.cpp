@@ -1,0 +1,124 @@
+#include "app/game_renderer.h"
+
+#include "settings/settings.h"
+#include "tests/game/played.h"
+#include "tests/renderer/textures/pack_files.h"
+#include "tests/shown_errors.h"
+
+using namespace dravik;
+
+TEST(TexturePackDoor, ListsOwnPacksBelowThoseOfModsThatAreOn)
+{
+    TexturePacks packs;
+    const auto change = [&] {
+        const auto sources = packs.take_change();
+        if (!sources) return std::string("no change");
+        std::string paths;
+        for (const Vantor::TexturePackSource& source : *sources) paths += source.path.string() + ' ';
+        return paths;
+    };
+    EXPECT_EQ(change(), "no change");
+    packs.secondary_disable_texture_pack("m");
+    packs.set_mod_packs({{"z", "z.vtz"}, {"m", "m.vxk"}, {"a", "a"}});
+    packs.trigger_texture_pack_update({"font", "title"});
+    EXPECT_EQ(change(), "font title z.vtz a ");
+    EXPECT_EQ(change(), "no change");
+    packs.secondary_enable_texture_pack("m");
+    packs.trigger_texture_pack_update({});
+    EXPECT_EQ(change(), "z.vtz m.vxk a ");
+}
+
+TEST(TexturePackDoor, TakesOnlyAnOptionOfTwoStatesAsASwitch)
+{
+    using namespace zarn::config;
+    const std::string id(texture_pack_option_id);
+    const auto choice = [](std::size_t count) { return EnumOptionData{std::vector<EnumOptionValue>(count)}; };
+    const std::tuple<ConfigOption, bool, std::string> cases[] = {
+        {{id, "", "", BoolOptionData()}, true, ""},
+        {{id, "", "", choice(2)}, true, ""},
+        {{"other", "", "", BoolOptionData()}, false, ""},
+        {{id, "", "", choice(3)}, false, "exactly 2 values."},
+        {{id, "", "", NumberOptionData()}, false, "is not an enum."},
+    };
+    for (const auto& [option, is_switch, complaint] : cases) {
+        const ShownErrors errors;
+        EXPECT_EQ(validate_texture_pack_option(option, false), is_switch);
+        EXPECT_EQ(errors.text, "");
+        EXPECT_EQ(validate_texture_pack_option(option, true), is_switch);
+        EXPECT_TRUE(complaint.empty() ? errors.text.empty() : errors.text.ends_with(complaint)) << errors.text;
+    }
+}
+
+// One frame of a race is drawn again and again while the game rests. Its pixels come back to the console's memory.
+class RepaintedRace : public Played {
+protected:
+    static constexpr s32 pixel_count = 320 * 218;
+
+    miravon::OSTask frame;
+    std::vector<Ptr<u16>> pictures;  // the game's two, one of which the frame is drawn into
+
+    void take_frame()
+    {
+        while (host.screens.try_pop()) {}
+        pass(0.5f);
+        std::set<u32> origins;
+        while (const auto screen = host.screens.try_pop()) origins.insert(screen->origin);
+        for (const u32 origin : origins) pictures.emplace_back(memory_start | origin);
+        while (const auto task = host.display_lists.try_pop()) frame = *task;
+    }
+
+    // The share of pixels that have red and blue, but no green.
+    f32 draw_magenta(GameRenderer& renderer) const
+    {
+        for (const Ptr<u16> picture : pictures)
+            for (s32 i = 0; i < pixel_count; ++i) picture[i] = 0;
+        renderer.send_dl(frame);
+        s32 count = 0;
+        for (const Ptr<u16> picture : pictures)
+            for (s32 i = 0; i < pixel_count; ++i) {
+                const u16 pixel = picture[i];
+                count += pixel >> 11 > 4 && (pixel >> 6 & 31) == 0 && (pixel >> 1 & 31) > 4;
+            }
+        return f32(count) / pixel_count;
+    }
+};
+
+TEST_F(RepaintedRace, ShowsWhatWasPaintedOverItsDumpedTextures)
+{
+    play([&] {
+        ASSERT_TRUE(reach(game::state_start_screen, 10));
+        ASSERT_TRUE(begin_race(1));
+        take_frame();
+        TexturePacks packs;
+        copy_frames_to_ram = true;
+        GameRenderer renderer(nullptr, packs);
+        copy_frames_to_ram = false;
+        ASSERT_EQ(renderer.get_setup_result(), miravon::renderer::SetupResult::Success);
+
+        const PackFolder dump, folder;
+        renderer.dump_textures(dump.path);
+        EXPECT_LT(draw_magenta(renderer), 0.01f);
+
+        std::string magenta;
+        for (int i = 0; i < 128 * 128; ++i) magenta += little_endian(0xFFFF00FF, 4);
+        PackFiles files;
+        std::vector<std::string> entries;
+        for (const base::Path& file : std::filesystem::directory_iterator(dump.path)) {
+            if (file.extension() != ".tmem") continue;
+            files.push_back({file.stem().string() + ".dds", dds(128, magenta)});
+            entries.push_back(entry(std::stoull(file.stem(), nullptr, 16), "", preloads));
+        }
+        files.push_back(manifest(entries));
+        packs.set_mod_packs({{"paint", folder.make("paint.vtz", files).path}});
+        EXPECT_GT(draw_magenta(renderer), 0.3f);
+
+        // The GPU's resources are made anew for another precision.
+        miravon::renderer::GraphicsConfig config = miravon::renderer::get_graphics_config();
+        config.hpfb_option = 1;
+        renderer.update_config(config);
+        EXPECT_GT(draw_magenta(renderer), 0.3f);
+
+        packs.secondary_disable_texture_pack("paint");
+        EXPECT_LT(draw_magenta(renderer), 0.01f);
+    });
+}
