@@ -43,7 +43,7 @@ static const Words::Texts shared_texts = {
     {126, ". Players: "},
     {127, ""},
     {128, ""},
-    {130, "points"},
+    {130, "Points"},
     {143, "%s"},
     {146, "%s"},
     {170, "No rumble pak"},

@@ -153,7 +153,7 @@ static Image title_picture()
 static const Subject pictures("title", [] {
     static const Image title = title_picture();
     put_resource(54, ModelFile{.images = {{"title", title}}});
-    for (const u32 file : {55, 56, 57, 59, 60}) put_resource(file, ModelFile());
+    for (const u32 file : {55, 56, 57, 59}) put_resource(file, ModelFile());
 });
 
 static const Subject screens("title screens", Section::FrontEnd, [] {

@@ -4,7 +4,6 @@
 #include "cartridge/elements.h"
 #include "cartridge/menus/plates.h"
 #include "cartridge/texts.h"
-#include "game/core/race_rules.h"
 
 namespace cartridge {
 
@@ -16,10 +15,12 @@ static const Words words({{title_text, "Kind of race"}},
 
 static const Subject subject("modes", Section::FrontEnd, [] {
     describe(*room(panel), drawn_by_itself, draw_mode_list_panel);
-    // The others need a screen on which their track is chosen.
+    constexpr std::pair<s32, s32> players_by_mode[mode_count] = {{1, 4}, {1, 4}, {1, 1}, {1, 2}, {1, 4}, {1, 4}, {2, 4}};
     const Ptr<s8> table = room(offered);
-    for (s32 players = 0; players < 4; ++players)
-        for (const RaceMode mode : {RaceMode::Single, RaceMode::Practice}) table[players * mode_count + s32(mode)] = 1;
+    for (s32 mode = 0; const auto& [fewest, most] : players_by_mode) {
+        for (s32 players = fewest; players <= most; ++players) table[(players - 1) * mode_count + mode] = 1;
+        ++mode;
+    }
     put_names(room(model_names), {"wide plate", "title plate", "button", "choose", "back", "cursor"});
     put_items(room(items), {0, 0, 0, 0, 0, 0, 0, 5, 2, 3, 2, 4, 1});
     *room(layout) = {.scale = 1, .spacing = 38, .x = 0, .top = 105, .depth = 300, .cursor_depth = 225};

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cartridge/models/model_file.h"
-#include "game/frontend/furniture.h"
+#include "game/frontend/list.h"
 
 namespace cartridge {
 
@@ -25,6 +25,7 @@ constexpr f32 hint_y = -60, choose_button_x = -40, choose_word_x = -20, back_but
 
 void put_text(game::Text place, std::string_view text);
 void put_names(Ptr<game::Text> table, std::initializer_list<const char*> names);
+void put_fixtures(const game::frontend::FixtureImages& images, game::frontend::FixturePlaces& places);
 
 // Gives each item its model, by its place among the screen's names.
 template <class Item> void put_items(Ptr<Item> items, std::initializer_list<s32> models)

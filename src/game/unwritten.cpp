@@ -75,8 +75,6 @@ GAME_STAND_IN(0x800D7DC4, void, close_options_menus)() { std::ranges::fill(contr
 
 GAME_STAND_IN(0x800FD7E8, void, bind_player_controller)(s32 player, s32) { player_inputs[player].port = player; }
 
-GAME_STAND_IN(0x800F7644, s32, any_player_record_flag_set)(s32) { return 0; }
-
 // Without results and menus, a race that has ended leads back to the start screen.
 GAME_STAND_IN(0x800F64D4, void, update_results)()
 {
@@ -101,13 +99,11 @@ GAME_STAND_IN(0x803990D0, void, run_pak_manager_screen)() { request_game_state(s
 
 GAME_STAND_IN(0x80394058, void, run_records_screen)() { request_game_state(state_main_menu); }
 GAME_STAND_IN(0x8039C910, void, run_unlockable_options_screen)() { request_game_state(state_main_menu); }
-GAME_STAND_IN(0x8038E5DC, void, run_race_options_screen)() { request_game_state(state_car_setup); }
 
-// Without these two screens a race begins at once, on the track that the game has shown last.
+// Without this screen a race begins at once.
 GAME_STAND_IN(0x803A1EAC, void, run_car_setup_screen)()
 {
     save_race_profile(false);
-    setting(Setting::ComputerCars) = most_cars - 1;
     request_game_state(state_race_load);
 }
 

@@ -112,6 +112,15 @@ void Played::press(u16 buttons, s32 port)
     pass(0.1f);
 }
 
+bool Played::walk_to(u32 state)
+{
+    constexpr s32 most_presses = 12;
+    const auto has_arrived = [=] { return state_flags == state || (state == state_race_load && state_flags & race_stages); };
+    if (state_flags & (state_start | state_boot_screen) || !state_flags) std::ignore = reach(state_start_screen, 10);
+    for (s32 i = 0; i < most_presses && !has_arrived(); ++i) press(pad_start);
+    return has_arrived();
+}
+
 bool Played::begin_race(s32 players)
 {
     for (s32 port = 0; port < players; ++port) {

@@ -26,6 +26,9 @@ protected:
     [[nodiscard]] static bool reach(u32 state, f32 most_seconds);
     void press(u16 buttons, s32 port = 0);
 
+    // On through the menus with what they suggest, by the first controller, to a screen or to where a race is loaded.
+    [[nodiscard]] bool walk_to(u32 state);
+
     // From the start screen to the countdown, with the mode, the track and the settings that stand.
     [[nodiscard]] bool begin_race(s32 players);
 };

@@ -1,6 +1,7 @@
 // Routines whose arguments travel in unusual registers, called as the cartridge's code calls them. Between two routines of ours
 // a wrong address or register never shows, since both sides use the same declaration.
 #include "game/core/display_list.h"
+#include "game/core/overlays.h"
 #include "game/core/profiles.h"
 #include "game/core/scheduler.h"
 #include "game/loop/setup.h"
@@ -495,6 +496,14 @@ static const Row rows[] = {
     }},
     {"update_object_sound", {0x800BF45C, {s0}}, [](const Call& call) {
         check_object_sound(call, ObjectSound::Release, ObjectSound::Loop);
+    }},
+    {"race_option_available", {0x8038ACB0, {a1}}, [](const Call& call) {
+        frontend_overlay_load();
+        selected_track = 0;
+        EXPECT_EQ(integer(call(12)), 1) << "a circuit can be driven backwards";
+        selected_track = first_battle_track;
+        EXPECT_EQ(integer(call(12)), 0);
+        frontend_overlay_unload();
     }},
 };
 // clang-format on

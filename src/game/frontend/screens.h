@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/core/game_state.h"
+#include "game/core/race_rules.h"
 
 namespace game::frontend {
 
@@ -19,6 +20,8 @@ bool has_lost_his_pak(s32 player);
 bool has_a_player_lost_his_pak();
 
 bool has_room_for_profile(s32 port);
+
+inline s32 mode_number() { return s32(RaceMode(race_mode)); }
 
 // What the player wants of a screen that he leaves.
 enum class Decision : s32 { None, Confirm, Back };

@@ -114,4 +114,12 @@ GAME_ROUTINE(0x800F2A28, void, update_award_tables)()
     }
 }
 
+static bool is_open_to_a_player(const auto& table, s32 choice)
+{
+    return std::any_of(table.begin(), table.begin() + player_count, [=](const auto& row) { return row[choice] != 0; });
+}
+
+GAME_ROUTINE(0x800F7644, s32, any_player_record_flag_set)(s32 track) { return is_open_to_a_player(open_tracks, track); }
+GAME_ROUTINE(0x800F7564, s32, any_player_byte_set)(s32 kind) { return is_open_to_a_player(open_series, kind); }
+
 }

@@ -22,5 +22,6 @@ inline const Live<u8[series_kinds - 1]> series_reached{0x80150F7D};
 
 extern Routine<void()> update_award_tables;                 // from the players' records
 extern Routine<s32(s32 track)> any_player_record_flag_set;  // whether one of them may drive there
+extern Routine<s32(s32 kind)> any_player_byte_set;          // the same for a series
 
 }

@@ -103,11 +103,9 @@ TEST_F(WholeRace, FromTheStartScreenToTheFinishAndBack)
 {
     play([&] {
         settle_at_start_screen(10);
+        ASSERT_TRUE(walk_to(state_race_options));
         setting(Setting::Laps) = 2;
-        for (const u32 screen : {state_start_screen, state_main_menu, state_profiles, state_race_kinds}) {
-            ASSERT_TRUE(reach(screen, 1));
-            press(pad_start);
-        }
+        ASSERT_TRUE(walk_to(state_race_load));
         ASSERT_TRUE(reach(state_countdown, 1));
         ASSERT_EQ(car_count, most_cars);
         pass(0.3f);
