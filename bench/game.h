@@ -18,7 +18,10 @@ struct QuietHost : miravon::Host {
     void set_frequency(u32) override {}
     void poll_input() override {}
     std::optional<miravon::HostInput> get_input(s32) override { return miravon::HostInput(); }
-    miravon::ConnectedDeviceInfo get_connected_device_info(s32) override { return {miravon::ConnectedDevice::Controller, {}}; }
+    miravon::ConnectedDeviceInfo get_connected_device_info(s32) override
+    {
+        return {miravon::ConnectedDevice::Controller, miravon::ConnectedPak::Other};
+    }
     void set_rumble(s32, bool) override {}
     void vi_callback() override {}
 };

@@ -20,8 +20,8 @@ static void put_characters()
 
 static const Subject subject("paks", [] {
     put_characters();
-    for (const Text name : {game_note_name, profile_note_template}) put_text(name.address, "DRAVIK A");
-    for (const Text extension : {profile_extension, sought_extension, created_extension}) put_text(extension.address, "A");
+    for (const Text name : {game_note_name, profile_note_template}) put_text(name.address, "DRAVIK: ");
+    for (const Text extension : {profile_extension, sought_extension, created_extension}) put_text(extension.address, "P");
     put_text(note_number_format.address, "%0*d");
     put_text(name_that_opens_all.address, "ZARNED");
     put(scanned_port, -1);

@@ -4,8 +4,8 @@
 #include "cartridge/lettering/logo.h"
 #include "cartridge/lettering/shapes.h"
 #include "cartridge/models/model_file.h"
-#include "game/frontend/screens.h"
-#include "game/menus/help_texts.h"
+#include "cartridge/texts.h"
+#include "game/frontend/start_screen.h"
 #include "game/text/elements.h"
 
 #include <cmath>
@@ -156,6 +156,8 @@ static const Subject pictures("title", [] {
     for (const u32 file : {55, 56, 57, 59}) put_resource(file, ModelFile());
 });
 
+static const Words words({{frontend::start_footnote_text, ""}});
+
 static const Subject screens("title screens", Section::FrontEnd, [] {
     const Ptr<u8> image = free_text("title");
     const Ptr<ElementDescriptor> boot_screen = room<ElementDescriptor>(0x803B4284, 2);
@@ -163,7 +165,7 @@ static const Subject screens("title screens", Section::FrontEnd, [] {
     describe(boot_screen[0], image, nullptr);
     describe(boot_screen[1], box_element, nullptr);
     describe(start_screen[0], image, nullptr);
-    describe(start_screen[1], drawn_by_itself, draw_controls_menu_help);
+    describe(start_screen[1], drawn_by_itself, frontend::draw_screen_notice);
     describe(start_screen[2], box_element, nullptr);
 });
 

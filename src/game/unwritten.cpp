@@ -94,9 +94,6 @@ GAME_STAND_IN(0x8038A408, void, place_ground_mark)(const Vec3&, s32) {}
 
 namespace game::frontend {
 
-GAME_STAND_IN(0x8038A400, void, check_controller_paks)() { request_game_state(state_start_screen); }
-GAME_STAND_IN(0x803990D0, void, run_pak_manager_screen)() { request_game_state(state_pak_check); }
-
 GAME_STAND_IN(0x80394058, void, run_records_screen)() { request_game_state(state_main_menu); }
 GAME_STAND_IN(0x8039C910, void, run_unlockable_options_screen)() { request_game_state(state_main_menu); }
 

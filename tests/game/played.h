@@ -7,6 +7,7 @@
 #include <sched.h>
 
 constexpr u16 pad_a = 0x8000, pad_b = 0x4000, pad_start = 0x1000, pad_l = 0x20;
+constexpr u16 pad_up = 0x800, pad_down = 0x400, pad_left = 0x200, pad_right = 0x100;
 
 class Played : public Boot {
     cpu_set_t all_cores;

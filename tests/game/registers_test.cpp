@@ -4,8 +4,13 @@
 #include "game/core/overlays.h"
 #include "game/core/profiles.h"
 #include "game/core/scheduler.h"
+#include "game/frontend/paks/manager.h"
+#include "game/library/memory.h"
 #include "game/loop/setup.h"
 #include "game/race/course/object_sounds.h"
+#include "game/saves/ghost_files.h"
+#include "game/saves/notes.h"
+#include "game/saves/profile_block.h"
 #include "game/saves/profile_cars.h"
 #include "game/saves/profile_settings.h"
 #include "game/scene/flat.h"
@@ -106,6 +111,19 @@ static ProfileReference a_profile()
 {
     init_race_globals();
     return address_of(guest_profiles);
+}
+
+// The second note of the fourth port, loaded and all zeros. Its pak has been taken out.
+static NoteReference a_note(u32 size = 256)
+{
+    init_note_handles();
+    const NoteReference note = make<Ptr<SaveFileHandle>>();
+    *note = make<SaveFileHandle>();
+    (*note)->port = 3, (*note)->slot = 1;
+    (*note)->size = size, (*note)->pages = bytes_to_pak_pages(size);
+    (*note)->buffer = heap_alloc_tracked(nullptr, 2 * size).as<Ptr<u8>>();
+    game_memset(*(*note)->buffer, 0, 2 * size);
+    return note;
 }
 
 static void start_race()
@@ -297,6 +315,58 @@ static const Row rows[] = {
         (*profile)->rumble = 0;
         call(profile);
         EXPECT_TRUE((*profile)->rumble);
+    }},
+    {"clear_pak_port_record", {0x800A3724, {a3}}, [](const Call& call) {
+        pak_ports[2].known = 1;
+        call(2);
+        EXPECT_FALSE(pak_ports[2].known);
+    }},
+    {"push_port_handle", {0x800A2D0C, {a1}}, [](const Call& call) {
+        const NoteReference note = a_note();
+        call(note);
+        EXPECT_TRUE(notes_of(3).contains(note));
+    }},
+    {"set_dirty_blocks", {0x800A1DD4, {a0, a1, a2, t3}}, [](const Call& call) {
+        const auto note = make<NoteReference>();
+        *note = a_note();
+        const Ptr<u8> data = *(**note)->buffer;
+        data[256] = 0xFF;
+        call(note, data + 0x5C, 16, 0);
+        EXPECT_EQ(s32(data[256]), 0xF3);
+    }},
+    {"find_dirty_run", {0x800A1C6C, {a0, a1, t1, t2}}, [](const Call& call) {
+        const auto note = make<NoteReference>();
+        *note = a_note();
+        const Ptr<u8> data = *(**note)->buffer;
+        data[256] = 0x5C;
+        const auto run = make<u32>(3);
+        EXPECT_EQ(integer(call(note, run, run + 1, run + 2)), 1);
+        EXPECT_TRUE(run[0] == 96 && run[1] == 64 && run[2] == data.address + 64);
+    }},
+    {"write_dirty_blocks", {0x800A1F18, {a2, stack + 4}}, [](const Call& call) {
+        const NoteReference note = a_note();
+        mark_save_dirty(note, *(*note)->buffer, 1);
+        EXPECT_EQ(integer(call(note, 1)), 0);
+        EXPECT_TRUE(pak_ports[3].notes[1].dirty);
+    }},
+    {"open_save_profile", {0x800C7EC8, {s0}}, [](const Call& call) {
+        const NoteReference note = a_note(9 * 256);
+        game_memcpy(*(*note)->buffer, block_of(a_profile()), profile_size);
+        EXPECT_EQ(u32(integer(call(note))), 0x8013C128 + 64 * 3 + 4);
+    }},
+    {"validate_save_blocks", {0x800C7818, {fp, stack + 4}}, [](const Call& call) {
+        const ProfileReference profile = a_profile();
+        for (const auto& [repairs, is_damaged] : {std::pair(0, 1), {1, 1}, {0, 0}}) EXPECT_EQ(integer(call(profile, repairs)), is_damaged);
+    }},
+    {"check_save_header", {0x800C7110, {t0, t1, t2}}, [](const Call& call) {
+        const GhostReference ghost = alloc_save_file_cell();
+        (*ghost)->note = a_note();
+        (*ghost)->stream = (*(*ghost)->note)->buffer.as<Ptr<InputStream>>();
+        InputStream& head = **(*ghost)->stream;
+        head.version = ghost_version;
+        head.head_checksum = head_checksum_of(head);
+        head.packed_checksum = 1;
+        for (const s32 with_samples : {0, 1}) EXPECT_EQ(integer(call(ghost, 0, with_samples)), with_samples);
     }},
     {"store_class_a_setting", {0x800B4738, {t0, a0, a2}}, [](const Call& call) {
         const ProfileReference profile = a_profile();
@@ -496,6 +566,12 @@ static const Row rows[] = {
     }},
     {"update_object_sound", {0x800BF45C, {s0}}, [](const Call& call) {
         check_object_sound(call, ObjectSound::Release, ObjectSound::Loop);
+    }},
+    {"pak_manager_set_step", {0x80398B40, {s0}}, [](const Call& call) {
+        frontend_overlay_load();
+        call(2);
+        EXPECT_TRUE(frontend::paks::step == frontend::paks::Step::Question);
+        frontend_overlay_unload();
     }},
     {"race_option_available", {0x8038ACB0, {a1}}, [](const Call& call) {
         frontend_overlay_load();

@@ -1,11 +1,13 @@
-// Waits for a player. When nobody comes, the game drives by itself.
+#include "game/frontend/start_screen.h"
 
 #include "game/core/clock.h"
 #include "game/core/controllers.h"
 #include "game/core/game_state.h"
-#include "game/frontend/screens.h"
+#include "game/hud/drawing.h"
+#include "game/menus/help_texts.h"
 #include "game/sound/system.h"
-#include "game/text/elements.h"
+#include "game/text/font.h"
+#include "game/text/text_bank.h"
 
 namespace game::frontend {
 
@@ -14,6 +16,24 @@ constexpr Global<s32> is_shown{0x803B6AE4};
 constexpr Global<ElementGroup> start_screen_group{0x803B6AE8};
 constexpr f32 shown_seconds = 5;
 constexpr s32 start_sound_number = 79;
+constexpr Text other_notice{0x803B8D64};
+
+GAME_ROUTINE(0x803AE51C, HudResult, draw_screen_notice)(HudElement&)
+{
+    begin_texts(AlignH::Centre, AlignV::Middle);
+    set_text_color(pulsing_colour);
+    if (help_variant == 1) {
+        select_font_locked(title_font);
+        draw_help_line(190, other_notice);
+    } else {
+        select_font_locked(plain_font);
+        draw_help_line(185, text_bank_strings[press_start_text]);
+        select_font_locked(small_font);
+        draw_text_in_color(screen_middle, 205, shadow_colour, text_bank_strings[start_footnote_text]);
+    }
+    end_texts();
+    return HudResult::Keep;
+}
 
 static void show_picture()
 {

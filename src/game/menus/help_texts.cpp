@@ -8,11 +8,10 @@
 
 namespace game {
 
-constexpr Global<u8> help_variant{0x801613E8};
 constexpr Text menu_help{0x8012029C};
-constexpr s32 race_help = 32, menu_hint = 33;
+constexpr s32 menu_hint = 33;
 
-static void draw(s16 y, Text text) { draw_text_wrapped(160, y, 320, 110, -1, 0, text); }
+void draw_help_line(s16 y, Text text) { draw_text_wrapped(160, y, 320, 110, -1, 0, text); }
 
 // Across the whole screen, over whatever is there.
 GAME_ROUTINE(0x80100B8C, HudResult, draw_controls_menu_help)(HudElement&)
@@ -22,10 +21,10 @@ GAME_ROUTINE(0x80100B8C, HudResult, draw_controls_menu_help)(HudElement&)
     select_font_locked(help_variant == 1 ? 13 : 11);
     set_text_color(pulsing_colour);
     if (help_variant == 1) {
-        draw(10, menu_help);
-        draw(190, text_bank_strings[menu_hint]);
+        draw_help_line(10, menu_help);
+        draw_help_line(190, text_bank_strings[menu_hint]);
     } else {
-        draw(185, text_bank_strings[race_help]);
+        draw_help_line(185, text_bank_strings[press_start_text]);
         set_text_color(1);
     }
     set_text_alignment(AlignH::Left, AlignV::Top);

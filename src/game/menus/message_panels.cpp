@@ -49,13 +49,20 @@ static void draw_in_box(const PanelMessage& message, s32 above, s32 below, Text 
     set_text_alignment(AlignH::Left, AlignV::Top);
 }
 
+s32 select_choice_style(bool chosen)
+{
+    select_font_locked(chosen ? chosen_font : plain_font);
+    set_text_color(chosen ? pulsing_colour : normal_colour);
+    return chosen;
+}
+
 // The box has three lines for choices at its foot.
 static void draw_choice(const PanelMessage& message, s32 line, bool chosen, Text text)
 {
     select_font_locked(plain_font);
     const s32 y = message.top + message.height - (3 - line) * get_line_height();
-    select_font_locked(chosen ? chosen_font : plain_font);
-    draw_text_in_color(center_text_x(text, middle_of(message)), y - chosen, chosen ? pulsing_colour : normal_colour, text);
+    const s32 rise = select_choice_style(chosen);
+    draw_text(center_text_x(text, middle_of(message)), y - rise, text);
 }
 
 GAME_ROUTINE(0x800DC88C, void, draw_panel_message, s5, s6, s7)(s32 port, s32 slot, Text text)

@@ -38,6 +38,9 @@ constexpr Text joins[] = {Text{0x80121070}, Text{0x80121074}, Text{0x80121078},
                           Text{0x8012107C}, Text{0x80121080}, Text{0x80121088}};
 }
 
+// The font and the colour of one of several choices. Returns how much higher it stands.
+s32 select_choice_style(bool chosen);
+
 // Once a frame, until it is finished.
 extern Routine<void(s32 port, Ptr<u8> answer, Ptr<u8> second_answer, Ptr<u8> finished, Ptr<MessageCheck> check)>
     draw_text_panel;

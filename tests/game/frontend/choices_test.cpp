@@ -16,8 +16,6 @@ using namespace game::frontend;
 
 namespace {
 
-constexpr u16 pad_up = 0x800, pad_down = 0x400, pad_left = 0x200, pad_right = 0x100;
-
 struct Choices : Played {
     void press_each(std::initializer_list<u16> buttons)
     {

@@ -10,8 +10,6 @@ using namespace game;
 
 namespace {
 
-constexpr u16 pad_down = 0x400, pad_left = 0x200, pad_right = 0x100;
-
 struct Menus : Played {
     void open_main_menu(s32 controllers)
     {

@@ -1,0 +1,74 @@
+#include "game/core/rumble.h"
+#include "game/frontend/paks/manager.h"
+#include "game/menus/message_panels.h"
+#include "game/saves/profile_files.h"
+#include "tests/game/played.h"
+#include "tests/game/saves/with_paks.h"
+
+using namespace game;
+using namespace frontend::paks;
+
+using PakScreens = Played;
+
+constexpr u16 pad_z = 0x2000;
+
+TEST_F(PakScreens, AProfileIsTypedAndThenKeptByItsPak)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_profiles));
+        for (const u16 button : {pad_down, pad_down, pad_a, pad_a, pad_right, pad_a, pad_start, pad_a}) press(button);
+        ASSERT_EQ(state_flags, state_race_kinds);
+        EXPECT_TRUE(player_inputs[0].save_profile == open_profiles->first.as<Ptr<Profile>>() && pak_ports[0].in_use);
+    });
+    EXPECT_EQ(notes_on_disk(0), "[DRAVIK: AB] AB, 3 laps\n");
+}
+
+TEST_F(PakScreens, AFullPakLeadsToTheManagerWhichMakesRoom)
+{
+    play([&] {
+        ASSERT_TRUE(pass_until([] { return pak_ports[0].current != 0; }, 2));
+        for (char name = 'A'; name < 'A' + notes_on_pak; ++name)
+            ASSERT_TRUE(create_pak_note(0, put(first_text, {name}), second_text, 1, 1, 1));
+        ASSERT_TRUE(reach(state_pak_check, 5));
+        for (const u16 button : {pad_b, pad_down, pad_a}) press(button);
+        ASSERT_EQ(state_flags, state_pak_manager);
+
+        for (const u16 button : {pad_up, pad_a}) press(button);
+        EXPECT_TRUE(panel_messages[3][0].kind == PakReport::NoController && !step_is_shown);
+        for (const u16 button : {pad_a, pad_down, pad_a, pad_up, pad_up, pad_down}) press(button);
+        EXPECT_TRUE(step == Step::Notes && chosen_slot == 15 && first_row_slot == 14);
+
+        for (const u16 button : {pad_z, pad_left, pad_a, u16(pad_z | pad_l), pad_a}) press(button);
+        EXPECT_EQ(count_free_pak_notes(0), 0) << "half the chord is nothing, and the first answer is no";
+        for (const u16 button : {u16(pad_z | pad_l), pad_left, pad_a, u16(pad_z | pad_l)}) press(button);
+        EXPECT_TRUE(step == Step::Notes && !chosen_note && free_pages == 123 - 15);
+
+        for (const u16 button : {pad_b, pad_b}) press(button);
+        ASSERT_EQ(state_flags, state_start_screen);
+    });
+}
+
+TEST_F(PakScreens, ADeviceThatIsNoPakStopsTheGameUntilItsPlayerAnswers)
+{
+    pak_banks = [](s32) { return 0; };
+    host.connected[1].connected_device = ConnectedDevice::Controller;
+    host.inputs[1].emplace();
+    play([&] {
+        const PanelMessage& message = panel_messages[0][0];
+        ASSERT_TRUE(pass_until([&] { return message.kind == PakReport::Damaged; }, 2));
+        press(pad_a, 1);
+        for (const u16 button : {pad_up, pad_a}) press(button);
+        pass(2.5f);
+        EXPECT_EQ(message.kind, PakReport::ChangePak);
+        pass(1);
+        ASSERT_EQ(message.kind, PakReport::Damaged);
+        EXPECT_FALSE(get_player_flag_b(1));
+
+        press(pad_a);
+        EXPECT_TRUE(get_pak_port_mode(0) && get_player_flag_b(1));
+        ASSERT_TRUE(reach(state_pak_check, 5));
+        for (const u16 button : {pad_down, pad_a}) press(button);
+        EXPECT_EQ(state_flags, state_start_screen) << "without a pak there is no room to make";
+    });
+    pak_banks = [](s32) { return 1; };
+}

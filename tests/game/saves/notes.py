@@ -1,0 +1,39 @@
+# Reads the game's notes in a controller pak's file, knowing only their format. Prints each profile's note, name and laps.
+import sys
+from pathlib import Path
+
+sys.dont_write_bytecode = True
+sys.path.insert(0, str(Path(__file__).parents[2] / "os"))
+from pak import read_pak
+
+CHARACTERS = "?" * 15 + " 0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ!\"#'*+,-./:=?@"
+
+# Where the first checksum stands, the bytes that it covers, and how many such sections follow each other.
+SECTIONS = [(0, 24, 1), (0x1C, 21, 1), (0x38, 11, 1), (0x48, 16, 1), (0x5C, 12, 1), (0x6C, 16, 1), (0x80, 8, 1), (0x8C, 92, 12),
+            (0x50C, 60, 4), (0x60C, 8, 8), (0x66C, 20, 1), (0x684, 24, 4), (0x6F4, 72, 1), (0x740, 12, 13)]
+
+
+def spell(characters):
+    return "".join(CHARACTERS[character] for character in characters.rstrip(b"\0"))
+
+
+def checksum(data):
+    total = 0
+    for byte in data:
+        steps = [total - byte, total | byte, total & byte, total ^ byte, total * byte, total // max(byte, 1)]
+        total = (steps[byte % 8] if byte % 8 < 6 else total + byte) % 2**32
+    return total
+
+
+def describe_profile(block):
+    assert len(block) == 9 * 256 and block[12] == 16, "size and version"
+    for first, size, count in SECTIONS:
+        for at in range(first, first + count * (4 + size), 4 + size):
+            assert int.from_bytes(block[at:at + 4], "big") == checksum(block[at + 4:at + 4 + size]), f"checksum at {at:#x}"
+    name = block[13:26].split(b"\0")[0].decode()
+    return f"{name}, {block[0x50]} laps"
+
+
+for file in read_pak(sys.argv[1])[0]:
+    if spell(file.extension) == "P":
+        print(f"[{spell(file.name)}] {describe_profile(file.content)}")
