@@ -35,7 +35,6 @@ Words::Words(Texts texts, Groups groups)
 
 static const Words::Texts shared_texts = {
     {26, "WRONG WAY"},
-    {28, "%s"},
     {32, "Press Start"},
     {37, "%s"},
     {124, "Controller "},

@@ -1,8 +1,10 @@
 // The file that every race loads, with what cars share and what they leave behind, and the names by which the game finds it.
 
+#include "cartridge/battle/arms.h"
 #include "cartridge/cars/bodies.h"
 #include "cartridge/cars/looks.h"
 #include "cartridge/effects/fire.h"
+#include "cartridge/tracks/scenery/shapes.h"
 #include "game/core/files.h"
 #include "game/race/car_look/bursts.h"
 #include "game/race/car_look/markers.h"
@@ -51,6 +53,12 @@ static Colour skid_mark_at(f32 x, f32)
     return rgb(0xFFFFFF, fading(std::abs(x), 0.45f, 0.8f) * (0.7f + 0.15f * std::cos(14 * x)));
 }
 
+static Colour scorch_at(f32 x, f32 y)
+{
+    const f32 rays = noise(5 * (std::atan2(y, x) / f32(pi) + 1) * 2, 0, 20);
+    return rgb(0xFFFFFF, fading(std::hypot(x, y), 0.25f, 0.65f + 0.3f * rays));
+}
+
 // Along the shoulders, and in broad slanting bands.
 static Colour sheen_at(f32 x, f32 y)
 {
@@ -68,11 +76,16 @@ static File effects_file()
         .images = {{"shadow", mask(32, 64, shadow_at)},
                    {"marker", mask(32, 32, arrow_at)},
                    {"skid mark", mask(32, 4, skid_mark_at)},
+                   {"scorch", mask(32, 32, scorch_at)},
                    {"sheen", mask(skin_width, skin_length, sheen_at)}},
     };
     for (s32 step = 0; step < shadow_image; ++step) file.images[sparks_name(step)] = sparks_image(step);
     for (s32 step = 0; step < burst_steps; ++step) file.models[burst_name(step)] = burst_model(step);
     add_shared_car_models(file);
+
+    // A battle finds its own first.
+    for (s32 i = 0; i < weapon_models; ++i) file.models[weapon_model_name(i)] = {};
+    for (s32 i = 0; i < item_models; ++i) file.models[item_model_name(i)] = {};
     return file.write();
 }
 
@@ -90,12 +103,14 @@ static void put_image_names()
 static void put_model_names()
 {
     constexpr u32 name_count = 229;
-    constexpr s32 wings = 8, wreck = 20, flash = 26, bursts = 27, sparks = 57;
+    constexpr s32 wings = 8, wreck = 20, flash = 26, bursts = 27, sparks = 57, items = 193;
     const auto names = room<Ptr<u8>>(0x8011AFDC, name_count);
     std::fill_n(&names[0], name_count, free_text("nothing"));
     put_text(0x8012325C, "nothing");
 
     for (s32 i = 0; i < wing_model_count; ++i) names[wings + i] = free_text(wing_model_name(i));
+    for (s32 i = 0; i < weapon_models; ++i) names[i] = free_text(weapon_model_name(i));
+    for (s32 i = 0; i < item_models; ++i) names[items + i] = free_text(item_model_name(i));
     names[wreck] = free_text("wreck");
     names[flash] = free_text("flash");
     for (s32 step = 0; step < burst_steps; ++step) names[bursts + step] = free_text(burst_name(step));
@@ -116,7 +131,7 @@ static void put_markers()
 
 static void put_traces()
 {
-    put(shadow_colour, 0x080810C0);
+    put(car_shadow_colour, 0x080810C0);
     put<f32>(0x80123938, 0.05);                    // a shadow's lift for each unit that the car is above it
     put<f32>(0x80123890, -0.5, -0.5, -0.5, -0.5);  // sparks fly outside the wheels
 

@@ -28,6 +28,7 @@ enum : u16 {
     small_burst = 47,
     wing_motor = 61,
     middle_burst = 69,
+    bounce = 70,  // and the two behind it
     countdown_three = 75,
     countdown_two = 76,
     countdown_one = 77,
@@ -102,6 +103,25 @@ static Wave burst()
 static Wave water() { return fading(band_pass(noise(0.9, 14), 1900, 0.7), 0.22) + fading(drop(0.3, 250, 700, 0.08), 0.07); }
 static Wave shot() { return fading(drop(0.25, 1900, 220, 0.05), 0.07) + 0.3 * fading(low_pass(noise(0.1, 15), 4000), 0.015); }
 
+static Wave gunshot()
+{
+    return saturated(1.3 * thump(0.2, 240, 70) + fading(low_pass(noise(0.25, 16), 1400), 0.04) +
+                     0.5 * fading(noise(0.04, 17), 0.006));
+}
+
+// A motor that lights and leaves.
+static Wave launch()
+{
+    const Wave hiss = fading(band_pass(noise(0.5, 18), 2400, 0.8), 0.12),
+               roar = fading(band_pass(noise(1, 19), 520, 0.9), 0.26);
+    return saturated(0.7 * thump(0.2, 180, 80) + 0.4 * hiss + after(0.03, 0.6 * roar));
+}
+
+static Wave shock()
+{
+    return saturated(fading(drop(1, 1400, 45, 0.12), 0.35) + 0.3 * fading(band_pass(noise(1, 20), 3000, 2), 0.2));
+}
+
 static Wave bell(f64 key, f64 seconds)
 {
     const f64 frequency = frequency_of(key);
@@ -139,6 +159,7 @@ std::map<u16, Effect> add_effects_to(Bank& bank)
     };
     const u16 click = once(bell(81, 0.09)), tone = once(beep(69, 0.22)), bang = once(burst()), blow = once(knock());
     const u16 rising = once(chime({76, 81}, 0.06, 0.35)), falling = once(chime({76, 69}, 0.06, 0.3));
+    const u16 report = once(gunshot());
     const u16 fanfare = once(chime({69, 76, 81, 88}, 0.07, 0.8));
 
     std::map<u16, Effect> effects{
@@ -154,6 +175,14 @@ std::map<u16, Effect> add_effects_to(Bank& bank)
         {small_burst, {bang, as_it_is + 9, 54}},
         {splash, {once(water()), as_it_is, 70}},
         {shot_sound, {once(shot()), as_it_is, 50}},
+        {cannon_sound, {report, as_it_is - 11, 84}},
+        {gun_sound, {report, as_it_is + 2, 52}},
+        {throw_sound, {once(thump(0.25, 420, 110)), as_it_is, 70}},
+        {launch_sound, {once(launch()), as_it_is, 70}},
+        {wave_sound, {once(shock()), as_it_is, 72}},
+        {bounce, {blow, as_it_is + 12, 50}},
+        {bounce + 1, {blow, as_it_is + 14, 50}},
+        {bounce + 2, {blow, as_it_is + 17, 50}},
         {pickup_sound, {rising, as_it_is + 7, 64}},
         {takes_the_lead, {fanfare, as_it_is, 54}},
         {time_runs_out, {tone, as_it_is + 7, 36}},

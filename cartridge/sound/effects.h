@@ -8,7 +8,7 @@ namespace cartridge::sound {
 constexpr u16 sound_count = 228;
 
 // For tables of the cartridge to name.
-enum : u16 { pickup_sound = 30, shot_sound = 31 };
+enum : u16 { pickup_sound = 30, shot_sound, cannon_sound, gun_sound, throw_sound, launch_sound, wave_sound };
 
 std::map<u16, Effect> add_effects_to(Bank& bank);
 

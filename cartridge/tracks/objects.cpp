@@ -1,5 +1,6 @@
 #include "cartridge/tracks/objects.h"
 
+#include "cartridge/battle/arms.h"
 #include "cartridge/sound/effects.h"
 #include "cartridge/tracks/scenery/shapes.h"
 #include "game/race/course/loading.h"
@@ -15,7 +16,7 @@ constexpr f32 pi = std::numbers::pi_v<f32>;
 constexpr s32 coins = 16;
 constexpr f32 hover = 3.5f;
 constexpr s16 weapons[] = {350, 351, 352, 355, 356, 357, 358, 360};  // the slots of their models
-constexpr const char *coin = "COIN", *mine = "MINE", *spawn_point = "SPAWN";
+constexpr const char *coin = "COIN", *spawn_point = "SPAWN";
 
 static std::string weapon(std::size_t number) { return "WEAPON" + std::to_string(number); }
 
@@ -72,8 +73,6 @@ void add_object_models(ModelFile& file)
                             {1.5f, 0.15f, face}, {0.7f, 0.15f, rim}, {0, 0.45f}};
     const Mesh disc = lathe(outline, 12).add(lathe(outline, 12), {}, {{1, 0, 0}, {0, -1, 0}, {0, 0, 1}});
     file.models[coin] = {{Mesh().add(disc, {}, on_edge).bake_light({0.4f, 0.7f, 0.6f}, 0.88f)}};
-    Mesh dome = Mesh().cone({}, 2.5f, 1.5f, 1, 8, rgb(0x505860)).cone({0, 1, 0}, 0.7f, 0.4f, 0.6f, 6, rgb(0xFF3020));
-    file.models[mine] = {{dome.bake_light({0.4f, 0.7f, 0.6f}, 0.6f)}};
 }
 
 static ObjectType& describe(ObjectType& type, std::string_view prefix, Ptr<u8> model, f32 size, s16 model_slot = -1)
@@ -95,7 +94,7 @@ static const Subject types("course objects", [] {
     const Ptr<u8> coin_model = free_text(coin), unused = free_text("~");  // an empty prefix would begin every name
     for (u32 number = 0; number < object_types.size(); ++number) all[number].prefix = unused;
     describe(all[0], coin, coin_model, 8).kind = kind_coin;
-    describe(all[1], mine, free_text(mine), 7);
+    describe(all[1], planted_mine, free_text(planted_mine), 7);
     describe(all[2], spawn_point, coin_model, 9, item_repair);
     for (std::size_t number = 0; number < std::size(weapons); ++number)
         describe(all[3 + s64(number)], weapon(number), coin_model, 9, weapons[number]);
@@ -107,7 +106,5 @@ static const Subject types("course objects", [] {
     put_text(0x80121D48, "~S");               // and of special coins
     put<f32>(0x80123E74, 0.0025);             // how computer cars slow down for what moves ahead of them
 });
-
-static const Subject mines("mines", Section::Battle, [] { put_text(0x80394CFC, mine); });
 
 }

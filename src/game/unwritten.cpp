@@ -1,6 +1,5 @@
 // Routines that are called from C++ but not written yet. The player's cartridge brings them.
 
-#include "game/battle/battle.h"
 #include "game/core/clock.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
@@ -28,26 +27,6 @@ namespace game {
 
 CARTRIDGE_ROUTINE(0x800CBF2C, load_save_file, s1, s0, s3);
 CARTRIDGE_ROUTINE(0x800CBE8C, close_save_file);
-
-}
-
-namespace game::battle {
-
-CARTRIDGE_ROUTINE(0x80391B00, mode_overlay_view_icons);
-CARTRIDGE_ROUTINE(0x803925D0, setup_mode46_hud);
-CARTRIDGE_ROUTINE(0x8039244C, close_mode_panels);
-CARTRIDGE_ROUTINE(0x803914B4, push_player_event);
-CARTRIDGE_ROUTINE(0x8038CA24, reset_player_mode_fields);
-CARTRIDGE_ROUTINE(0x8038C910, start_car_process);
-CARTRIDGE_ROUTINE(0x803908D0, start_mode6_race);
-CARTRIDGE_ROUTINE(0x8038FCE0, update_mode6_race);
-CARTRIDGE_ROUTINE(0x80390F60, update_mode6_pickups);
-
-CARTRIDGE_ROUTINE(0x803914A8, clear_pickup_spawn_count);
-CARTRIDGE_ROUTINE(0x80391490, count_pickup_spawn_point);
-CARTRIDGE_ROUTINE(0x8039133C, build_pickup_spawn_table);
-CARTRIDGE_ROUTINE(0x8038D3A4, apply_player_damage);
-CARTRIDGE_ROUTINE(0x8038D798, apply_splash_damage);
 
 }
 
@@ -82,13 +61,6 @@ GAME_STAND_IN(0x800F64D4, void, update_results)()
 }
 
 GAME_STAND_IN(0x800F8B70, void, run_race_menu_state)() { leave_race(); }
-
-}
-
-namespace game::battle {
-
-GAME_STAND_IN(0x8038A8CC, void, reset_ground_marks)() {}
-GAME_STAND_IN(0x8038A408, void, place_ground_mark)(const Vec3&, s32) {}
 
 }
 

@@ -1,5 +1,6 @@
 // Routines whose arguments travel in unusual registers, called as the cartridge's code calls them. Between two routines of ours
 // a wrong address or register never shows, since both sides use the same declaration.
+#include "game/battle/shot_looks.h"
 #include "game/core/display_list.h"
 #include "game/core/overlays.h"
 #include "game/core/profiles.h"
@@ -22,8 +23,9 @@
 #include "game/sound/voices.h"
 #include "game/text/font.h"
 #include "game/text/text_style.h"
+#include "game/track/queries.h"
 #include "os/video.h"
-#include "tests/game/race/parked_cars.h"
+#include "tests/game/battle/arena.h"
 #include "tests/game/track/track.h"
 #include "tests/game/vehicle/race.h"
 
@@ -91,6 +93,14 @@ static GameObject& an_object()
     object.node = node_alloc_with_transform(0, all_views, Node(), 0, 0, shared_transform, true);
     object.node->transform = make<NodeTransform>();
     return object;
+}
+
+// It has just left the third car, and no track is in its way.
+static Ptr<battle::ModeShot> a_shot(s8 kind)
+{
+    const Instead cast(track_segment_cast, [](u8*, zarn_context* cpu) { cpu->r[v0] = 0; });
+    Arena::start_battle();
+    return Arena::fire(2, kind);
 }
 
 // It runs straight, high above a track.
@@ -308,6 +318,43 @@ static const Row rows[] = {
         EXPECT_NE(posted()->as<SoundCommand::Fade>().seconds, 1);
         call(1);
         EXPECT_EQ(posted()->as<SoundCommand::Fade>().seconds, 1);
+    }},
+
+    {"free_kind0_flash_nodes", {0x8038A95C, {s4}}, [](const Call& call) {
+        a_shot(weapon::cannon);
+        const s32 before = node_count;
+        call(2);
+        EXPECT_LT(node_count, before);
+    }},
+    {"update_shot_visual", {0x8038D200, {a0, s1}}, [](const Call& call) {
+        const auto shot = a_shot(weapon::grenade);
+        call(1, shot);
+        EXPECT_EQ(shot->visual->transform.rotation.up.y, 1);
+    }},
+    {"create_shot_visual", {0x8038D328, {s1, s2, s3, s4}}, [](const Call& call) {
+        const Node parent = a_shot(weapon::grenade)->visual->node;
+        battle::shot_models[3] = 7;
+        const Node node = Ptr<battle::ShotVisual>(u32(integer(call(3, parent, node_coloured, 0))))->node;
+        EXPECT_TRUE(node == Node(parent->first_child) && node->model_handle == 7 && node->flags == node_coloured && node->transform);
+    }},
+    {"apply_ring_damage", {0x8038D498, {s2}}, [](const Call& call) {
+        const auto wave = a_shot(weapon::shock_wave);
+        players[1].position = wave->position;
+        call(wave);
+        EXPECT_TRUE(cars[1].wrecked);
+    }},
+    {"find_shot_car_hit", {0x8038DA78, {s1, s2}}, [](const Call& call) {
+        EXPECT_EQ(u32(integer(call(a_shot(weapon::shock_wave), place(500, 1.2f, 0)))), address_of(players[1]).address);
+    }},
+    {"free_shot_visuals", {0x8038E088, {s1}}, [](const Call& call) {
+        call(a_shot(weapon::grenade));
+        EXPECT_FALSE(battle::shot_visuals->active);
+    }},
+    {"update_player_shield", {0x8038F938, {s0, s2, s3, s5}}, [](const Call& call) {
+        Arena::start_battle();
+        players[1].battle_flags = battle_shielded | battle_shield_grows;
+        call(address_of(players[1].battle_flags), address_of(players[1]), address_of(cars[1]), 1);
+        EXPECT_EQ(nodes[node_count - 1].transform->position.x, players[1].position.x);
     }},
 
     {"init_profile_defaults", {0x800CCCCC, {s5}}, [](const Call& call) {

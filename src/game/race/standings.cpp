@@ -10,6 +10,8 @@
 
 namespace game {
 
+GAME_ROUTINE(0x800F7E30, void, add_player_slot_byte)(s8 player, s8 other, s32 points) { score_matrix[player][other] += points; }
+
 // The more, the better.
 static s32 merit_of(s32 car)
 {

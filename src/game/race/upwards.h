@@ -11,7 +11,6 @@ namespace battle {
 extern Routine<void()> reset_ground_marks;  // of every race, since the overlay is there in all
 extern Routine<void()> clear_pickup_spawn_count, count_pickup_spawn_point;
 extern Routine<void(s32 again)> build_pickup_spawn_table;
-extern Routine<void(PlayerRecord& attacker, PlayerRecord& victim, s32 damage)> apply_player_damage;
 extern Routine<void(const Vec3& centre, const Vec3& from, s32 attacker, f32 squared_radius, s32 damage)> apply_splash_damage;
 extern Routine<void()> start_mode6_race;
 extern Routine<void()> update_mode6_race, update_mode6_pickups;      // once a frame

@@ -11,7 +11,7 @@ extern Routine<s32(s32)> view_icons_update;
 extern Routine<void(s32 shown)> update_countdown_display;
 
 namespace battle {
-extern Routine<void()> mode_overlay_view_icons;
+extern Routine<void()> update_mode_view_icons;
 }
 
 }

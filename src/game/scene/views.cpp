@@ -54,7 +54,7 @@ GAME_ROUTINE(0x800B7FF8, void, view_icons_tick)()
     if (state_flags == no_state || !(state_flags & (state_countdown | state_race_runs))) return;
     if (open_menu_number == 0) icon_spin_angle = icon_spin_angle + clock_frame_seconds * icon_spin_speed;
     if (race_mode >= RaceMode::Single && race_mode <= RaceMode::Tricks) view_icons_update(0);
-    if (race_mode == RaceMode::Tricks || race_mode == RaceMode::Battle) battle::mode_overlay_view_icons();
+    if (race_mode == RaceMode::Tricks || race_mode == RaceMode::Battle) battle::update_mode_view_icons();
 }
 
 }

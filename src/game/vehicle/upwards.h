@@ -1,7 +1,7 @@
 // What cars call on the floors above them.
 #pragma once
 
-#include "game/vehicle/car.h"
+#include "game/vehicle/player.h"
 
 namespace game {
 
@@ -11,7 +11,8 @@ extern Routine<void(s32 object, Vec3& velocity)> moving_object_velocity;
 
 namespace battle {
 extern Routine<void(s8 player, s8 other, s8 points)> push_player_event;
-extern Routine<void(s32 player)> reset_player_mode_fields;
+extern Routine<void(s16 player)> reset_player_mode_fields;
+extern Routine<void(PlayerRecord& attacker, PlayerRecord& victim, s32 damage)> apply_player_damage;
 }
 
 }

@@ -223,6 +223,18 @@ TEST_F(WholeRace, TheCameraComesBackAfterAWreckAndInTheNextRace)
     });
 }
 
+TEST_F(WholeRace, TheObstacleCourseCanBeDrivenAndEndsAtItsFinish)
+{
+    play([&] {
+        settle_at_start_screen(10);
+        race_mode = RaceMode::Obstacles;
+        selected_track = obstacle_track;
+        ASSERT_TRUE(begin_race(1));
+        ASSERT_TRUE(drive_to_results(70));
+        EXPECT_EQ(result_laps[0], 1);
+    });
+}
+
 TEST_F(WholeRace, AnyPlayerCanPauseGoOnRestartAndLeave)
 {
     play([&] {

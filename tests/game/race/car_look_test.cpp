@@ -2,6 +2,7 @@
 #include "game/race/car_look/paint.h"
 #include "game/race/car_look/shadows.h"
 #include "game/race/course/sight_lines.h"
+#include "game/race/upwards.h"
 #include "game/scene/viewports.h"
 #include "tests/game/race/parked_cars.h"
 
@@ -290,6 +291,7 @@ TEST_F(CarLook, TooManySkidMarksLeaveNothingBehind)
 
 TEST_F(CarLook, BurstsRunTheirCourseAndLeaveNothingBehind)
 {
+    const Instead scorching(battle::place_ground_mark, [](u8*, zarn_context*) {});  // which needs a track
     park({0});
     const s32 before = nodes_in_use();
     const Local<s16> car;

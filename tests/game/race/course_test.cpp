@@ -269,7 +269,7 @@ TEST_F(Course, MinesSpareTheirTeamAndLeaveNothingBehind)
     EXPECT_EQ(players[1].health, 0);
     EXPECT_EQ(objects().size(), before);
     for (s32 i = 0; i < 200; ++i) plant();
-    EXPECT_EQ(objects().size(), 130u);
+    EXPECT_EQ(objects().size(), before + 14) << "the oldest make room";
 }
 
 // The type that fixtures change. It moves, and its routine does nothing.

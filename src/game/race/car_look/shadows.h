@@ -12,7 +12,7 @@ struct ShadowShape {
 };
 inline constexpr Global<ShadowShape[car_types + 1]> shadow_shapes{0x8011F914};  // the last is the wreck's
 
-inline constexpr Global<u32> shadow_colour{0x8011AD8C};
+inline constexpr Global<u32> car_shadow_colour{0x8011AD8C};
 constexpr u8 darkest_shadow = 192;
 
 inline constexpr Global<Vec3[4]> marker_corners{0x8011AD90};  // the other quads of a car begin with them too

@@ -155,7 +155,7 @@ GAME_ROUTINE(0x800AFD5C, void, update_skid_marks)(s16 car)
     for (s32 wheel = 0; wheel < 4; ++wheel) {
         WheelSkidRecord& skid = wheel_skids[car][wheel];
         const bool marks = leaves_mark(car, wheel);
-        const u32& colour = cars[car].ground_look[wheel] == ground_plain ? shadow_colour : colour_off_road;
+        const u32& colour = cars[car].ground_look[wheel] == ground_plain ? car_shadow_colour : colour_off_road;
         if (skid.mark && marks) skid_mark_extend(skid, wheel, colour, car);
         if (skid.mark && !(marks && keeps_line(skid))) skid_mark_close(skid);
         if (!skid.mark && marks) skid_mark_open(car, wheel, colour, skid);

@@ -41,6 +41,14 @@ struct ObjectType {
 static_assert(sizeof(ObjectType) == 48);
 inline constexpr Global<ObjectType[122]> object_types{0x80117530};
 
+// An item is known by the slot of its model. The weapons have the numbers that the others leave.
+enum Item : s16 { first_item = 350, item_repair = 353, item_translucency, item_shield = 359, last_item };
+constexpr bool is_weapon(s32 item) { return item != item_repair && item != item_translucency && item != item_shield; }
+constexpr s32 weapon_of(s32 item)
+{
+    return item - first_item - (item > item_repair) - (item > item_translucency) - (item > item_shield);
+}
+
 enum class ObjectSound : s8 { Release, Loop, Trigger };
 
 struct SceneObject {

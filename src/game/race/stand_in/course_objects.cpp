@@ -14,6 +14,7 @@
 #include "game/vehicle/progress.h"
 #include "game/vehicle/stand_in/car_build.h"
 #include "game/vehicle/upwards.h"
+#include "game/vehicle/weapons.h"
 
 namespace game {
 
@@ -48,8 +49,26 @@ static bool all_have_coin(u32 bit)
     return true;
 }
 
+static void remove_mine(SceneObject& mine)
+{
+    spawn_burst_effect(address_of(mine.world_position), false, 0.5f, true);
+    node_free(mine.node());
+    pool_release_entry(scene_objects, address_of(mine));
+}
+
+// A mine that finds no place on the list would never go off, so the oldest keeps one free.
+static void make_room_for_mine()
+{
+    if (planted_objects->free) return;
+    Ptr<PlantedEntry> oldest = planted_objects->active.as<PlantedEntry>();
+    while (oldest->next) oldest = oldest->next;
+    remove_mine(*oldest->object);
+    pool_release_entry(planted_objects, oldest);
+}
+
 static void set_up(SceneObject& object)
 {
+    if (is_mine(object) && race_mode == RaceMode::Battle) make_room_for_mine();
     object.sound_state = ObjectSound::Loop;
     if (is_coin(object) && all_have_coin(object.key & coin_bits)) put_away(object);
     if (object.item == item_repair) {
@@ -59,15 +78,14 @@ static void set_up(SceneObject& object)
     }
 }
 
-static void give_weapon(s32 car, s32 weapon)
+static void give_weapon(s32 car, s32 kind)
 {
     constexpr s8 ammunition[] = {20, 120, 4, 4, 3, 10, 6, 2};
-    constexpr s32 ram = 5;
     constexpr f32 ram_length = 3;
-    players[car].weapon = weapon;
-    players[car].ammunition = ammunition[weapon];
+    players[car].weapon = kind;
+    players[car].ammunition = ammunition[kind];
     shape_body(cars[car]);
-    if (weapon != ram) return;
+    if (kind != weapon::ram) return;
     cars[car].corner[FrontLeft].z += ram_length;
     cars[car].corner[FrontRight].z += ram_length;
     cars[car].radius += ram_length;
@@ -90,13 +108,12 @@ static void give_shield(PlayerRecord& player)
     player.shield_scale = 0.1f;
 }
 
-// The weapons have the numbers that the other items leave.
 static void give_item(s32 car, s32 item)
 {
     if (item == item_repair) players[car].health = full_health;
     else if (item == item_translucency) give_translucency(players[car]);
     else if (item == item_shield) give_shield(players[car]);
-    else give_weapon(car, item - first_item - (item > item_repair) - (item > item_translucency) - (item > item_shield));
+    else give_weapon(car, weapon_of(item));
 }
 
 static void explode(SceneObject& mine)
@@ -105,9 +122,7 @@ static void explode(SceneObject& mine)
     constexpr f32 squared_reach = 900;
     battle::apply_player_damage(players[mine.slot], players[mine.fired_by], damage);
     battle::apply_splash_damage(mine.world_position, mine.world_position, mine.slot, squared_reach, damage);
-    spawn_burst_effect(address_of(mine.world_position), false, 0.5f, true);
-    node_free(mine.node());
-    pool_release_entry(scene_objects, address_of(mine));
+    remove_mine(mine);
 }
 
 GAME_STAND_IN(0x8010D3C0, void, run_course_object)(SceneObject& object)

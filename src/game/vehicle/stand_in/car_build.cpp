@@ -11,6 +11,7 @@
 #include "game/vehicle/placement.h"
 #include "game/vehicle/slots.h"
 #include "game/vehicle/stand_in/progress.h"
+#include "game/vehicle/upwards.h"
 
 #include <algorithm>
 #include <tuple>
@@ -112,7 +113,10 @@ static void return_to_route(CarRecord& car)
     car.state |= car_blinks;  // and nothing hits it, for another car may stand there
 
     PlayerRecord& player = players[car.index];
-    if (std::exchange(player.wreck_time, 0.0f) != 0.0f) player.reset_event = ResetEvent::Ended;
+    if (std::exchange(player.wreck_time, 0.0f) == 0.0f) return;
+    player.reset_event = ResetEvent::Ended;
+    player.health = full_health;
+    if (race_mode == RaceMode::Battle) battle::reset_player_mode_fields(car.index);
 }
 
 static void stand_on_ground(CarRecord& car)

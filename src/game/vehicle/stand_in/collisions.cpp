@@ -4,6 +4,8 @@
 #include "game/vehicle/car_body.h"
 #include "game/vehicle/car_update.h"
 #include "game/vehicle/player.h"
+#include "game/vehicle/upwards.h"
+#include "game/vehicle/weapons.h"
 
 #include <algorithm>
 #include <array>
@@ -62,6 +64,21 @@ static void strike(CarRecord& car, const Vec3& impulse, f32 lever)
     car.external_torque += cross(force, {0.0f, 0.0f, lever * turning_share});
 }
 
+// Two cars touch for many ticks, so a ram needs some time before it hurts again.
+static void use_ram(const CarRecord& car, const CarRecord& other, const Vec3& direction)
+{
+    constexpr s32 damage = 400;
+    constexpr f32 least_cosine = 0.7f, seconds_between_blows = 0.75f;
+    PlayerRecord& player = players[car.index];
+    if (player.weapon != weapon::ram || player.ammunition <= 0 || player.cooldown > 0) return;
+    if (dot(direction, car.orientation.forward) < least_cosine || other.wrecked ||
+        car_teams[car.index] == car_teams[other.index])
+        return;
+    battle::apply_player_damage(player, players[other.index], damage);
+    player.ammunition -= 1;
+    player.cooldown = seconds_between_blows;
+}
+
 static void collide(CarRecord& first, CarRecord& second)
 {
     const Touch touch = deepest_touch(first, second);
@@ -72,6 +89,9 @@ static void collide(CarRecord& first, CarRecord& second)
     const f32 shared_mass = first.collision_mass * second.collision_mass / (first.collision_mass + second.collision_mass);
     strike(first, touch.direction * (-change * shared_mass), touch.first_lever);
     strike(second, touch.direction * (change * shared_mass), touch.second_lever);
+    if (race_mode != RaceMode::Battle) return;
+    use_ram(first, second, touch.direction);
+    use_ram(second, first, touch.direction * -1);
 }
 
 GAME_STAND_IN(0x800D5050, void, refresh_active_cars)()
