@@ -1,5 +1,6 @@
 #include "app/game_renderer.h"
 
+#include "enhancements/frame_rate.h"
 #include "os/library.h"
 #include "settings/settings.h"
 
@@ -97,6 +98,7 @@ void GameRenderer::update_screen(const miravon::VideoRegisters& registers)
     const u32 rate = application.refreshRate();
     if (std::exchange(told_refresh_rate, rate) != rate && rate) update_refresh_rate_description(s32(rate));
 
+    application.setRetraceRate(get_retrace_rate());
     constexpr u32 address = 0xFFFFFF, width = 0xFFF, line = 0x3FF;
     application.updateScreen({registers.status, registers.origin & address, registers.width & width,
                               registers.interrupt_line & line, registers.current_line & line, registers.burst,

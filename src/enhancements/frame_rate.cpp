@@ -13,6 +13,7 @@ constexpr u32 console_rate = 60;
 static std::atomic<u32> current_rate = console_rate;
 
 u32 get_game_frame_rate() { return current_rate; }
+u32 get_retrace_rate() { return std::max(get_game_frame_rate(), console_rate); }
 
 static u32 wanted_rate()
 {
@@ -20,12 +21,11 @@ static u32 wanted_rate()
     return chosen ? chosen : std::max(miravon::get_target_framerate(console_rate), console_rate);
 }
 
-// The retraces follow a game that draws more often than the console could.
 static u32 follow_the_player()
 {
     const u32 rate = wanted_rate();
     if (current_rate.exchange(rate) == rate) return rate;
-    const u32 retraces = std::max(rate, console_rate);
+    const u32 retraces = get_retrace_rate();
     miravon::set_vi_refresh_rate(retraces);
     std::fprintf(stderr, "[frame rate] %u fps, VI %u Hz (display %u Hz)\n", rate, retraces,
                  miravon::get_display_refresh_rate());

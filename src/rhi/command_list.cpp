@@ -66,8 +66,8 @@ void RenderCommandList::execute(RenderSwapChain* target)
         info.pWaitSemaphoreInfos = &acquired;
         info.pSignalSemaphoreInfos = &drawn;
     }
-    const std::lock_guard lock(gpu.queueMutex);
-    running = !gpu.failed(vkQueueSubmit2(gpu.queue, 1, &info, fence), "running a command list");
+    const std::lock_guard lock(gpu.queue.mutex);
+    running = !gpu.failed(vkQueueSubmit2(gpu.queue.handle, 1, &info, fence), "running a command list");
     if (!running) gpu.lost = true;  // later lists would build on what this one should have done
 }
 

@@ -71,7 +71,7 @@ bool RenderDevice::createInstance()
     return !window || SDL_Vulkan_CreateSurface(window, instance, &surface);
 }
 
-// One queue does everything.
+// One family of queues does everything.
 int RenderDevice::queueFamilyOf(VkPhysicalDevice physical) const
 {
     const auto families = listAll<VkQueueFamilyProperties>(vkGetPhysicalDeviceQueueFamilyProperties, physical);
@@ -206,11 +206,13 @@ bool RenderDevice::createDevice()
     features.textureCompressionBC = has.v10.features.textureCompressionBC;
     if (!features.samplerAnisotropy) gpu.limits.maxSamplerAnisotropy = 0;
 
-    const float priority = 1;
+    const auto families = listAll<VkQueueFamilyProperties>(vkGetPhysicalDeviceQueueFamilyProperties, gpu.physical);
+    capabilitiesOfGpu.presentQueue = surface && families[gpu.queueFamily].queueCount > 1;
+    const float priorities[] = {1, 1};
     VkDeviceQueueCreateInfo queue{VK_STRUCTURE_TYPE_DEVICE_QUEUE_CREATE_INFO};
     queue.queueFamilyIndex = gpu.queueFamily;
-    queue.queueCount = 1;
-    queue.pQueuePriorities = &priority;
+    queue.queueCount = capabilitiesOfGpu.presentQueue ? 2 : 1;
+    queue.pQueuePriorities = priorities;
     VkDeviceCreateInfo info{VK_STRUCTURE_TYPE_DEVICE_CREATE_INFO};
     info.pNext = &wanted.v10;
     info.queueCreateInfoCount = 1;
@@ -218,7 +220,8 @@ bool RenderDevice::createDevice()
     info.enabledExtensionCount = uint32_t(names.size());
     info.ppEnabledExtensionNames = names.data();
     if (gpu.failed(vkCreateDevice(gpu.physical, &info, nullptr, &gpu.device), "opening the GPU")) return false;
-    vkGetDeviceQueue(gpu.device, gpu.queueFamily, 0, &gpu.queue);
+    vkGetDeviceQueue(gpu.device, gpu.queueFamily, 0, &gpu.queue.handle);
+    if (capabilitiesOfGpu.presentQueue) vkGetDeviceQueue(gpu.device, gpu.queueFamily, 1, &gpu.secondQueue.handle);
     return true;
 }
 

@@ -20,6 +20,7 @@ struct DeviceDescription {
 struct Capabilities {
     bool samplePositions = false;  // can be chosen
     bool presentWait = false;
+    bool presentQueue = false;   // presents have one of their own, so lists can run while they wait
     bool displayTiming = false;  // a swap chain knows its display's rate
     Format presentFormat = Format::B8G8R8A8_UNORM;
     uint32_t maxTextureSize = 0;

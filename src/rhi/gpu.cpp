@@ -20,9 +20,12 @@ bool Gpu::failed(VkResult result, const char* what)
 
 void Gpu::waitUntilIdle()
 {
-    const std::lock_guard lock(queueMutex);
-    const VkResult result = vkQueueWaitIdle(queue);  // at once when the device is lost
-    if (!lost) failed(result, "waiting for the GPU");
+    for (Queue* const used : {&queue, &secondQueue}) {
+        if (!used->handle) continue;
+        const std::lock_guard lock(used->mutex);
+        const VkResult result = vkQueueWaitIdle(used->handle);  // at once when the device is lost
+        if (!lost) failed(result, "waiting for the GPU");
+    }
 }
 
 // Memory that the program reaches needs no flushing: every device has some that is coherent.

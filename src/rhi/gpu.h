@@ -67,10 +67,14 @@ struct Gpu {
     VkSampleCountFlags movableSamples = 0;  // the counts of samples whose positions can be chosen
     VkPhysicalDeviceMemoryProperties memoryTypes{};
 
-    // Many drivers have a single queue. All threads share it.
+    // All threads share one queue. Presents have another, unless the driver has only this one, as many do.
+    struct Queue {
+        std::mutex mutex;
+        VkQueue handle = nullptr;
+    };
     uint32_t queueFamily = 0;
-    std::mutex queueMutex;
-    VkQueue queue = nullptr;
+    Queue queue, secondQueue;
+    Queue& presentQueue() { return secondQueue.handle ? secondQueue : queue; }
 
     std::atomic<bool> lost = false;
     Memory memory{*this};

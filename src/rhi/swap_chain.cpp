@@ -158,8 +158,8 @@ bool RenderSwapChain::present()
     info.swapchainCount = 1;
     info.pSwapchains = &chain;
     info.pImageIndices = &index;
-    const std::lock_guard lock(gpu.queueMutex);
-    const VkResult result = vkQueuePresentKHR(gpu.queue, &info);
+    const std::lock_guard lock(gpu.presentQueue().mutex);
+    const VkResult result = vkQueuePresentKHR(gpu.presentQueue().handle, &info);
     return !fails(result, "presenting");
 }
 

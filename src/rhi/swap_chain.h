@@ -53,7 +53,7 @@ public:
     bool needsResize() const;
     bool resize();             // the textures are new afterwards
     RenderTexture* acquire();  // null when there is none: the chain may need a resize
-    bool present();            // some drivers wait for the display here, and meanwhile no list can be run
+    bool present();            // some drivers wait for the display here; see Capabilities::presentQueue
     void waitForPresents();    // until the window shows the present before the last one, where the device can tell
 
     bool useAcquired(VkSemaphore& acquired, VkSemaphore& drawn);  // for the list that draws

@@ -112,7 +112,7 @@ void Placer::placeViewport(const Projection& projection)
 float Placer::projectionScale() const
 {
     enum : u8 { Estimated = 0, Widened = 2 };  // what a list may say about it; anything else leaves the matrix alone
-    const u8 wish = workload.transformGroups[workload.viewProjGroupIndices[transformsIndex]].aspect;
+    const u8 wish = workload.groupOfViewProj(transformsIndex).aspect;
     const float unwidening = picture.scale[1] / picture.scale[0];
     return wish == Estimated ? unwidening / stretch : wish == Widened ? unwidening : 1;
 }

@@ -6,7 +6,6 @@ namespace Vantor {
 
 RenderTarget& RenderTargetManager::get(const RenderTargetKey& key)
 {
-    if (const auto other = overrides.find(key); other != overrides.end()) return *other->second;
     std::unique_ptr<RenderTarget>& target = targets[key];
     if (!target) {
         if (auto old = retired.extract(key)) target = std::move(old.mapped().target);

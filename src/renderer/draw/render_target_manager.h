@@ -12,7 +12,6 @@ struct RenderTargetKey {
     uint32_t address = 0, width = 0, siz = 0;
     RenderTarget::Kind usage{};
 
-    bool isEmpty() const { return width == 0 || usage == 0; }
     auto operator<=>(const RenderTargetKey&) const = default;
 };
 
@@ -23,7 +22,6 @@ class RenderTargetManager {
         uint64_t workload;
     };
     std::map<RenderTargetKey, std::unique_ptr<RenderTarget>> targets;
-    std::map<RenderTargetKey, RenderTarget*> overrides;
     std::map<RenderTargetKey, Retired> retired;
 
 public:
@@ -32,10 +30,6 @@ public:
     bool usesHDR = false;
 
     RenderTarget& get(const RenderTargetKey& key);
-
-    // Another target takes the place of the manager's own.
-    void setOverride(const RenderTargetKey& key, RenderTarget& target) { overrides[key] = &target; }
-    void removeOverride(const RenderTargetKey& key) { overrides.erase(key); }
 
     // The targets of images that are gone wait for a while, since the game may draw there again.
     void destroyUnused(std::span<const uint32_t> addresses, uint64_t workload);

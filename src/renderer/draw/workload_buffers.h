@@ -12,7 +12,7 @@ public:
     // What comes from elsewhere.
     struct Records {
         const FrameParams& frame;
-        const std::vector<Matrix>& viewProjTransforms;
+        const MovingRecords& moving;
         const std::vector<GPUTile>& tiles;
         const std::vector<RenderIndices>& indices;
         const std::vector<std::array<u8, Tmem::size>>& tmemPool;

@@ -97,26 +97,27 @@ static std::vector<RenderIndices> find_indices(const Workload& workload)
 }
 
 // A view that is spread over a wider picture sees more at its sides.
-void WorkloadRenderer::widenViews(const Workload& workload, const FramebufferPair& pair, Placer placer)
+void WorkloadRenderer::widenViews(const MovingRecords& between, const FramebufferPair& pair, Placer placer)
 {
     for (const Projection& projection : pair.projections) {
         if (!projection.usesIndexedVertices() || projection.scissor.isEmpty()) continue;
         placer.beginProjection(projection);
         const u32 index = projection.transformsIndex;
         for (std::size_t row = 0; row < 4; ++row)
-            viewProjTransforms[index][row][0] = workload.viewProjTransforms[index][row][0] * placer.projectionScale();
+            moving.viewProjTransforms[index][row][0] = between.viewProjTransforms[index][row][0] * placer.projectionScale();
     }
 }
 
-bool WorkloadRenderer::prepare(const Workload& workload, const DrawSettings& settings, std::span<const FramebufferPair> pairs)
+bool WorkloadRenderer::prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings,
+                               std::span<const FramebufferPair> pairs)
 {
     for (const FramebufferPair& pair : pairs) images.forget(pair.ramUploads, workload.id);
-    viewProjTransforms = workload.viewProjTransforms;
+    moving = between;
     for (const FramebufferPair& pair : workload.framebufferPairs) {
         const DrawnImages::Pair into = images.find(pair, settings);
         if (!into.depthTarget) continue;
         images.makeRoom(worker, into);
-        widenViews(workload, pair, Placer(workload, pair, into.picture, settings.consoleAspect, settings.targetAspect));
+        widenViews(between, pair, Placer(workload, pair, into.picture, settings.consoleAspect, settings.targetAspect));
     }
     for (const FramebufferPair& pair : pairs) {
         prepareOperations(pair.startOperations);
@@ -127,10 +128,10 @@ bool WorkloadRenderer::prepare(const Workload& workload, const DrawSettings& set
     frame.ditherNoiseStrength = workload.ditherNoiseStrength;
     return prepareNoDepth() &&
            buffers.prepare(worker.device, workload,
-                           {frame, viewProjTransforms, tileTextures.gpuTiles, find_indices(workload), tileTextures.tmemPool});
+                           {frame, moving, tileTextures.gpuTiles, find_indices(workload), tileTextures.tmemPool});
 }
 
-bool WorkloadRenderer::draw(const Workload& workload, const DrawSettings& settings)
+bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& between, const DrawSettings& settings)
 {
     constexpr uint64_t most_idle_workloads = 128;
     if (!worker.list || worker.device.lost()) return false;
@@ -140,7 +141,7 @@ bool WorkloadRenderer::draw(const Workload& workload, const DrawSettings& settin
     resources.textures.waitForUploads();
 
     worker.list->begin();
-    const bool isReady = prepare(workload, settings, {workload.framebufferPairs.begin() + first, end - first});
+    const bool isReady = prepare(workload, between, settings, {workload.framebufferPairs.begin() + first, end - first});
     if (isReady) {
         buffers.record(*worker.list, library, settings.frameWeight);
         const DrawSources sources{library, resources.shaders, workload, settings, buffers, tileTextures};

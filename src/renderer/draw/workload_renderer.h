@@ -12,7 +12,8 @@ public:
     explicit WorkloadRenderer(RenderResources& resources);
 
     // Draws a workload that the texture cache knows, and waits for the GPU. False when the GPU has no room for it.
-    bool draw(const Workload& workload, const DrawSettings& settings);
+    bool draw(const Workload& workload, const DrawSettings& settings) { return draw(workload, workload, settings); }
+    bool draw(const Workload& workload, const MovingRecords& between, const DrawSettings& settings);
 
     DrawnImages images;
 
@@ -24,8 +25,9 @@ private:
     };
 
     void prepareOperations(const std::vector<FramebufferOperation>& operations);
-    void widenViews(const Workload& workload, const FramebufferPair& pair, Placer placer);
-    bool prepare(const Workload& workload, const DrawSettings& settings, std::span<const FramebufferPair> pairs);
+    void widenViews(const MovingRecords& between, const FramebufferPair& pair, Placer placer);
+    bool prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings,
+                 std::span<const FramebufferPair> pairs);
     bool prepareNoDepth();
     PairResources* preparePair(std::size_t number, const DrawnImages::Pair& pair);
     void record(const FramebufferOperation& operation);
@@ -39,7 +41,7 @@ private:
     TileTextures tileTextures;
     std::unique_ptr<rhi::RenderTexture> noDepth;
     std::vector<PairResources> pairResources;
-    std::vector<Matrix> viewProjTransforms;  // as this frame is drawn with them
+    MovingRecords moving;  // as this frame is drawn with them
     FrameParams frame{};
 };
 

@@ -62,6 +62,7 @@ struct Application::Drawing {
     RenderResources resources;
     PictureDrawer drawer;
     WindowScreen screen;
+    Timekeeper time;
     PresentQueue presents;
     WorkloadQueue workloads;
     MemoryRenderer memoryRenderer;
@@ -73,8 +74,8 @@ struct Application::Drawing {
           drawer(resources, application.configuration, application.display),
           screen(resources, drawer, application.window, application.configuration, application.display,
                  application.device->chain.get(), application.overlay),
-          presents(screen),
-          workloads(drawer, presents),
+          presents(screen, time),
+          workloads(drawer, presents, time),
           memoryRenderer(resources, application.memory)
     {
         progress->add({});
@@ -219,6 +220,12 @@ void Application::dumpTextures(const base::Path& folder)
     state.textureDump.start(folder);
 }
 
+void Application::setRetraceRate(u32 rate)
+{
+    syncWorker.wait();
+    updates.retraceRate = rate;
+}
+
 bool Application::handleEvent(const SDL_Event& event)
 {
     if (event.type != SDL_KEYDOWN) return false;
@@ -261,6 +268,7 @@ void Application::runDisplayList(const GraphicsTask& task)
     syncWorker.wait();
     requested = Clock::now();
     updateRecordSettings();
+    if (!task.fullTask) return state.runRDPCommands(task.list, task.listEnd);
     state.resetTask();
     state.setupUcode(task.text, task.data);
     state.runDisplayListHLE(task.list);
@@ -306,7 +314,7 @@ void Application::present(const VI& vi)
 {
     presented = vi;
     const std::span<const u8> bytes = findUndrawn(vi);
-    drawing->presents.push({vi, {bytes.begin(), bytes.end()}, drawing->progress, requested});
+    drawing->presents.push({vi, state.framebuffers.findBestVI(vi), {bytes.begin(), bytes.end()}, drawing->progress, requested});
 }
 
 void Application::noteDrawn(const Workload& workload)
@@ -328,16 +336,29 @@ void Application::finish(Workload& workload, const SyncInfo& info)
     queued.gameRate = info.refreshRate < 0 ? updates.gameFrameRate() : u32(info.refreshRate);
     queued.shownSize = shown.resolution();
     queued.pixelAspect = shown.pixelAspect();
+    if (picture) queued.shownAddress = state.framebuffers.findBestVI(*picture);
     queued.fillsWindow = fillsWindow;
     enqueue(std::move(queued));
     if (picture && presentationMode() == PresentationMode::PresentEarly) present(*picture);
 }
 
-void Application::drawInPlace(Workload& workload, u32 end) { drawing->memoryRenderer.drawInPlace(workload, end); }
+// The game's memory rather keeps an old picture than that the game stops for a display.
+void Application::useGpu(const std::function<void()>& work)
+{
+    if (capabilities().presentQueue) work();
+    else drawing->presents.runBetweenPresents(work);
+}
+
+void Application::drawInPlace(Workload& workload, u32 end)
+{
+    useGpu([&] { drawing->memoryRenderer.drawInPlace(workload, end); });
+}
 
 WorkloadSink::RamUpload Application::uploadRam(Workload& workload, const Framebuffer& framebuffer)
 {
-    return drawing->memoryRenderer.uploadRam(workload, framebuffer);
+    RamUpload upload{};
+    useGpu([&] { upload = drawing->memoryRenderer.uploadRam(workload, framebuffer); });
+    return upload;
 }
 
 // The game's own picture is drawn until that of the pack has come, and if it never does.

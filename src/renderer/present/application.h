@@ -17,6 +17,8 @@ namespace Vantor {
 // A graphics task: where its microcode, the microcode's data and its list begin.
 struct GraphicsTask {
     u32 text, data, list;
+    bool fullTask = true;  // else the list is for the rasteriser alone, and has no microcode
+    u32 listEnd = 0;       // of such a list
 };
 
 // One thread makes it, calls it and destroys it.
@@ -32,6 +34,7 @@ public:
     void configure(const UserConfiguration& choice);
     void setPresentationMode(PresentationMode mode);
     void setSeeThroughSortDepth(u32 depth);  // 0 leaves the game's order
+    void setRetraceRate(u32 rate);           // how often updateScreen is called in a second
 
     // Loads or edits them, and returns when the pictures that they preload are there.
     void changeTexturePacks(const std::function<void(PackSet&)>& change);
@@ -63,6 +66,7 @@ private:
     std::span<const u8> findUndrawn(const VI& vi) const;
     void enqueue(QueuedWorkload queued);
     void present(const VI& vi);
+    void useGpu(const std::function<void()>& work);
 
     void noteDrawn(const Workload& workload) override;
     void finish(Workload& workload, const SyncInfo& info) override;

@@ -13,6 +13,14 @@ using Clock = std::chrono::steady_clock;
 // Returns at this time or just after it, never more than the system's clock allows before.
 void preciseSleepUntil(Clock::time_point time);
 
+// The time by which the queues decide. Tests have one of their own.
+class Timekeeper {
+public:
+    virtual ~Timekeeper() = default;
+    virtual Clock::time_point now() const { return Clock::now(); }
+    virtual void sleepUntil(Clock::time_point time) { preciseSleepUntil(time); }
+};
+
 // The last so many durations, in milliseconds.
 class FrameTimeHistory {
     double accumulated = 0;

@@ -1,35 +1,18 @@
 #include "renderer/present/picture_drawer.h"
 
-#include <unordered_set>
-
 namespace Vantor {
 
 PictureDrawer::PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration,
-                             const Shared<DisplaySize>& display, FrameMatcher* matcher)
+                             const Shared<DisplaySize>& display)
     : resources(resources),
       configuration(configuration),
       display(display),
-      matcher(matcher),
+      frames(resources.library.usesHDR),
       worker(resources.device),
       renderer(resources)
 {}
 
-// The last picture of the workload that was on the screen before.
-RenderTargetKey PictureDrawer::findShown(const Workload& workload)
-{
-    const std::lock_guard lock(mutex);
-    std::unordered_set<u32> seen;
-    for (std::size_t i = workload.framebufferPairs.size(); i-- > 0;) {
-        const FramebufferPair& pair = workload.framebufferPairs[i];
-        const Image& image = pair.colorImage;
-        if (!pair.drawColorArea.hasArea() || !seen.insert(image.address).second || !pair.lacksBlendColorFill()) continue;
-        const Framebuffer* const framebuffer = renderer.images.framebuffers.get(image.address);
-        if (framebuffer && framebuffer->selectedForPresent) return {image.address, image.width, image.siz, RenderTarget::Color};
-    }
-    return {};
-}
-
-uint32_t PictureDrawer::begin(const QueuedWorkload& queued)
+uint32_t PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
 {
     const Configuration choice = configuration.get();
     const DisplaySize size = display.get();
@@ -41,38 +24,37 @@ uint32_t PictureDrawer::begin(const QueuedWorkload& queued)
     settings.generalShaderOnly = choice.ubershadersOnly;
     if (queued.fillsWindow && choice.user.aspectRatio == UserConfiguration::AspectRatio::Expand) settings.originStrength = 1;
 
-    const uint32_t rate = computeDisplayRate(choice.user, size.refreshRate);
-    shown = matcher && rate ? findShown(queued.workload) : RenderTargetKey{};
-    isSpread = !shown.isEmpty() && matcher->match(queued.workload);
-    return isSpread ? rate : 0;
+    // Each frame needs a picture of its own until it is shown.
+    constexpr uint32_t most_frames = 16;
+    const uint32_t rate = computeDisplayRate(choice.user, size.refreshRate, choice.presentRateCap);
+    // Also while the game's rate isn't known, so that the matcher knows how things move once it is.
+    isSpread = rate > queued.gameRate && previous && queued.shownAddress && matcher.match(queued.workload, *previous);
+    return isSpread ? std::min(rate, most_frames * queued.gameRate) : 0;
 }
 
-std::shared_ptr<RenderTarget> PictureDrawer::draw(const QueuedWorkload& queued, float weight, bool isFirst)
+void PictureDrawer::draw(const QueuedWorkload& queued, float weight)
 {
+    const Workload& workload = queued.workload;
+    const MovingRecords& between = isSpread ? matcher.interpolate(workload, weight) : workload;
     const std::lock_guard lock(mutex);
     if (std::exchange(isOutdated, false)) {
         renderer.images.targets.destroyAll();
         renderer.images.framebuffers = {};
     }
     settings.frameWeight = weight;
-    // What has several samples can't be shown as it is.
-    const bool needsCopy = resources.multisampling.sampleCount > 1;
-    if (!isSpread || (isFirst && !needsCopy)) {
-        renderer.draw(queued.workload, settings);
-        return nullptr;
-    }
+    renderer.draw(workload, between, settings);
+}
 
-    const auto frame = std::make_shared<RenderTarget>(0, RenderTarget::Color, rhi::Multisampling{}, resources.library.usesHDR);
-    if (!needsCopy) renderer.images.targets.setOverride(shown, *frame);
-    renderer.draw(queued.workload, settings);
-    renderer.images.targets.removeOverride(shown);
-    if (needsCopy) {
-        RenderTarget& drawn = renderer.images.targets.get(shown);
-        const RenderWorkerScope scope(worker);
-        frame->resize(worker, drawn.width(), drawn.height());
-        frame->copyTarget(worker, resources.library, drawn);
-    }
-    return frame;
+std::shared_ptr<RenderTarget> PictureDrawer::keep(u32 address)
+{
+    const std::lock_guard lock(mutex);
+    Framebuffer* const framebuffer = renderer.images.framebuffers.get(address);
+    if (!framebuffer) return nullptr;
+    const RenderWorkerScope scope(worker);
+    RenderTarget& drawn = renderer.images.colorsOf(worker, *framebuffer);
+    std::shared_ptr<RenderTarget> frame = frames.take(worker, drawn.width(), drawn.height());
+    frame->copyTarget(worker, resources.library, drawn);
+    return frame->isEmpty() ? nullptr : frame;
 }
 
 void PictureDrawer::merge(const OverwrittenPicture& picture)

@@ -5,20 +5,22 @@
 #include "renderer/present/frame_times.h"
 
 #include <condition_variable>
+#include <deque>
 #include <stop_token>
 
 namespace Vantor {
 
 struct ShownFrame {
     std::shared_ptr<RenderTarget> picture;  // null for the one that the game has drawn into
+    u32 address = 0;                        // of the game's picture that it stands for
     Clock::duration interval{};             // at least so long after the frame before
 };
 
 class PresentProgress {
     std::mutex mutex;
     std::condition_variable_any changed;
-    std::vector<ShownFrame> frames;
-    std::size_t shown = 0;
+    std::deque<ShownFrame> frames;   // that wait
+    std::optional<ShownFrame> last;  // that was taken; the pictures of those before it are free again
     bool ended = false;
 
 public:
@@ -35,20 +37,23 @@ public:
         changed.notify_all();
     }
 
-    // Whoever presents the workload again shows its last frame.
-    void beginPresent()
+    std::size_t waiting()
     {
         const std::lock_guard lock(mutex);
-        if (shown && shown == frames.size()) --shown;
+        return frames.size();
     }
 
-    // Waits for the next frame. Nothing when there is none, or the thread shall stop.
-    std::optional<ShownFrame> next(const std::stop_token& stop)
+    // Waits for the next frame. Nothing when there is none, or the thread shall stop. Whoever presents the workload again shows
+    // its last frame.
+    std::optional<ShownFrame> next(bool isFirst, const std::stop_token& stop)
     {
         std::unique_lock lock(mutex);
-        changed.wait(lock, stop, [this] { return shown < frames.size() || ended; });
-        if (stop.stop_requested() || shown == frames.size()) return {};
-        return frames[shown++];
+        changed.wait(lock, stop, [this] { return !frames.empty() || ended; });
+        if (stop.stop_requested()) return {};
+        if (frames.empty()) return isFirst ? last : std::nullopt;
+        last = std::move(frames.front());
+        frames.pop_front();
+        return last;
     }
 };
 

@@ -4,7 +4,9 @@
 
 namespace Vantor {
 
-PresentQueue::PresentQueue(Screen& screen) : screen(screen), thread([this](const std::stop_token& stop) { run(stop); }) {}
+PresentQueue::PresentQueue(Screen& screen, Timekeeper& time)
+    : screen(screen), time(time), thread([this](const std::stop_token& stop) { run(stop); })
+{}
 
 void PresentQueue::push(Present present)
 {
@@ -16,6 +18,22 @@ void PresentQueue::push(Present present)
         ++statistics.leftOut;
     }
     waiting.push_back(std::move(present));
+    changed.notify_all();
+}
+
+void PresentQueue::runBetweenPresents(const std::function<void()>& work)
+{
+    constexpr std::chrono::milliseconds longest_retrace{20};
+    std::unique_lock lock(mutex);
+    while (queueIsTaken) {
+        if (hasWaited(longest_retrace)) return;
+        changed.wait_for(lock, patience);
+    }
+    queueIsTaken = true;
+    lock.unlock();
+    work();
+    lock.lock();
+    queueIsTaken = false;
     changed.notify_all();
 }
 
@@ -48,7 +66,7 @@ PresentStatistics PresentQueue::getStatistics() const
 void PresentQueue::waitForDisplay(const auto& function)
 {
     std::unique_lock lock(mutex);
-    waitingSince = Clock::now();
+    waitingSince = time.now();
     lock.unlock();
     function();
     lock.lock();
@@ -85,12 +103,25 @@ void PresentQueue::run(const std::stop_token& stop)
     }
 }
 
+void PresentQueue::showInTime(Clock::duration interval)
+{
+    time.sleepUntil(lastShown + interval);
+    lastShown = time.now();
+    std::unique_lock lock(mutex);
+    changed.wait(lock, [this] { return !queueIsTaken; });
+    queueIsTaken = true;
+    lock.unlock();
+    waitForDisplay([this] { screen.show(); });
+    lock.lock();
+    queueIsTaken = false;
+    changed.notify_all();
+}
+
 void PresentQueue::show(const Present& present, bool hasScreen, const std::stop_token& stop)
 {
-    present.progress->beginPresent();
-    for (bool isFirst = true; const auto frame = present.progress->next(stop); isFirst = false) {
+    for (bool isFirst = true; const auto frame = present.progress->next(isFirst, stop); isFirst = false) {
         if (hasScreen && !isFirst) waitForDisplay([&] { hasScreen = screen.acquire(); });
-        if (hasScreen) screen.draw(present, frame->picture.get());
+        if (hasScreen) screen.draw(present, *frame);
         std::unique_lock lock(mutex);
         drawn = present.id;  // the game's next picture can be drawn while this one waits for its time
         changed.notify_all();
@@ -99,12 +130,10 @@ void PresentQueue::show(const Present& present, bool hasScreen, const std::stop_
             continue;
         }
         lock.unlock();
-        preciseSleepUntil(lastShown + frame->interval);
-        lastShown = Clock::now();
-        waitForDisplay([this] { screen.show(); });
+        showInTime(frame->interval);
         lock.lock();
         ++statistics.shown;
-        statistics.latencies.push(std::chrono::duration<double, std::milli>(Clock::now() - present.requested).count());
+        statistics.latencies.push(std::chrono::duration<double, std::milli>(time.now() - present.requested).count());
     }
 }
 

@@ -5,12 +5,14 @@
 #include "renderer/record/vi.h"
 
 #include <deque>
+#include <functional>
 #include <thread>
 
 namespace Vantor {
 
 struct Present {
     VI vi;
+    u32 address = 0;                            // of the picture that it shows
     std::vector<u8> ramBytes = {};              // the picture in the console's memory, when the GPU may not have it
     std::shared_ptr<PresentProgress> progress;  // of the workload that was the last before it
     Clock::time_point requested = {};           // when the game asked for the picture
@@ -23,8 +25,8 @@ class Screen {
 public:
     virtual ~Screen() = default;
 
-    virtual bool acquire() = 0;                                          // false when there is nothing to show a picture on
-    virtual void draw(const Present& present, RenderTarget* frame) = 0;  // without a frame, the picture that the game has drawn
+    virtual bool acquire() = 0;  // false when there is nothing to show a picture on
+    virtual void draw(const Present& present, const ShownFrame& frame) = 0;
     virtual void show() = 0;
 };
 
@@ -38,11 +40,15 @@ public:
     // A display that keeps the thread waiting for longer than this holds it up.
     static constexpr std::chrono::milliseconds patience{4};
 
-    explicit PresentQueue(Screen& screen);
+    PresentQueue(Screen& screen, Timekeeper& time);
 
     // For the thread that records.
     void push(Present present);
     uint64_t lastPresent() const { return pushed; }
+
+    // Where presents share the GPU's only queue: keeps them from it while the work is done. One that has it already is waited for
+    // as long as a retrace takes. When it has it for longer, the work is left undone.
+    void runBetweenPresents(const std::function<void()>& work);
 
     // Whether a present's first frame was drawn, or left out for a newer one.
     bool hasDrawn(uint64_t present) const;
@@ -58,9 +64,12 @@ private:
     Present take();
     void show(const Present& present, bool hasScreen, const std::stop_token& stop);
     void waitForDisplay(const auto& function);
-    bool hasLostPatience() const { return waitingSince && Clock::now() - *waitingSince > patience; }
+    void showInTime(Clock::duration interval);
+    bool hasWaited(Clock::duration duration) const { return waitingSince && time.now() - *waitingSince > duration; }
+    bool hasLostPatience() const { return hasWaited(patience); }
 
     Screen& screen;
+    Timekeeper& time;
     uint64_t pushed = 0;
     Clock::time_point lastShown;
 
@@ -70,6 +79,7 @@ private:
     uint64_t drawn = 0;
     std::optional<Clock::time_point> waitingSince;  // for the display
     bool wasHeldUp = false;                         // since the last present was taken
+    bool queueIsTaken = false;                      // the GPU's: by a present, or by work between two
     PresentStatistics statistics;
 
     std::jthread thread;

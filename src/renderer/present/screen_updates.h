@@ -22,7 +22,9 @@ public:
     std::optional<VI> findPicture(const Workload& workload, const FramebufferManager& framebuffers);
 
     const VI& shown() const { return current; }
-    u32 gameFrameRate() const { return history.gameFrameRate(); }
+    u32 gameFrameRate() const { return history.gameFrameRate(retraceRate); }
+
+    u32 retraceRate = console_retrace_rate;
 };
 
 // The bytes that the interface shows.

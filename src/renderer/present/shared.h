@@ -10,7 +10,7 @@ template <class T> class Shared {
     T value;
 
 public:
-    explicit Shared(const T& value = {}) : value(value) {}
+    explicit Shared(T value = {}) : value(std::move(value)) {}
     T get() const
     {
         const std::lock_guard lock(mutex);

@@ -36,8 +36,10 @@ bool WindowScreen::acquire()
     return target != nullptr;
 }
 
-void WindowScreen::draw(const Present& present, RenderTarget* frame)
+void WindowScreen::draw(const Present& present, const ShownFrame& shown)
 {
+    // The workload's frames stand for one of the game's pictures, and the video interface may show another.
+    RenderTarget* const frame = shown.address == present.address && present.ramBytes.empty() ? shown.picture.get() : nullptr;
     // Frames in between are this thread's alone.
     std::unique_lock lock(pictures.mutex, std::defer_lock);
     if (!frame) lock.lock();
@@ -52,6 +54,7 @@ void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
     const VI& vi = present.vi;
     const ShaderLibrary& library = resources.library;
     RenderTarget* picture = nullptr;
+    lineOffset = vi.originLineOffset(present.address);
     if (vi.showsPicture()) picture = frame ? frame : present.ramBytes.empty() ? findPicture(vi) : loadPicture(present);
 
     rhi::RenderTexture* texture = nullptr;
@@ -85,7 +88,6 @@ RenderTarget* WindowScreen::findPicture(const VI& vi)
     DrawnImages& images = pictures.renderer.images;
     Framebuffer* const shown = images.framebuffers.get(images.framebuffers.findBestVI(vi));
     if (!shown) return nullptr;
-    shown->selectedForPresent = true;
     lineOffset = vi.originLineOffset(shown->addressStart);
     RenderTarget& colors = images.colorsOf(worker, *shown);
     return colors.isEmpty() ? nullptr : &colors;

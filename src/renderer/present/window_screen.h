@@ -39,7 +39,7 @@ public:
 
     bool isReady() const { return worker.list && (chain || !window.handle()); }
     bool acquire() override;
-    void draw(const Present& present, RenderTarget* frame) override;
+    void draw(const Present& present, const ShownFrame& frame) override;
     void show() override { chain->present(); }
 };
 

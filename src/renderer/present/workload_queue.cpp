@@ -2,30 +2,57 @@
 
 #include "base/threads.h"
 
-#include <unordered_set>
-
 namespace Vantor {
 
-WorkloadQueue::WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents)
-    : drawer(drawer), presents(presents), thread([this](const std::stop_token& stop) { run(stop); })
+WorkloadQueue::WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents, const Timekeeper& time)
+    : drawer(drawer), presents(presents), time(time), thread([this](const std::stop_token& stop) { run(stop); })
 {}
 
-// Nobody will see what is drawn anew before the display goes on. The rest is kept, since a later frame may show it.
+static bool fillsOver(const FramebufferPair& pair, const FramebufferPair& older)
+{
+    const auto covers = [&](const DrawCall& call) {
+        return call.otherMode.cycle() == Cycle::Fill && call.rect.covers(older.drawColorArea) &&
+               call.scissor.rect.covers(older.drawColorArea);
+    };
+    return pair.colorImage == older.colorImage && std::ranges::any_of(pair.projections, [&](const Projection& projection) {
+               return projection.type == Projection::Rectangle && std::ranges::any_of(projection.drawCalls, covers);
+           });
+}
+
+static bool drawsSameImage(const FramebufferPair& pair, const FramebufferPair& older)
+{
+    return pair.colorImage.address == older.colorImage.address;
+}
+
+static bool copiesPictures(const Workload& workload)
+{
+    return std::ranges::any_of(workload.drawCallTiles, &DrawCallTile::usesTileCopy);
+}
+
+// Nobody will see what is filled over before the display goes on. The rest is kept: a later frame may show it, and a frame may
+// come in several workloads. When too many wait all the same, an old one goes, if possible one whose pictures are still in use.
 void WorkloadQueue::dropOvertaken(const Workload& newest)
 {
     constexpr std::size_t most_waiting = 6;
-    std::unordered_set<u32> images;
-    for (const FramebufferPair& pair : newest.framebufferPairs) images.insert(pair.colorImage.address);
-    const auto isDrawnAnew = [&](const FramebufferPair& pair) { return images.contains(pair.colorImage.address); };
-    for (auto older = waiting.begin(); older != waiting.end();) {
-        const bool isOvertaken = !older->overwritten && std::ranges::all_of(older->workload.framebufferPairs, isDrawnAnew);
-        if (!isOvertaken && waiting.size() < most_waiting) {
-            ++older;
-            continue;
-        }
+    const auto isOvertaken = [&](const QueuedWorkload& older, const auto& replaces) {
+        return !older.overwritten && std::ranges::all_of(older.workload.framebufferPairs, [&](const FramebufferPair& old) {
+            return std::ranges::any_of(newest.framebufferPairs,
+                                       [&](const FramebufferPair& pair) { return replaces(pair, old); });
+        });
+    };
+    const auto drop = [&](const auto& older) {
         older->progress->end();
-        older = waiting.erase(older);
+        return waiting.erase(older);
+    };
+
+    bool mayBeCopied = copiesPictures(newest);
+    for (auto older = waiting.end(); older != waiting.begin() && !mayBeCopied;) {
+        if (isOvertaken(*--older, fillsOver)) older = drop(older);
+        else mayBeCopied = copiesPictures(older->workload);
     }
+    if (waiting.size() < most_waiting) return;
+    const auto redrawn = std::ranges::find_if(waiting, [&](const auto& older) { return isOvertaken(older, drawsSameImage); });
+    drop(redrawn != waiting.end() ? redrawn : waiting.begin());
 }
 
 void WorkloadQueue::push(QueuedWorkload queued)
@@ -59,6 +86,7 @@ std::optional<QueuedWorkload> WorkloadQueue::stop()
     thread = {};
     for (QueuedWorkload& queued : waiting)
         if (!queued.overwritten) last = std::move(queued);
+    if (last) last->progress.reset();  // its frames must not outlive their GPU
     return std::move(last);
 }
 
@@ -77,8 +105,7 @@ void WorkloadQueue::run(const std::stop_token& stop)
         waiting.pop_front();
         beingDrawn = queued.workload.id;
         lock.unlock();
-        const bool isBehind = !presents.hasDrawn(queued.lastPresent);
-        if (presents.waitForTurn(queued.lastPresent, stop)) drawFrames(queued, isBehind);
+        if (presents.waitForTurn(queued.lastPresent, stop)) drawFrames(queued);
         queued.progress->end();
         lock.lock();
         beingDrawn.reset();
@@ -90,25 +117,30 @@ void WorkloadQueue::run(const std::stop_token& stop)
     }
 }
 
-void WorkloadQueue::drawFrames(const QueuedWorkload& queued, bool isBehind)
+void WorkloadQueue::drawFrames(QueuedWorkload& queued)
 {
     if (queued.overwritten) {
         drawer.merge(*queued.overwritten);
         queued.progress->add({});
         return;
     }
-    const auto start = Clock::now();
-    const uint32_t count = plan.begin(queued.gameRate, drawer.begin(queued), isBehind);
-    const auto prepared = Clock::now();
-    const auto time = std::chrono::nanoseconds(std::chrono::seconds(1)) / std::max(queued.gameRate, 1u) - (prepared - start);
+    const auto start = time.now();
+    const uint32_t rate = drawer.begin(queued, last ? &last->workload : nullptr);
+    // A display that is behind gets a frame less, and none in between while it has not even begun with the workload before.
+    const bool isBehind = last && last->progress->waiting() > 1;
+    const uint32_t count = plan.begin(queued.gameRate, presents.hasDrawn(queued.lastPresent) ? rate : 0, isBehind);
+    const auto prepared = time.now();
+    const auto budget = std::chrono::nanoseconds(std::chrono::seconds(1)) / std::max(queued.gameRate, 1u) - (prepared - start);
 
+    const u32 address = queued.shownAddress.value_or(0);
     uint32_t drawn = 0;
     for (uint32_t i = 0; i < count; ++i) {
         const float weight = plan.takeFrame();
         // What would come late is left out, and so is the rest when the game is further already.
-        const auto spent = Clock::now() - prepared;
-        if (i > 0 && (hasNext() || spent > time * i / count || spent + spent / drawn > time)) continue;
-        queued.progress->add({.picture = drawer.draw(queued, weight, i == 0), .interval = plan.interval()});
+        const auto spent = time.now() - prepared;
+        if (i > 0 && (hasNext() || spent > budget * i / count || spent + spent / drawn > budget)) continue;
+        drawer.draw(queued, weight);
+        queued.progress->add({count > 1 ? drawer.keep(address) : nullptr, address, plan.interval()});
         ++drawn;
     }
 }

@@ -15,7 +15,8 @@ struct QueuedWorkload {
     uint32_t gameRate = 0;     // the game's frames a second; 0 when it isn't known
     VI::Size shownSize;        // what the video interface shows
     float pixelAspect = 1;
-    bool fillsWindow = false;  // see set_frame_fills_window
+    std::optional<u32> shownAddress;  // of its picture that will come on the screen
+    bool fillsWindow = false;         // see set_frame_fills_window
 };
 
 // What the queue's thread draws with. Tests have one of their own.
@@ -23,19 +24,22 @@ class FrameDrawer {
 public:
     virtual ~FrameDrawer() = default;
 
-    // Looks at a new workload. Gives how many frames a second shall be shown of it; 0 for as many as the game makes.
-    virtual uint32_t begin(const QueuedWorkload& queued) = 0;
+    // Looks at a new workload, beside the one before if there is one. Gives how many frames a second shall be shown of it; 0 for as
+    // many as the game makes.
+    virtual uint32_t begin(QueuedWorkload& queued, const Workload* previous) = 0;
 
-    // Draws a frame: the workload where `weight` is 1, else one between it and the workload before. Gives the picture when it is
-    // not the game's own.
-    virtual std::shared_ptr<RenderTarget> draw(const QueuedWorkload& queued, float weight, bool isFirst) = 0;
+    // Into the game's own pictures: the workload where `weight` is 1, else a frame between it and the workload before.
+    virtual void draw(const QueuedWorkload& queued, float weight) = 0;
+
+    // A copy of such a picture, which can wait for its time while the next frame is drawn.
+    virtual std::shared_ptr<RenderTarget> keep(u32 address) = 0;
 
     virtual void merge(const OverwrittenPicture& picture) = 0;
 };
 
 class WorkloadQueue {
 public:
-    WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents);
+    WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents, const Timekeeper& time);
 
     // For the thread that records. It waits for a GPU that is too slow, but not for a display that keeps the GPU from working.
     void push(QueuedWorkload queued);
@@ -47,12 +51,13 @@ public:
 
 private:
     void run(const std::stop_token& stop);
-    void drawFrames(const QueuedWorkload& queued, bool isBehind);
+    void drawFrames(QueuedWorkload& queued);
     bool hasNext();
     void dropOvertaken(const Workload& newest);
 
     FrameDrawer& drawer;
     PresentQueue& presents;
+    const Timekeeper& time;
     FramePlan plan;
 
     std::mutex mutex;  // before that of the presents

@@ -31,6 +31,7 @@ struct FixedRect {
     s32 coveredWidth() const { return ceilRight() - ceilLeft(); }
     s32 coveredHeight() const { return ceilBottom() - ceilTop(); }
 
+    bool covers(const FixedRect& other) const { return intersect(other) == other; }
     FixedRect intersect(const FixedRect& other) const
     {
         return {std::max(ulx, other.ulx), std::max(uly, other.uly), std::min(lrx, other.lrx), std::min(lry, other.lry)};

@@ -86,9 +86,9 @@ void VIHistory::pushFrameVICount(u32 retraces)
     counts[count] = retraces;
 }
 
-u32 VIHistory::gameFrameRate() const
+u32 VIHistory::gameFrameRate(u32 retraceRate) const
 {
-    return counts[0] && counts[0] == counts[1] && counts[1] == counts[2] ? 60 / counts[0] : 0;
+    return counts[0] && counts[0] == counts[1] && counts[1] == counts[2] ? retraceRate / counts[0] : 0;
 }
 
 }

@@ -7,6 +7,8 @@
 
 namespace Vantor {
 
+constexpr u32 console_retrace_rate = 60;
+
 struct VI {
     struct Size {
         u32 width = 0, height = 0;
@@ -48,7 +50,7 @@ public:
     void push(const VI& vi, u32 width);
     const std::array<Entry, 3>& all() const { return entries; }
     void pushFrameVICount(u32 retraces);
-    u32 gameFrameRate() const;  // 0 while it changes
+    u32 gameFrameRate(u32 retraceRate = console_retrace_rate) const;  // 0 while it changes
 
 private:
     std::array<Entry, 3> entries;

@@ -205,10 +205,15 @@ struct FramebufferPair {
 
 // How frames in between move what a matrix moves. The game's own lists never set it.
 struct TransformGroup {
-    u32 matrixId = 0xFFFFFFFF;
+    static constexpr u32 no_id = 0, automatic = 0xFFFFFFFF;  // it never moves in between; it is recognised by what it draws
+    enum : u8 { Never, Always, Decide };
+    enum : u8 { InOrder, BySimilarity };  // how those with one id are told apart
+
+    u32 matrixId = automatic;
     u8 mode = 1;  // 1: by position, rotation and scale; 0: by the matrix's elements
-    u8 position = 2, rotation = 2, scale = 2, skew = 2, perspective = 2, vertices = 0, texcoords = 0, tile = 2, lookAt = 2;
-    u8 ordering = 1, aspect = 0, edit = 0;
+    u8 position = Decide, rotation = Decide, scale = Decide, skew = Decide, perspective = Decide;
+    u8 vertices = Never, texcoords = Never, tile = Decide, lookAt = Decide;
+    u8 ordering = BySimilarity, aspect = 0, edit = 0;
 
     friend bool operator==(const TransformGroup&, const TransformGroup&) = default;
 };
@@ -228,7 +233,15 @@ struct CallRange {
 // What a viewport covers. The ratios say how far beyond its edges triangles are kept.
 FixedRect computeViewportRect(const RSPViewport& viewport, const std::array<s16, 4>& clipRatios);
 
-struct Workload {
+// The lists of a workload that a frame in between has its own of.
+struct MovingRecords {
+    std::vector<Matrix> viewProjTransforms;  // for each projection
+    std::vector<Matrix> worldTransforms;     // for each matrix that moves vertices
+    std::vector<RDPTile> rdpTiles;           // for each tile of each draw call
+    std::vector<RSPLookAt> lookAts;
+};
+
+struct Workload : MovingRecords {
     u64 id = 0;
 
     // An element for each vertex.
@@ -251,26 +264,23 @@ struct Workload {
 
     // An element for each tile of each draw call.
     std::vector<DrawCallTile> drawCallTiles;
-    std::vector<RDPTile> rdpTiles;
 
     // Of rectangles and the rasteriser's own triangles, three for each triangle.
     std::vector<Float4> rdpTriPositions, rdpTriColors;
     std::vector<Float2> rdpTriTexcoords;
 
     // An element for each projection. The first stands for none.
-    std::vector<Matrix> viewTransforms, projTransforms, viewProjTransforms;
+    std::vector<Matrix> viewTransforms, projTransforms;
     std::vector<RSPViewport> viewports;
     std::vector<std::array<s16, 4>> clipRatios;
     std::vector<u16> viewportLeftOrigins, viewportRightOrigins;
     std::vector<u32> viewProjGroupIndices;
 
     // An element for each matrix that moves vertices. The first stands for none.
-    std::vector<Matrix> worldTransforms;
     std::vector<u32> worldGroupIndices, worldSegmentedAddresses, worldPhysicalAddresses, worldFirstVertices;
 
     std::vector<RSPFog> fogs;
     std::vector<RSPLight> lights;
-    std::vector<RSPLookAt> lookAts;
     std::vector<TransformGroup> transformGroups;
     std::multimap<u32, u32> worldKeyMap;  // from the memory address of a matrix to its indices
 
@@ -292,6 +302,8 @@ struct Workload {
     std::size_t bytes() const;                                         // about as many as its lists hold
     bool addFramebufferPair(const Image& colorImage, u32 depthImage);  // false when the last one was still empty
     FramebufferPair& pair() { return framebufferPairs.back(); }
+    const TransformGroup& groupOfWorld(u32 index) const { return transformGroups[worldGroupIndices[index]]; }
+    const TransformGroup& groupOfViewProj(u32 index) const { return transformGroups[viewProjGroupIndices[index]]; }
 
     u32 copyVertex(u32 vertex);
 };

@@ -13,12 +13,6 @@ TEST(RenderTargets, AreFoundAgainForAWhile)
     EXPECT_EQ(&manager.get(color), &target);
     EXPECT_NE(&manager.get(depth), &target);
 
-    RenderTarget mine{0, RenderTarget::Color, {}, false};
-    manager.setOverride(color, mine);
-    EXPECT_EQ(&manager.get(color), &mine);
-    manager.removeOverride(color);
-    EXPECT_EQ(&manager.get(color), &target);
-
     const uint32_t gone[] = {0x1000, 0x3000};
     target.misalignment = 7;
     manager.destroyUnused(gone, 1000);
@@ -28,7 +22,6 @@ TEST(RenderTargets, AreFoundAgainForAWhile)
     manager.destroyOlderThan(1128, 128);
     EXPECT_EQ(manager.get(color).misalignment, 0);
     EXPECT_EQ(&manager.get(other), &kept);
-    EXPECT_TRUE((RenderTargetKey{0x1000, 0, 2, RenderTarget::Color}).isEmpty());
 }
 
 TEST(RenderTargets, HaveTheOutputsSize)

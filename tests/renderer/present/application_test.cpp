@@ -252,7 +252,63 @@ TEST_F(Window, ShowsTheMemoryOnADevelopersKey)
     EXPECT_TRUE(hasColor(100, 100, "00FF00"));
 }
 
-// The test would never end if the game had to wait.
+TEST_F(Window, ShowsFramesInBetweenWhileTheGameDrawsFewerThanWanted)
+{
+    user.refreshRate = UserConfiguration::RefreshRate::Manual;
+    user.refreshRateTarget = 60;
+    open(320, 240);
+    // So slow a game has time for its frames on any machine.
+    application->setRetraceRate(2);
+    constexpr u32 place = free;
+    constexpr u32 pictures[] = {picture, free + 0x10000};
+    for (u32 frame = 0; countPictures() < frame + 10; ++frame) {
+        ASSERT_LT(frame, 500);
+        application->updateScreen(showOnScreen(pictures[frame % 2]));
+        write(place, Matrix4::translation(f32(frame % 2), 0, 0));
+        draw(scene() + list::fill(pictures[1 - frame % 2], Bits16, 320, 240, red) +
+             List{list::matrix(place, list::load), list::vertices(0x8200, 4), list::plain_cycle, list::no_texture,
+                  list::geometryMode(list::shade), list::triangle(0, 1, 2)});
+        std::this_thread::sleep_for(50ms);
+    }
+    EXPECT_TRUE(hasColor(120, 160, "FFFFFF"));
+    EXPECT_TRUE(hasColor(300, 20, "FF0000"));
+    user.antialiasing = UserConfiguration::Antialiasing::MSAA4X;
+    application->configure(user);  // while frames wait
+}
+
+TEST_F(Window, RunsListsForTheRasteriserAlone)
+{
+    open(320, 240);
+    retrace();
+    const List commands{list::colorImage(picture),      list::scissor(320, 240),
+                        list::otherMode(0x300000, 0),   list::color(list::fill_color, green),
+                        list::fillRect(0, 0, 319, 239), list::full_sync};
+    write(list_start, commands);
+    application->runDisplayList({0, 0, list_start, false, list_start + u32(std::span(commands).size_bytes())});
+    EXPECT_TRUE(hasColor(100, 100, "00FF00"));
+}
+
+// This test and the next would never end if the game had to wait.
+TEST_F(Window, CopiesFramesToMemoryOnlyWhileTheDisplayLetsIt)
+{
+    open(320, 240, true);
+    static std::atomic<bool> waits, hasWaited;
+    static const auto present = vkQueuePresentKHR;
+    const Instead slowPresent(vkQueuePresentKHR, PFN_vkQueuePresentKHR([](auto... given) {
+                                  return hasWaited = true, waits.wait(true), present(given...);
+                              }));
+    waits = true;
+    for (int frame = 0; frame < 20; frame += hasWaited) {
+        retrace();
+        draw(fill(red));
+    }
+    waits = false;
+    waits.notify_all();
+    while (memory[picture / 4] != green) draw(fill(green));
+    EXPECT_TRUE(hasColor(100, 100, "00FF00"));
+    application.reset();  // while its functions are still ours
+}
+
 TEST_F(Window, LetsTheGameGoOnWhileTheDisplayWaits)
 {
     open(320, 240);

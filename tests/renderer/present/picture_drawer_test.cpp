@@ -5,10 +5,6 @@
 
 namespace Vantor {
 
-struct EagerMatcher : FrameMatcher {
-    bool match(const Workload&) override { return true; }
-};
-
 TEST_F(Recorder, LetsAFrameFillTheWindow)
 {
     const auto device = rhi::RenderDevice::create();
@@ -23,8 +19,8 @@ TEST_F(Recorder, LetsAFrameFillTheWindow)
                                            List{enableExtendedGBI, toTheLeft[0], toTheLeft[1],
                                                 list::color(list::fill_color, 0xF801F801), list::fillRect(0, 0, 9, 9)}));
         queued.fillsWindow = fillsWindow;
-        drawer.begin(queued);
-        drawer.draw(queued, 1, true);
+        drawer.begin(queued, nullptr);
+        drawer.draw(queued, 1);
         const Pixels pixels =
             download(resources, drawer.renderer.images.targets.get({picture, 320, Bits16, RenderTarget::Color}));
         return std::ranges::find(pixels.colors, fromRGBA16(0xF801)) - pixels.colors.begin();
@@ -33,31 +29,77 @@ TEST_F(Recorder, LetsAFrameFillTheWindow)
     EXPECT_EQ(findRed(true), 0);
 }
 
-TEST_F(Recorder, DrawsFramesInBetweenApart)
+// What is made on the GPU while it lives.
+class Allocations {
+    inline static PFN_vkCreateImage createImage;
+    inline static PFN_vkCreateBuffer createBuffer;
+    const Instead<PFN_vkCreateImage> images{(createImage = vkCreateImage, vkCreateImage),
+                                            [](auto... given) { return ++count, createImage(given...); }};
+    const Instead<PFN_vkCreateBuffer> buffers{(createBuffer = vkCreateBuffer, vkCreateBuffer),
+                                              [](auto... given) { return ++count, createBuffer(given...); }};
+
+public:
+    inline static std::atomic<int> count;
+};
+
+// The camera passes a white post, in a window wider than the console's screen. A red box stands for the HUD.
+TEST_F(Recorder, DrawsFourEvenStepsBetweenTwoFrames)
 {
-    const List commands{list::colorImage(picture), list::fill_cycle, list::fillRect(0, 0, 319, 239)};
+    using namespace list;
+    constexpr u32 camera = free, place = free + 64;
+    const auto frameAt = [&](f32 time) {
+        write(camera, Matrix4::translation(-12.8f * time, 0, 0));
+        write(place, Matrix4::translation(0, 64 / 15.0f * time, 0));
+        QueuedWorkload queued;
+        queued.gameRate = 30;
+        queued.shownAddress = picture;
+        queued.workload =
+            std::move(record(fill(picture, Bits16, 320, 240, 0x00010001) + scene() +
+                             List{matrix(camera, projection), matrix(place, load), vertices(0x8200, 4), plain_cycle, no_texture,
+                                  geometryMode(shade), triangle(0, 1, 2), triangle(1, 3, 2), fill_cycle,
+                                  color(fill_color, 0xF801F801), fillRect(8, 8, 15, 15)}));
+        return queued;
+    };
+    const auto corner = [](const Pixels& pixels, u32 rgba16) {
+        const auto isColor = [&](const Color& color) { return std::equal(&color[0], &color[3], fromRGBA16(rgba16).begin()); };
+        const auto first = u32(std::ranges::find_if(pixels.colors, isColor) - pixels.colors.begin());
+        return std::pair(first % pixels.width, first / pixels.width);
+    };
+
     const auto device = rhi::RenderDevice::create();
     for (const uint32_t sampleCount : {1, 4}) {
+        SCOPED_TRACE(sampleCount);
+        state.settings.sampleCountShift = u32(std::countr_zero(sampleCount));
         RenderResources resources(*device, createMultisampling(sampleCount, true), false);
-        const Shared<Configuration> configuration({.user = {.resolution = UserConfiguration::Resolution::Original,
-                                                            .refreshRate = UserConfiguration::RefreshRate::Manual}});
-        const Shared<DisplaySize> display;
-        EagerMatcher matcher;
-        PictureDrawer drawer(resources, configuration, display, &matcher);
+        const Shared<Configuration> configuration({.user = {.aspectRatio = UserConfiguration::AspectRatio::Expand,
+                                                            .refreshRate = UserConfiguration::RefreshRate::Display}});
+        const Shared<DisplaySize> display({480, 240, 120});
+        PictureDrawer drawer(resources, configuration, display);
+        const Allocations allocations;
+        QueuedWorkload previous = frameAt(0);
+        EXPECT_EQ(drawer.begin(previous, nullptr), 0);
+        drawer.draw(previous, 1);
+        auto [left, top] = corner(download(resources, *drawer.keep(picture)), 0xFFFF);
 
-        QueuedWorkload queued;
-        queued.workload = std::move(record(commands));
-        EXPECT_EQ(drawer.begin(queued), 0) << "nobody has seen the picture yet";
-        EXPECT_FALSE(drawer.draw(queued, 1, true));
-        drawer.renderer.images.framebuffers.get(picture)->selectedForPresent = true;
-        EXPECT_EQ(drawer.begin(queued), 60);
-        const bool isCopied = sampleCount > 1;
-        EXPECT_EQ(bool(drawer.draw(queued, 0.5f, true)), isCopied);
-        const auto frame = drawer.draw(queued, 1, false);
-        ASSERT_TRUE(frame);
-        EXPECT_EQ(frame->width(), 320);
-        EXPECT_EQ(frame->sampleCount(), 1);
-        EXPECT_NE(&drawer.renderer.images.targets.get({picture, 320, Bits16, RenderTarget::Color}), frame.get());
+        for (const f32 time : {1.0f, 2.0f}) {
+            QueuedWorkload queued = frameAt(time);
+            ASSERT_EQ(drawer.begin(queued, &previous.workload), 120);
+            std::vector<std::shared_ptr<RenderTarget>> frames;
+            allocations.count = 0;
+            for (const f32 weight : {0.25f, 0.5f, 0.75f, 1.0f}) {
+                drawer.draw(queued, weight);
+                frames.push_back(drawer.keep(picture));
+            }
+            EXPECT_EQ(allocations.count > 0, time == 1) << "the first frames' pictures are used again";
+            for (const auto& frame : frames) {
+                const Pixels pixels = download(resources, *frame);
+                EXPECT_EQ(corner(pixels, 0xFFFF), std::pair(left -= 4, top -= 1));
+                EXPECT_EQ(corner(pixels, 0xF801), std::pair(88u, 8u));
+            }
+            previous = std::move(queued);
+        }
+        QueuedWorkload still = frameAt(2);
+        EXPECT_EQ(drawer.begin(still, &previous.workload), 0) << "nothing has moved";
     }
 }
 

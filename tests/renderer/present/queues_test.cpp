@@ -12,74 +12,127 @@ using namespace std::chrono_literals;
 namespace {
 
 // Draws and shows nothing, but looks at what it is asked for. Like most drivers it has one queue, which `show` keeps to itself.
-class FakeGpu : public FrameDrawer, public Screen {
+// Its time only passes where a test says so, so a busy processor changes nothing.
+class FakeGpu : public FrameDrawer, public Screen, public Timekeeper {
     std::mutex queue;
+    std::atomic<std::chrono::milliseconds> time = 0ms;
+
+    void pass(std::chrono::milliseconds duration)
+    {
+        for (auto before = time.load(); !time.compare_exchange_weak(before, before + duration);) {}
+    }
+    void waitWhile(const std::atomic<bool>& waits)
+    {
+        if (!waits) return;
+        pass(1s);
+        ++blocks;
+        waits.wait(true);
+    }
 
 public:
     std::atomic<u64> drawnWorkload = 0, shownWorkload = 0;
-    std::atomic<u32> shownFrames = 0, overdrawnFrames = 0;
+    std::atomic<u32> shownFrames = 0, overdrawnFrames = 0, blocks = 0;
     std::atomic<bool> acquireWaits = false, showWaits = false;
     u32 displayRate = 0;
-    std::chrono::microseconds drawTime{0}, showTime{0};
+    std::chrono::milliseconds drawTime{0};  // of its own
+    std::chrono::microseconds delay{0};     // of the real one, which lets the other threads get ahead
     std::vector<float> weights;
     std::vector<u64> drawnWorkloads;
+    std::vector<Clock::duration> sleeps;
 
-    uint32_t begin(const QueuedWorkload&) override { return displayRate; }
-    std::shared_ptr<RenderTarget> draw(const QueuedWorkload& queued, float weight, bool isFirst) override
+    Clock::time_point now() const override { return Clock::time_point(time.load()); }
+    void sleepUntil(Clock::time_point end) override { sleeps.push_back(end - now()); }
+
+    uint32_t begin(QueuedWorkload& queued, const Workload* previous) override
+    {
+        EXPECT_EQ(previous ? previous->id : 0, drawnWorkload);
+        EXPECT_LT(drawnWorkload, queued.workload.id);
+        return displayRate;
+    }
+    void draw(const QueuedWorkload& queued, float weight) override
     {
         const std::lock_guard lock(queue);
-        EXPECT_LE(drawnWorkload + isFirst, queued.workload.id);
         drawnWorkloads.push_back(drawnWorkload = queued.workload.id);
         weights.push_back(weight);
-        std::this_thread::sleep_for(drawTime);
-        return isFirst ? nullptr : std::make_shared<RenderTarget>(0, RenderTarget::Color, rhi::Multisampling{}, false);
+        pass(drawTime);
+        std::this_thread::sleep_for(delay);
+    }
+    std::shared_ptr<RenderTarget> keep(u32) override
+    {
+        return std::make_shared<RenderTarget>(0, RenderTarget::Color, rhi::Multisampling{}, false);
     }
     void merge(const OverwrittenPicture&) override {}
 
     bool acquire() override
     {
-        acquireWaits.wait(true);
+        waitWhile(acquireWaits);
         return true;
     }
-    void draw(const Present& present, RenderTarget*) override
+    void draw(const Present& present, const ShownFrame& frame) override
     {
         EXPECT_GE(drawnWorkload, present.vi.origin) << "it is drawn before it is shown";
-        overdrawnFrames += drawnWorkload != present.vi.origin;
+        overdrawnFrames += !frame.picture && drawnWorkload != present.vi.origin;
         shownWorkload = present.vi.origin;
     }
     void show() override
     {
         const std::lock_guard lock(queue);
         ++shownFrames;
-        showWaits.wait(true);
-        std::this_thread::sleep_for(showTime);
+        waitWhile(showWaits);
+        std::this_thread::sleep_for(delay);
     }
 };
 
 class Queues : public testing::Test {
 protected:
     FakeGpu gpu;
-    std::optional<PresentQueue> presents{gpu};
-    std::optional<WorkloadQueue> workloads{std::in_place, gpu, *presents};
+    std::optional<PresentQueue> presents{std::in_place, gpu, gpu};
+    std::optional<WorkloadQueue> workloads{std::in_place, gpu, *presents, gpu};
     u64 count = 0;
     u32 gameRate = 0;
 
     // As the game does it: each workload's picture is asked for at once.
-    void play(u32 image = 0)
+    void play(u32 image = 0, Cycle cycle = Cycle::Fill)
     {
+        DrawCall call;
+        call.otherMode.high = u32(cycle) << 20;
+        call.rect = call.scissor.rect = {0, 0, 1280, 960};
         const auto progress = std::make_shared<PresentProgress>();
         QueuedWorkload queued;
         queued.workload.reset(++count);
         queued.workload.addFramebufferPair({.address = image}, 0);
+        queued.workload.pair().addProjection(0, Projection::Rectangle);
+        queued.workload.pair().addDrawCall(call);
+        queued.workload.pair().addArea(call.rect, call.otherMode);
         queued.progress = progress;
         queued.lastPresent = presents->lastPresent();
         queued.gameRate = gameRate;
         workloads->push(std::move(queued));
         presents->push({.vi = {.origin = u32(count)}, .progress = progress});
     }
+    static void waitUntil(const auto& condition)
+    {
+        while (!condition()) std::this_thread::sleep_for(200us);
+    }
+    void waitForFrames(u64 frames)
+    {
+        waitUntil([&] { return presents->getStatistics().shown >= frames && workloads->undrawn().empty(); });
+    }
     void finish()
     {
-        while (!presents->hasDrawn(presents->lastPresent())) std::this_thread::sleep_for(1ms);
+        waitUntil([this] { return presents->hasDrawn(presents->lastPresent()); });
+    }
+    void block(std::atomic<bool>& waits)
+    {
+        const u32 blocks = gpu.blocks;
+        waits = true;
+        play();
+        waitUntil([&] { return gpu.blocks > blocks; });
+    }
+    static void release(std::atomic<bool>& waits)
+    {
+        waits = false;
+        waits.notify_all();
     }
     void TearDown() override
     {
@@ -97,58 +150,96 @@ TEST_F(Queues, ShowPicturesInTheirOrderAtAnySpeed)
         if (random() % 16 == 0) std::this_thread::sleep_for(std::chrono::microseconds(random() % 100));
         play();
     }
-    finish();
+    waitForFrames(10000);
     EXPECT_EQ(gpu.shownWorkload, 10000);
-    EXPECT_LT(gpu.overdrawnFrames, 100) << "only a thread that was kept from running looks like a display that waits";
+    EXPECT_EQ(gpu.overdrawnFrames, 0);
 }
 
-TEST_F(Queues, ShowPicturesAlsoWhenTheGpuIsTooSlow)
+TEST_F(Queues, ShowEveryPictureAlsoWhenTheGpuIsTooSlow)
 {
-    gpu.drawTime = 2ms;
+    gpu.delay = 1ms;
     for (int i = 0; i < 50; ++i) play();
     finish();
-    EXPECT_GT(gpu.shownFrames, 25) << "a thread that is kept from running may miss a few";
+    EXPECT_EQ(presents->getStatistics().leftOut, 0);
+    EXPECT_EQ(gpu.drawnWorkloads.size(), 50);
 }
 
 TEST_F(Queues, LeavePicturesOutForADisplayThatWaits)
 {
-    for (std::atomic<bool>* const waits : {&gpu.acquireWaits, &gpu.showWaits}) {
-        const u32 shownBefore = gpu.shownFrames;
-        constexpr u32 drawn_once = 2;
-        const u64 capture = count + 21;
-        *waits = true;
-        for (u32 i = 0; i < 100; ++i) play(count + 1 == capture ? drawn_once : i % 2);
-        *waits = false;
-        waits->notify_all();
-        finish();
-        EXPECT_EQ(gpu.shownWorkload, count);
-        EXPECT_LE(gpu.shownFrames - shownBefore, 3);
-        EXPECT_THAT(gpu.drawnWorkloads, testing::Contains(capture)) << "later frames may show what only this one draws";
-    }
+    for (const Cycle cycle : {Cycle::Fill, Cycle::One})
+        for (std::atomic<bool>* const waits : {&gpu.acquireWaits, &gpu.showWaits}) {
+            constexpr u32 drawn_once = 2;
+            const u64 capture = count + 21;
+            block(*waits);
+            const u32 shownBefore = gpu.shownFrames;
+            for (u32 i = 0; i < 100; ++i) play(count + 1 == capture ? drawn_once : i % 2, cycle);
+            EXPECT_LE(workloads->undrawn().size(), 7);
+            release(*waits);
+            waitUntil([this] { return gpu.shownWorkload == count && workloads->undrawn().empty(); });
+            EXPECT_LE(gpu.shownFrames - shownBefore, 2);
+            EXPECT_THAT(gpu.drawnWorkloads, testing::Contains(capture)) << "later frames may show what only this one draws";
+            finish();
+        }
+}
+
+TEST_F(Queues, KeepAllPartsOfAFrame)
+{
+    block(gpu.showWaits);
+    for (u32 frame = 0; frame < 10; ++frame)
+        for (const Cycle cycle : {Cycle::Fill, Cycle::One, Cycle::One}) play(frame % 2, cycle);
+    release(gpu.showWaits);
+    waitUntil([this] { return gpu.drawnWorkload == count && workloads->undrawn().empty(); });
+    EXPECT_THAT(gpu.drawnWorkloads, testing::IsSupersetOf({count - 2, count - 1, count}));
+    EXPECT_LE(gpu.drawnWorkloads.size(), 8);
 }
 
 TEST_F(Queues, SpreadTheDisplaysFramesOverTheGames)
 {
-    gpu.displayRate = 12;
-    gameRate = 4;
-    const auto start = Clock::now();
-    play();
-    while (gpu.shownFrames < 3 && Clock::now() - start < 10s) std::this_thread::sleep_for(1ms);
-    EXPECT_GE(Clock::now() - start, 2 * 1000ms / 12);
-    EXPECT_THAT(gpu.weights, testing::Pointwise(testing::FloatEq(), {1 / 3.0f, 2 / 3.0f, 1.0f}));
+    const struct {
+        u32 game, display;
+        std::chrono::milliseconds drawTime;
+        std::vector<float> weights;
+    } cases[] = {{30, 60, 0ms, {0.5f, 1}},
+                 {20, 60, 0ms, {1 / 3.0f, 2 / 3.0f, 1}},
+                 {30, 120, 0ms, {0.25f, 0.5f, 0.75f, 1}},
+                 {30, 120, 9ms, {0.25f, 0.75f, 1}},  // the second would come late
+                 {30, 120, 20ms, {0.25f}}};
+    u64 frames = 0;
+    for (const auto& [game, display, drawTime, weights] : cases) {
+        gameRate = game;
+        gpu.displayRate = display;
+        gpu.drawTime = drawTime;
+        play();
+        waitForFrames(frames += weights.size());
+        EXPECT_THAT(std::exchange(gpu.weights, {}), testing::Pointwise(testing::FloatEq(), weights));
+        if (drawTime == 0ms) { EXPECT_THAT(std::exchange(gpu.sleeps, {}), testing::Each(Clock::duration(1s) / display)); }
+    }
+}
+
+TEST_F(Queues, DrawNothingInBetweenForADisplayThatWaits)
+{
+    gameRate = 30;
+    gpu.displayRate = 120;
+    block(gpu.acquireWaits);
+    waitForFrames(0);
+    gpu.weights.clear();
+    for (int i = 0; i < 10; ++i) play();
+    waitForFrames(0);
+    EXPECT_THAT(gpu.weights, testing::Each(1));
+    release(gpu.acquireWaits);
 }
 
 TEST_F(Queues, EndAtAnyMoment)
 {
     const ThreadCount threads;
-    gpu.drawTime = gpu.showTime = 100us;
+    gpu.delay = 100us;
     std::mt19937 random(1);
     for (int i = 0; i < 200; ++i) {
         for (u32 k = random() % 4; k > 0; --k) play();
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 500));
         TearDown();
-        presents.emplace(gpu);
-        workloads.emplace(gpu, *presents);
+        presents.emplace(gpu, gpu);
+        workloads.emplace(gpu, *presents, gpu);
         gpu.drawnWorkload = count = 0;
     }
     threads.expectNoMore();

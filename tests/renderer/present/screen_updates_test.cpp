@@ -86,6 +86,9 @@ TEST_F(Updates, MeasureTheGame)
 {
     for (u32 retrace = 0; retrace < 12; ++retrace) update(showOnScreen(retrace / 3 % 2 ? first : second));
     EXPECT_EQ(updates.gameFrameRate(), 20);
+    updates.retraceRate = 144;
+    EXPECT_EQ(updates.gameFrameRate(), 48);
+    updates.retraceRate = console_retrace_rate;
     update(showOnScreen(elsewhere));
     update(showOnScreen(first));
     EXPECT_EQ(updates.gameFrameRate(), 0) << "while it changes";

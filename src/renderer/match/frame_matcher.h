@@ -1,0 +1,42 @@
+// Finds what moves from each workload to the next, so that frames between them can be drawn.
+#pragma once
+
+#include "renderer/match/tile_interpolation.h"
+#include "renderer/match/transform_pairing.h"
+
+namespace Vantor {
+
+class FrameMatcher {
+public:
+    // Gives the workload's vertices their velocities. False when nothing in it moves.
+    bool match(Workload& workload, const Workload& previous);
+
+    // Of the workload that was matched last, until the next call. A weight of 0 stands for the one before it, 1 for itself.
+    const MovingRecords& interpolate(const Workload& workload, f32 weight);
+
+private:
+    // A workload, and how it has come from the one before.
+    struct GameFrame {
+        std::optional<u64> id;
+        std::vector<GameScene> scenes;
+        std::vector<WorldInterpolation> worlds;
+        std::vector<TileInterpolation> tiles;
+
+        void set(const Workload& workload);
+    };
+    class Match;
+
+    // What moves, by its place in the workload's lists.
+    struct Motions {
+        std::vector<std::pair<u32, CameraInterpolation>> cameras;
+        std::vector<std::pair<u32, TransformInterpolation>> worlds;
+        std::vector<u32> tiles;
+        std::vector<std::pair<u32, RSPLookAt>> lookAts;  // with what they were
+    };
+
+    GameFrame frame, previousFrame;
+    Motions motions;
+    MovingRecords between;
+};
+
+}

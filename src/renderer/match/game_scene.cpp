@@ -1,0 +1,78 @@
+#include "renderer/match/game_scene.h"
+
+namespace Vantor {
+
+static f64 cameraDifference(const Workload& workload, u32 index, const Workload& other, u32 otherIndex)
+{
+    return f64(Matrix4::sumAbsDifference(workload.viewTransforms[index], other.viewTransforms[otherIndex])) +
+           f64(Matrix4::sumAbsDifference(workload.projTransforms[index], other.projTransforms[otherIndex]));
+}
+
+static bool drawAlike(const FramebufferPair& a, const FramebufferPair& b)
+{
+    const auto usesDepth = [](const FramebufferPair& pair) { return pair.readsDepth || pair.writesDepth; };
+    return a.colorImage == b.colorImage && (!usesDepth(a) || !usesDepth(b) || a.depthImage == b.depthImage);
+}
+
+static bool matchesScene(const Workload& workload, const GameScene& scene, const Projection& projection)
+{
+    constexpr f64 tolerance = 1e-6;
+    const u32 first = scene.transformsIndices.front(), index = projection.transformsIndex;
+    return scene.type == projection.type && workload.viewports[first] == workload.viewports[index] &&
+           (first == index || cameraDifference(workload, first, workload, index) <= tolerance);
+}
+
+std::vector<GameScene> findScenes(const Workload& workload)
+{
+    constexpr std::size_t most_scenes = 256;  // each is compared with each
+    std::vector<GameScene> scenes;
+    std::vector<const FramebufferPair*> firstPairs;
+    for (const FramebufferPair& pair : workload.framebufferPairs)
+        for (const Projection& projection : pair.projections) {
+            if (!projection.usesIndexedVertices()) continue;
+            std::size_t i = 0;
+            while (i < scenes.size() && !(drawAlike(*firstPairs[i], pair) && matchesScene(workload, scenes[i], projection)))
+                ++i;
+            if (i == most_scenes) return {};
+            if (i == scenes.size()) {
+                scenes.emplace_back().type = projection.type;
+                firstPairs.push_back(&pair);
+            }
+            scenes[i].transformsIndices.push_back(projection.transformsIndex);
+            for (const DrawCall& call : projection.drawCalls) scenes[i].parts.add(workload, call);
+        }
+    for (GameScene& scene : scenes) scene.parts.finish();
+    return scenes;
+}
+
+// Each holds the other's middle. That lets a viewport slide or grow.
+static bool lieAlike(const RSPViewport& a, const RSPViewport& b)
+{
+    const auto overlaps = [&](std::size_t axis) {
+        return std::abs(a.translate[axis] - b.translate[axis]) < std::min(std::abs(a.scale[axis]), std::abs(b.scale[axis]));
+    };
+    return overlaps(0) && overlaps(1);
+}
+
+std::vector<IndexPair> pairScenes(const Workload& workload, std::span<const GameScene> scenes, const Workload& previous,
+                                  std::span<const GameScene> previousScenes)
+{
+    std::vector<std::tuple<f64, u32, u32>> candidates;
+    for (u32 i = 0; i < scenes.size(); ++i)
+        for (u32 k = 0; k < previousScenes.size(); ++k) {
+            const u32 now = scenes[i].transformsIndices.front(), before = previousScenes[k].transformsIndices.front();
+            if (scenes[i].type != previousScenes[k].type || !lieAlike(workload.viewports[now], previous.viewports[before]))
+                continue;
+            const f64 difference = cameraDifference(workload, now, previous, before);
+            if (std::isfinite(difference)) candidates.emplace_back(difference, i, k);
+        }
+    std::ranges::sort(candidates);
+
+    std::vector<IndexPair> pairs;
+    Pairing paired(scenes.size(), previousScenes.size());
+    for (const auto& [difference, now, before] : candidates)
+        if (paired.take({now, before})) pairs.push_back({now, before});
+    return pairs;
+}
+
+}
