@@ -17,6 +17,7 @@ add_library(flags INTERFACE)
 target_include_directories(flags INTERFACE ${PROJECT_SOURCE_DIR}/src)
 target_link_libraries(flags INTERFACE Threads::Threads)
 target_compile_options(flags INTERFACE -Wall -Wextra -Wpedantic -Wconversion -Werror)
+target_compile_options(flags INTERFACE -Wno-array-bounds)  # GCC 12 finds them in a precompiled <string>, where there are none
 
 # The game's memory is read as whatever lies there, and its arithmetic gives the console's bits: ghosts drive by them.
 target_compile_options(flags INTERFACE -fno-strict-aliasing -fwrapv -ffp-contract=off -frounding-math)

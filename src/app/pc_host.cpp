@@ -30,7 +30,7 @@ std::optional<HostInput> PcHost::get_input(s32 port)
         line ? HostInput{u16(line->buttons), line->stick_x, line->stick_y} : HostInput{real.buttons, real.x, real.y};
 
     if (port == 0) ++controller_reads;
-    if (settings.probes && std::exchange(told_buttons[port], state.buttons) != state.buttons)
+    if (settings.diagnostics.probes && std::exchange(told_buttons[port], state.buttons) != state.buttons)
         base::log("[input] p%d buttons %04X", port + 1, state.buttons);
     return state;
 }

@@ -22,7 +22,7 @@ class PcHost : public miravon::Host {
 
 public:
     zarninput::Input input;
-    SoundOutput sound{settings.sound, settings.probes};
+    SoundOutput sound{settings.sound};
     ScriptClock clock;
     TexturePacks texture_packs;
     Vantor::Overlay* overlay = nullptr;     // set before the renderer starts

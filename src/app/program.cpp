@@ -14,6 +14,8 @@
 #include "base/save_writer.h"
 #include "base/threads.h"
 #include "base/version.h"
+#include "diagnostics/crash.h"
+#include "diagnostics/diagnostics.h"
 #include "enhancements/accessories.h"
 #include "enhancements/frame_rate.h"
 #include "enhancements/music_tick.h"
@@ -89,6 +91,7 @@ try {
 
 void run_program(const std::vector<std::string>& arguments)
 try {
+    install_crash_handlers();
     // Never destroyed: threads that don't end in time use them until the process is gone.
     const RunSettings& settings = *new RunSettings(read_command_line(arguments));
     PcHost& host = *new PcHost(settings);
@@ -107,8 +110,9 @@ try {
     load_settings();
     host.input.load();
     pace_the_game();
-    skip_late_music_ticks();
+    MusicTickCounts& music_ticks = skip_late_music_ticks();
     rumble_beside_paks();
+    start_diagnostics(settings.diagnostics, {[&host] { host.sound.print_report(); }, host.controller_reads, music_ticks});
 
     if (!host.sound.open()) base::end_program(1);
     start_video();

@@ -19,14 +19,37 @@ struct Option {
 constexpr Option options[] = {
     {"--boot", 0, [](RunSettings& settings, Values) { settings.boot = true; }},
     {"--show-console", 0, [](RunSettings& settings, Values) { settings.show_console = true; }},
-    {"--probes", 0, [](RunSettings& settings, Values) { settings.probes = true; }},
+    {"--stacks", 0, [](RunSettings& settings, Values) { settings.diagnostics.stacks = true; }},
+    {"--probes", 0, [](RunSettings& settings, Values) { settings.diagnostics.probes = true; }},
+    {"--profile", 2,
+     [](RunSettings& settings, Values values) {
+         settings.diagnostics.profile = parse_time_window("--profile", values[0], values[1]);
+     }},
     {"--window", 1,
      [](RunSettings& settings, Values values) {
          std::sscanf(values[0].c_str(), "%dx%d", &settings.window_width, &settings.window_height);
      }},
+    {"--gpu-profile", 2,
+     [](RunSettings& settings, Values values) {
+         settings.diagnostics.gpu_profile = parse_time_window("--gpu-profile", values[0], values[1]);
+     }},
     {"--input", 1, [](RunSettings& settings, Values values) { settings.input.load("--input", values[0]); }},
     {"--pad", 1, [](RunSettings& settings, Values values) { settings.pads.emplace_back().load("--pad", values[0]); }},
     {"--players", 1, [](RunSettings& settings, Values values) { settings.player_limit = std::atoi(values[0].c_str()); }},
+    {"--hwwatch", 1,
+     [](RunSettings& settings, Values values) { settings.diagnostics.hardware_watch = parse_address("--hwwatch", values[0]); }},
+    {"--watch", 1,
+     [](RunSettings& settings, Values values) {
+         if (const auto address = parse_address("--watch", values[0])) settings.diagnostics.watches.push_back(*address);
+     }},
+    {"--dump-ram", 2,
+     [](RunSettings& settings, Values values) {
+         settings.diagnostics.memory_dumps = parse_dump_ram_option(values[0], values[1]);
+     }},
+    {"--dump-dl", 2,
+     [](RunSettings& settings, Values values) {
+         settings.diagnostics.list_dumps = parse_dump_dl_option(values[0], values[1]);
+     }},
     {"--dump-audio", 1, [](RunSettings& settings, Values values) { settings.sound.audio_dump = values[0]; }},
     {"--dump-output", 1, [](RunSettings& settings, Values values) { settings.sound.output_dump = values[0]; }},
     {"--orvane", 1, [](RunSettings& settings, Values values) { settings.sound.mode = orvane_mode_named(values[0]); }},

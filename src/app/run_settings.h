@@ -4,16 +4,17 @@
 #include "app/scripts.h"
 #include "audio/sound_options.h"
 #include "base/files.h"
+#include "diagnostics/options.h"
 
 namespace dravik {
 
 struct RunSettings {
     bool boot = false;          // starts the game at once
     bool show_console = false;  // keeps messages off the log file
-    bool probes = false;        // tells what the controllers and the sound do
     s32 player_limit = 0;       // so many ports have a player, whatever is plugged in
     s32 window_width = 1600, window_height = 1200;
     SoundOptions sound;
+    DiagnosticOptions diagnostics;
     Script input;              // holds the players' controllers
     std::vector<Script> pads;  // each holds a controller of its own
     base::Path rom;            // what the player offers as the cartridge

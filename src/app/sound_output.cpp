@@ -7,8 +7,6 @@
 
 namespace dravik {
 
-constexpr u64 seconds_per_report = 5;
-
 bool SoundOutput::open()
 {
     SDL_AudioSpec wanted{};
@@ -39,12 +37,6 @@ void SoundOutput::queue(std::span<const u32> frames)
     const bool high_quality = mixer.orvane_hires_mix_active(orvane_mix_high_quality);
     const std::span<const f32> samples = path.process(frames, {game_rate, high_quality, main_volume, queued_frames()});
     SDL_QueueAudio(device, samples.data(), u32(samples.size_bytes()));
-
-    frames_since_report += frames.size();
-    if (reports && frames_since_report >= seconds_per_report * game_rate) {
-        path.print_report();
-        frames_since_report = 0;
-    }
 }
 
 u32 SoundOutput::get_frames_remaining() const

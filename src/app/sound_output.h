@@ -15,14 +15,11 @@ class SoundOutput {
     OutputPath path;
     u32 device = 0;
     std::atomic<u32> game_rate = OutputPath::output_rate;
-    const bool reports;
-    u64 frames_since_report = 0;
 
     u32 queued_frames() const;
 
 public:
-    SoundOutput(const SoundOptions& options, bool reports) : mixer(options.mode, hires), path(options, hires), reports(reports)
-    {}
+    explicit SoundOutput(const SoundOptions& options) : mixer(options.mode, hires), path(options, hires) {}
 
     bool open();  // false, after a message to the player, without a device
 
@@ -33,7 +30,9 @@ public:
     void set_frequency(u32 rate) { game_rate = rate; }
     void queue(std::span<const u32> frames);
 
-    u32 get_frames_remaining() const;  // at the game's rate, beyond one retrace; on any thread
+    // On any thread.
+    u32 get_frames_remaining() const;  // at the game's rate, beyond one retrace
+    void print_report() { path.print_report(); }
 };
 
 }

@@ -62,7 +62,7 @@ void attach_virtual_pads(const RunSettings& settings, const ScriptClock& clock)
     static std::deque<VirtualPad> pads;
     for (const Script& script : settings.pads) {
         const std::string name = "Dravik virtual pad " + std::to_string(pads.size() + 1);
-        VirtualPad& pad = pads.emplace_back(VirtualPad{script, clock, name, settings.probes});
+        VirtualPad& pad = pads.emplace_back(VirtualPad{script, clock, name, settings.diagnostics.probes});
         if (!attach(pad)) base::log("--pad: can't attach %s: %s", name.c_str(), SDL_GetError());
     }
 }

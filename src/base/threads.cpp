@@ -1,5 +1,8 @@
 #include "base/threads.h"
 
+#include <csignal>
+#include <memory>
+
 #include <pthread.h>
 #include <sched.h>
 #include <sys/resource.h>
@@ -7,7 +10,31 @@
 
 namespace base {
 
-void name_thread(const std::string& name) { pthread_setname_np(pthread_self(), name.substr(0, 15).c_str()); }
+namespace {
+
+class SignalStack {
+    static constexpr std::size_t size = 256 << 10;  // costs only the pages that are used
+    const std::unique_ptr<char[]> room = std::make_unique_for_overwrite<char[]>(size);
+    stack_t before;
+
+public:
+    SignalStack()
+    {
+        const stack_t stack{room.get(), 0, size};
+        sigaltstack(&stack, &before);
+    }
+    ~SignalStack() { sigaltstack(&before, nullptr); }
+};
+
+}
+
+void name_thread(const std::string& name)
+{
+    pthread_setname_np(pthread_self(), name.substr(0, 15).c_str());
+    reserve_signal_stack();
+}
+
+void reserve_signal_stack() { static thread_local const SignalStack stack; }
 
 void lower_priority(Priority priority)
 {

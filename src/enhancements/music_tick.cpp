@@ -29,7 +29,7 @@ static bool is_late()
     return late;
 }
 
-const MusicTickCounts& skip_late_music_ticks()
+MusicTickCounts& skip_late_music_ticks()
 {
     music_tick_hook = is_late;
     return counts;

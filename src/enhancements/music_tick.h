@@ -10,9 +10,9 @@ namespace dravik {
 // For any thread to read.
 struct MusicTickCounts {
     std::atomic<u32> ticks, skipped;
-    std::atomic<u32> most_commands;  // in flight at once
+    std::atomic<u32> most_commands;  // in flight at once, since its reader has last cleared it
 };
 
-const MusicTickCounts& skip_late_music_ticks();
+MusicTickCounts& skip_late_music_ticks();
 
 }

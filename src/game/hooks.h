@@ -16,6 +16,10 @@ inline bool (*reduced_input_lag_hook)() = [] { return false; };
 // May change a task's lists just before it starts.
 inline void (*task_start_hook)(miravon::OSTask& task) = [](miravon::OSTask&) {};
 
+// For diagnostics: each task as it then starts, and each message that reaches the scheduler.
+inline void (*rsp_task_dump_hook)(const miravon::OSTask& task) = [](const miravon::OSTask&) {};
+inline void (*scheduler_message_hook)(u32 message) = [](u32) {};
+
 // Asked first in each tick of the sound thread: whether to leave this one out.
 inline bool (*music_tick_hook)() = [] { return false; };
 

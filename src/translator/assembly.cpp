@@ -1,6 +1,7 @@
 #include "translator/assembly.h"
 
 #include <asmjit/core/jitruntime.h>
+#include <unwind.h>
 
 // Of the compiler's own library.
 extern "C" void __register_frame(void*);
@@ -72,6 +73,7 @@ std::shared_ptr<const u8> place_code(CodeHolder& holder)
     if (runtime().add(&start, &holder) != kErrorOk) return nullptr;
     auto* const table = new UnwindTable{.code = start, .code_size = holder.codeSize()};
     __register_frame(table);
+    _Unwind_FindEnclosingFunction(start + 1);  // the first search allocates, which that of a signal's handler must not
     return {start, [table](const u8* code) {
                 __deregister_frame(table);
                 delete table;

@@ -15,6 +15,7 @@ struct Assembly : asmjit::ErrorHandler {
     std::vector<std::pair<ReferenceCallDetails, HostFunction**>> reference_calls;
     std::map<u32, HostFunction**> import_calls;
     std::vector<std::pair<HostFunction**, asmjit::Label>> unbound;  // where calls lead until they are bound
+    std::vector<std::pair<std::size_t, std::string>> names;  // of the functions, behind their offsets, in the order of the code
     bool failed = false;
 
     Assembly(std::size_t function_count, LiveGeneratorInputs inputs);

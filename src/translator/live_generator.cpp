@@ -1,8 +1,10 @@
 #include "translator/live_generator.h"
 
+#include "translator/code_names.h"
 #include "translator/function_code.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace N64Zarn {
 
@@ -44,6 +46,7 @@ bool translate_function_live(LiveGenerator& generator, const TranslationContext&
         return false;
     }
     const Flow flow = find_blocks(std::move(instructions), function.address, std::move(*tables));
+    assembly.names.emplace_back(assembly.holder.codeSize(), function.name);
     FunctionCode(assembly, context, index, flow).write();
     if (assembly.failed) std::fprintf(stderr, "Failed to translate %s\n", function.name.c_str());
     return !assembly.failed;
@@ -69,6 +72,11 @@ LiveGeneratorOutput LiveGenerator::finish()
     output.reference_calls = std::move(made.reference_calls);
     output.import_calls = std::move(made.import_calls);
     output.code_size = made.holder.codeSize();
+    auto end = reinterpret_cast<std::uintptr_t>(output.code.get()) + output.code_size;
+    for (const auto& [offset, name] : made.names | std::views::reverse) {
+        const auto start = reinterpret_cast<std::uintptr_t>(output.code.get()) + offset;
+        output.names.push_back(name_code({start, std::exchange(end, start), name}));
+    }
     output.good = true;
     return output;
 }

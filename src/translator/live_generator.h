@@ -35,6 +35,7 @@ struct ReferenceCallDetails {
 class LiveGeneratorOutput {
     friend class LiveGenerator;
     std::shared_ptr<const u8> code;
+    std::vector<std::shared_ptr<void>> names;
     std::deque<HostFunction*> targets;  // of the calls that are bound later; the code reads them here
     std::vector<std::pair<ReferenceCallDetails, HostFunction**>> reference_calls;
     std::map<u32, HostFunction**> import_calls;

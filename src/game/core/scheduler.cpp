@@ -89,6 +89,7 @@ static bool picture_is_free()
 static void start(SchedulerTask& task)
 {
     dravik::task_start_hook(task.task);
+    dravik::rsp_task_dump_hook(task.task);
     osSpTaskStartGo(address_of(task.task));
 }
 
@@ -157,7 +158,9 @@ GAME_ROUTINE(0x800005D4, void, scheduler_add_client, a1, a2)(SchedulerClient& cl
 GAME_ROUTINE(0x8000063C, void, scheduler_thread)(u32)
 {
     for (;;) {
-        switch (Interrupt(receive(scheduler->interrupts).address)) {
+        const u32 message = receive(scheduler->interrupts).address;
+        dravik::scheduler_message_hook(message);
+        switch (Interrupt(message)) {
         case Interrupt::Retrace:
             last_retrace_time = osGetTime();
             scheduler_handle_retrace();

@@ -119,7 +119,6 @@ bool WorkloadBuffers::uploadArrays(rhi::RenderDevice& device, const Workload& wo
 void WorkloadBuffers::record(rhi::RenderCommandList& list, const ShaderLibrary& library, float frameWeight)
 {
     constexpr uint32_t group = 64;
-    uploader.record(list);
     if (vertexCount == 0) return;
     rhi::RenderBuffer* const results[] = {screenPositions.get(), screenTexcoords.get(), screenColors.get()};
     for (rhi::RenderBuffer* const result : results) list.barrier(*result, BufferAccess::Write, rhi::Compute);

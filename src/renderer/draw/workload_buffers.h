@@ -21,7 +21,9 @@ public:
     // Copies everything. False when the GPU has no room.
     [[nodiscard]] bool prepare(rhi::RenderDevice& device, const Workload& workload, const Records& records);
 
-    // Moves and lights the vertices, as they were when this share of the way from the previous frame was done.
+    void recordUploads(rhi::RenderCommandList& list) { uploader.record(list); }
+
+    // Then moves and lights the vertices, as they were when this share of the way from the previous frame was done.
     void record(rhi::RenderCommandList& list, const ShaderLibrary& library, float frameWeight);
 
     enum class Vertices { None, Indexed, Tested, Rasterised };

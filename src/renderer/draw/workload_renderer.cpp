@@ -81,7 +81,9 @@ void WorkloadRenderer::drawPair(const DrawSources& sources, uint32_t number, uin
 
     images.load(worker, sources.workload, number, into);
     const DrawTargets targets{into.colorTarget, *into.depthTarget, into.picture, *shared->writeSet, *shared->readSet};
+    timestamps.mark(GpuWork::FramebufferOperations);
     PairRecorder(*worker.list, sources, pair, targets).record(callLimit);
+    timestamps.mark(GpuWork::Draws);
     images.noteDrawn(pair, into);
 }
 
@@ -141,9 +143,14 @@ bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& betwe
     resources.textures.waitForUploads();
 
     worker.list->begin();
+    timestamps.begin();
     const bool isReady = prepare(workload, between, settings, {workload.framebufferPairs.begin() + first, end - first});
     if (isReady) {
+        timestamps.mark(GpuWork::Setup);
+        buffers.recordUploads(*worker.list);
+        timestamps.mark(GpuWork::Uploads);
         buffers.record(*worker.list, library, settings.frameWeight);
+        timestamps.mark(GpuWork::Vertices);
         const DrawSources sources{library, resources.shaders, workload, settings, buffers, tileTextures};
         uint32_t callLimit = settings.callLimit;
         for (uint32_t i = first; i < end; ++i) {
@@ -154,8 +161,10 @@ bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& betwe
             callLimit -= std::min(callLimit, pair.drawCallCount);
         }
     }
+    timestamps.mark(GpuWork::FramebufferOperations);
     worker.execute();
     worker.wait();
+    if (const auto times = timestamps.resolve()) gpuProfile().addRendered(*times, end - first, workload.drawCallCount);
     images.targets.destroyOlderThan(workload.id, most_idle_workloads);
     ++frame.frameCount;
     return isReady && !worker.device.lost();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "renderer/draw/drawn_images.h"
+#include "renderer/draw/gpu_timestamps.h"
 #include "renderer/draw/pair_recorder.h"
 
 namespace Vantor {
@@ -36,6 +37,7 @@ private:
     RenderResources& resources;
     const ShaderLibrary& library;
     RenderWorker worker;
+    GpuTimestamps timestamps{worker};
     WorkloadBuffers buffers;
     FramebufferCopies copies;
     TileTextures tileTextures;

@@ -44,9 +44,11 @@ void WindowScreen::draw(const Present& present, const ShownFrame& shown)
     std::unique_lock lock(pictures.mutex, std::defer_lock);
     if (!frame) lock.lock();
     worker.list->begin();
+    timestamps.begin();
     drawPicture(present, frame);
     worker.execute(chain);
     worker.wait();
+    if (const auto times = timestamps.resolve()) gpuProfile().addPresented(*times);
 }
 
 void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
@@ -64,6 +66,7 @@ void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
         picture->resolve(worker, library);
         texture = picture->readTexture();
     }
+    timestamps.mark(GpuWork::Resolve);
 
     rhi::RenderCommandList& list = *worker.list;
     if (texture) list.barrier(*texture, TextureLayout::ShaderRead, rhi::Graphics);
@@ -78,7 +81,9 @@ void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
                     placePicture(vi, scale, target->width, target->height, choice.enhancement.removeBlackBorders),
                     choice.user.filtering);
     }
+    timestamps.mark(GpuWork::VideoInterface);
     if (overlay) overlay->draw(list, {target});
+    timestamps.mark(GpuWork::Interface);
     list.barrier(*target, TextureLayout::Present, rhi::Graphics);
 }
 

@@ -19,6 +19,7 @@ class WindowScreen final : public Screen {
 
     rhi::RenderTexture* target = nullptr;  // that was acquired
     RenderWorker worker;
+    GpuTimestamps timestamps{worker};
     PictureOutput output;
     uint32_t lineOffset = 0;  // see ShownPicture
 
