@@ -25,5 +25,4 @@ target_compile_options(flags INTERFACE -fno-strict-aliasing -fwrapv -ffp-contrac
 set(DRAVIK_SANITIZERS "" CACHE STRING "Sanitizers to build with, like address,undefined")
 if(DRAVIK_SANITIZERS)
     string(APPEND CMAKE_CXX_FLAGS " -O1 -g1 -fsanitize=${DRAVIK_SANITIZERS} -fno-sanitize-recover=all")
-    set(test_options -O0)  # compiling them takes longer than running them
 endif()

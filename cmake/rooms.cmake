@@ -38,7 +38,7 @@ function(add_room folder)
         endif()
         add_executable(${name}_tests ${tests})
         target_include_directories(${name}_tests PRIVATE ${PROJECT_SOURCE_DIR})
-        target_compile_options(${name}_tests PRIVATE ${test_options})
+        target_compile_options(${name}_tests PRIVATE -O0)  # compiling them takes longer than running them
         target_link_libraries(${name}_tests PRIVATE GTest::gmock GTest::gtest_main)
         precompile(${name}_tests 5 <algorithm> <cmath> <filesystem> <random> <thread> <gmock/gmock.h>)
         link_rooms(${name}_tests ${name})

@@ -34,11 +34,11 @@ class ListWriter {
 
     template <class... Values> void print(const char* format, Values... values) { std::fprintf(file, format, values...); }
 
-    // What lies above the game's own memory has no segment.
+    // The port keeps the lists above the game's own 8 MiB, so all 24 bits count.
     u32 resolve(u32 address) const
     {
         const u32 top = address >> 24;
-        return top > 0x80 && top < 0xA0 ? address : guest::memory_start | ((segments[top & 0xF] + address) & 0x7FFFFF);
+        return top >= 0x80 && top < 0xA0 ? address : guest::memory_start | ((segments[top & 0xF] + address) & 0xFFFFFF);
     }
 
     // A list may name the very end of the memory.
