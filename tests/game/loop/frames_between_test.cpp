@@ -49,7 +49,7 @@ static std::optional<Float2> placeOnScreen(const Workload& workload, const Movin
 }
 
 struct Steps {
-    u32 ofScenery = 0, ofCars = 0;  // vertices that move by more than a pixel
+    u32 ofScenery = 0, ofCars = 0;  // vertices that were judged; of the scenery, those that move by more than a pixel
     std::set<u32> uneven;           // the ids of models
 };
 
@@ -76,7 +76,8 @@ static Steps judge(const Workload& workload, const Workload& previous, FrameMatc
         if (!place || !end) continue;
 
         const Float2 quarter = (*end - *place) * 0.25f;
-        (stands ? steps.ofScenery : steps.ofCars) += 4 * length(quarter) > pixel;
+        steps.ofScenery += stands && 4 * length(quarter) > pixel;
+        steps.ofCars += !stands;
         for (const MovingRecords& frame : shown) {
             const Float2 next = placeOnScreen(workload, frame, vertex, point).value_or(*end);
             // What comes nearer gets faster.
