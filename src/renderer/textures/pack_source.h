@@ -7,7 +7,6 @@ namespace Vantor {
 
 constexpr const char* packDatabaseName = "vantor.json";
 constexpr const char* lowMipCacheName = "vantor-low-mip-cache.bin";
-constexpr const char* packExtension = ".vtz";
 
 struct TexturePackSource {
     base::Path path;                 // a folder, or a zip archive of any extension

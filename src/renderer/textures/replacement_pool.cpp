@@ -146,11 +146,11 @@ void ReplacementPool::load(Picture& picture, Lock& lock)
     lock.lock();
     loadTime += std::chrono::duration_cast<std::chrono::microseconds>(Clock::now() - start);
     ++loadCount;
-    if (picture.state != Picture::Loading) return;
+    changed.notify_all();
+    if (picture.state != Picture::Loading) return;  // its pack has left
     picture.state = texture ? Picture::Loaded : Picture::Unusable;
     picture.texture = texture;
     cached += sizeOf(texture);
-    changed.notify_all();
 }
 
 void ReplacementPool::unload(Picture& picture)
