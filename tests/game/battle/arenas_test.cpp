@@ -4,9 +4,11 @@
 #include "game/core/settings.h"
 #include "game/library/rotations.h"
 #include "game/menus/pause_box.h"
+#include "game/race/car_look/models.h"
 #include "game/race/course/objects.h"
 #include "game/race/standings.h"
 #include "game/race/tricks/combos.h"
+#include "game/scene/model_handles.h"
 #include "game/scene/models.h"
 #include "game/scene/views.h"
 #include "game/vehicle/progress.h"
@@ -108,7 +110,10 @@ TEST_F(Arenas, FourFightWithEveryWeaponUntilOneHasWon)
             host.inputs[0]->buttons = 0;
 
             if (players[victim].health == 0) {
+                pass(0.2f);
+                EXPECT_EQ(Node(car_models[victim].body)->model_handle, s16(model_handles[model::wreck]));
                 ASSERT_TRUE(pass_until([=] { return car_is_in_play(victim) != 0; }, 4));
+                EXPECT_GT(vec3_length(cars[victim].world_position - stand), 200);
                 EXPECT_EQ(players[victim].health, full_health);
                 EXPECT_EQ(players[0].score, score + 1);
             }

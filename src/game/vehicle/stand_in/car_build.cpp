@@ -14,6 +14,7 @@
 #include "game/vehicle/upwards.h"
 
 #include <algorithm>
+#include <ranges>
 #include <tuple>
 
 namespace game {
@@ -103,9 +104,22 @@ static void line_up(CarRecord& car)
     }
 }
 
+// Where it was wrecked, it would come back before the same guns.
+static s32 loneliest_point(const CarRecord& car)
+{
+    const auto room_at = [&](s32 point) {
+        f32 room = std::numeric_limits<f32>::max();
+        for (s32 other = 0; other < car_count; ++other)
+            if (other != car.index)
+                room = std::min(room, vec3_length(cars[other].world_position - track_routes->main_points[point].place()));
+        return room;
+    };
+    return std::ranges::max(std::views::iota(0, s32(track_routes->main_point_count)), {}, room_at);
+}
+
 static void return_to_route(CarRecord& car)
 {
-    const s32 point = nearest_allowed_point(car, car.start_position);
+    const s32 point = race_mode == RaceMode::Battle ? loneliest_point(car) : nearest_allowed_point(car, car.start_position);
     car.start_position = track_routes->main_points[point].place();
     route_point_frame(false, point, main_route, car.start_orientation);
     find_player_list_point(car, main_route, point);

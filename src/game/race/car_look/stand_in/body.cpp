@@ -42,7 +42,8 @@ GAME_STAND_IN(0x80093B20, void, car_body_callback)(GameObject& body, s16 active)
 
     const PlayerRecord& player = players[body.car];
     const CarModelRecord& model = car_models[body.car];
-    const bool is_wreck = body.node->model_handle != car_model_handle(body.car, CarPiece::Body);
+    const bool is_wreck = player.state & car_is_wreck;
+    body.node->model_handle = car_body_model_handle(body.car, is_wreck ? wreck_kind : u8(cars[body.car].type));
     const u32 inside = player.view >= 0 && is_seen_from_inside(player) ? 1u << player.view : 0;
     show_in(~inside, model.body);
     show_in(player.camera_mode == CameraMode::Cockpit && !is_wreck ? inside : 0, model.bonnet);
