@@ -53,6 +53,13 @@ static void require_offered_rom(const RunSettings& settings)
     base::fail("%s\n", describe(answer).c_str());
 }
 
+static void use_texture_packs(PcHost& host, const std::vector<zarn::mods::ModPointer>& mods)
+{
+    std::vector<base::Path> packs;
+    for (const zarn::mods::ModPointer& mod : mods) packs.push_back(mod->path);
+    host.texture_packs.set_mod_packs(std::move(packs));
+}
+
 // What nobody expected of the PC, like a folder that can't be looked into.
 [[noreturn]] static void give_up(const std::exception& error)
 {
@@ -60,13 +67,13 @@ static void require_offered_rom(const RunSettings& settings)
     base::end_program(1);
 }
 
-static void start_console(PcHost& host, const RunSettings& settings)
+static void start_console(PcHost& host, zarn::mods::ModContext& mods, const RunSettings& settings)
 try {
     base::name_thread("Game Start Thread");
     if (!miravon::start_devices(host)) base::end_program(1);
     miravon::start_timers();
     prepare_game(settings);
-    zarn::run_chosen_game();
+    zarn::run_chosen_game(std::bind_front(&zarn::mods::ModContext::load_mods, &mods));
 } catch (const std::exception& error) {
     give_up(error);
 }
@@ -118,7 +125,7 @@ try {
     start_video();
     attach_virtual_pads(settings, host.clock);
     create_window(settings.window_width, settings.window_height);
-    auto& mods = *new zarn::mods::ModContext({game_entry.mod_game_id});
+    auto& mods = *new zarn::mods::ModContext({game_entry.mod_game_id}, std::bind_front(use_texture_packs, std::ref(host)));
     mods.scan_mods();
 
     if (settings.boot) zarn::start_game(game_entry.game_id);  // before the first picture, which would show the launcher
@@ -128,7 +135,8 @@ try {
     // The renderer's start empties SDL's queue, which by now tells of the controllers that are plugged in.
     std::ignore = events.handle_events();
 
-    std::future<void> console = std::async(std::launch::async, start_console, std::ref(host), std::ref(settings));
+    std::future<void> console =
+        std::async(std::launch::async, start_console, std::ref(host), std::ref(mods), std::ref(settings));
     while (!zarn::is_exit_requested()) {
         if (!events.handle_events()) zarn::request_exit();
         menus.serve_desktop();

@@ -202,21 +202,20 @@ const RoutineBase* find_routine(u32 address)
     return *place;
 }
 
-HostFunction* get_function(u32 address) { return guest::routine_at(address).entry; }
+HostFunction* function_of(const RoutineBase& routine) { return routine.instead ? routine.instead : routine.entry; }
+HostFunction* get_function(u32 address) { return function_of(guest::routine_at(address)); }
 
-void call_function(u8* memory, zarn_context* cpu, u32 address)
-{
-    const RoutineBase& routine = guest::routine_at(address);
-    (routine.instead ? routine.instead : routine.entry)(memory, cpu);
-}
+void call_function(u8* memory, zarn_context* cpu, u32 address) { get_function(address)(memory, cpu); }
 
 const RoutineBase* get_function_by_section_rom(u32 rom, u32 address)
 {
     for (std::size_t i = 0; i < sections.size(); ++i) {
         if (sections[i].rom != rom) continue;
         const auto found = std::ranges::find(section_routines[i], address, &RoutineBase::address);
-        if (found != section_routines[i].end()) return *found;
-        return bring_undeclared(i, address - sections[i].address);
+        if (found == section_routines[i].end()) return bring_undeclared(i, address - sections[i].address);
+        const RoutineBase& routine = **found;
+        if (routine.origin != guest::Origin::Written && !routine.instead) bring_declared(routine, i);
+        return routine.origin != guest::Origin::Cartridge || routine.instead ? &routine : nullptr;
     }
     return nullptr;
 }

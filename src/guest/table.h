@@ -51,13 +51,15 @@ const RoutineBase* find_loaded_function(u32 address);
 // The same, or else the code that the cartridge has there, which stands there from now on.
 const RoutineBase* find_routine(u32 address);
 
-// The same for callers that keep host functions, like native mods.
+// For callers that keep host functions, like mods: what runs when a routine, or an address, is called now.
+HostFunction* function_of(const RoutineBase& routine);
 HostFunction* get_function(u32 address);
 
 // For translated code.
 void call_function(u8* memory, zarn_context* cpu, u32 address);
 
-// By its section's place on the cartridge, whether loaded or not.
+// By its section's place on the cartridge, whether loaded or not. If the cartridge's code is to run there, it is
+// brought now, so that a mod can put itself in front of it. Null where there is nothing to run.
 const RoutineBase* get_function_by_section_rom(u32 rom, u32 address);
 
 // Where each section stands now, or would stand, in their order. The table keeps its place for the program's life.

@@ -30,4 +30,43 @@ const char* error_to_string(ModOpenError error)
     return "Unknown mod opening error";
 }
 
+const char* error_to_string(ModLoadError error)
+{
+    using enum ModLoadError;
+    switch (error) {
+    case MinimumZarnVersionNotMet: return "Mod requires a newer version of this project";
+    case MissingDependency: return "Missing dependency";
+    case WrongDependencyVersion: return "Wrong dependency version";
+    case FailedToLoadCode: return "Failed to load mod code";
+    case RomPatchConflict: return "ROM patch mod conflict";
+    case FailedToLoadPatch: return "Invalid ROM patch";
+    }
+    return "Unknown mod loading error";
+}
+
+const char* error_to_string(CodeModLoadError error)
+{
+    using enum CodeModLoadError;
+    switch (error) {
+    case HasSymsButNoBinary: return "Mod has a symbol file but no binary file";
+    case HasBinaryButNoSyms: return "Mod has a binary file but no symbol file";
+    case FailedToParseSyms: return "Failed to parse mod symbol file";
+    case MissingDependencyInManifest: return "Dependency is present in mod symbols but not in the manifest";
+    case FailedToLoadNativeCode: return "Failed to load offline mod library";
+    case FailedToLoadNativeLibrary: return "Failed to load mod library";
+    case FailedToFindNativeExport: return "Failed to find native export";
+    case FailedToTranslate: return "Failed to translate mod";
+    case InvalidReferenceSymbol: return "Reference symbol does not exist";
+    case InvalidImport: return "Imported function not found";
+    case InvalidCallbackEvent: return "Event for callback not found";
+    case InvalidFunctionReplacement: return "Function to be replaced does not exist";
+    case InvalidHook: return "Function to be hooked does not exist";
+    case ModConflict: return "Conflicts with other mod";
+    case DuplicateExport: return "Duplicate exports in mod";
+    case NoSpecifiedApiVersion: return "Mod DLL does not specify an API version";
+    case UnsupportedApiVersion: return "Mod DLL has an unsupported API version";
+    }
+    return "Code mod loading internal error";
+}
+
 }

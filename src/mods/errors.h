@@ -28,7 +28,38 @@ enum class ModOpenError {
     DuplicateEnumStrings,
 };
 
+enum class ModLoadError {
+    MinimumZarnVersionNotMet,
+    MissingDependency,
+    WrongDependencyVersion,
+    FailedToLoadCode,
+    RomPatchConflict,
+    FailedToLoadPatch,
+};
+
+enum class CodeModLoadError {
+    HasSymsButNoBinary,
+    HasBinaryButNoSyms,
+    FailedToParseSyms,
+    MissingDependencyInManifest,
+    FailedToLoadNativeCode,
+    FailedToLoadNativeLibrary,
+    FailedToFindNativeExport,
+    FailedToTranslate,
+    InvalidReferenceSymbol,
+    InvalidImport,
+    InvalidCallbackEvent,
+    InvalidFunctionReplacement,
+    InvalidHook,
+    ModConflict,
+    DuplicateExport,
+    NoSpecifiedApiVersion,
+    UnsupportedApiVersion,
+};
+
 const char* error_to_string(ModOpenError error);
+const char* error_to_string(ModLoadError error);
+const char* error_to_string(CodeModLoadError error);
 
 // Thrown by the steps that deal with one mod. Whoever goes through the mods catches it and goes on with the next.
 template <class Error> struct Failure {
@@ -36,5 +67,6 @@ template <class Error> struct Failure {
     std::string parameter = {};  // names what is wrong
 };
 using OpenFailure = Failure<ModOpenError>;
+using CodeFailure = Failure<CodeModLoadError>;
 
 }

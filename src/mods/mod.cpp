@@ -1,8 +1,11 @@
 #include "mods/mod.h"
 
+#include "base/errors.h"
 #include "base/folders.h"
 #include "mods/errors.h"
 #include "mods/mod_files.h"
+
+#include <algorithm>
 
 namespace zarn::mods {
 
@@ -36,10 +39,23 @@ Mod open_mod(const base::Path& path, const base::Path& name)
     return mod;
 }
 
+bool validate_texture_pack_option(const config::ConfigOption& option, bool report)
+{
+    if (option.id != texture_pack_option) return false;
+    const auto* const choice = std::get_if<config::EnumOptionData>(&option.data);
+    if (choice ? choice->values.size() == 2 : option.type() == config::ConfigOptionType::Bool) return true;
+    if (report)
+        base::report_error("Mod has the special config option id for enabling an HD texture pack (\"" + option.id +
+                           "\"), but the config option " + (choice ? "doesn't have exactly 2 values." : "is not an enum."));
+    return false;
+}
+
 bool Mod::uses_texture_pack() const
 {
+    const auto is_switch = [](const config::ConfigOption& option) { return validate_texture_pack_option(option, false); };
+    if (!has_texture_pack || std::ranges::none_of(manifest.config_schema.options, is_switch)) return has_texture_pack;
     const config::ConfigValue value = config->get_option_value(texture_pack_option);
-    return has_texture_pack && value != config::ConfigValue(false) && value != config::ConfigValue(0u);
+    return value != config::ConfigValue(false) && value != config::ConfigValue(0u);
 }
 
 base::Path get_mods_folder() { return base::data_folder / "mods"; }

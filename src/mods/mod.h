@@ -10,6 +10,9 @@ namespace zarn::mods {
 // The id of the option by which a mod leaves it to the player whether its textures are used: a switch, or a choice of two.
 constexpr char texture_pack_option[] = "_zarn_texture_pack_enabled";
 
+// Whether it is that option, and has two states. With `report` the player is told when it has the id but not the states.
+bool validate_texture_pack_option(const config::ConfigOption& option, bool report);
+
 struct Mod {
     base::Path path;
     ModManifest manifest;

@@ -1,8 +1,9 @@
 #include "mods/mod_context.h"
 
+#include "base/errors.h"
 #include "base/folders.h"
-#include "mods/errors.h"
 #include "mods/known_issues.h"
+#include "mods/loaded_mods.h"
 #include "mods/mod_files.h"
 
 #include <algorithm>
@@ -20,7 +21,13 @@ static void init_mod_folders()
     }
 }
 
-ModContext::ModContext(std::set<std::string> games) : games(std::move(games)), list(read_mod_list()) { init_mod_folders(); }
+ModContext::ModContext(std::set<std::string> games, TextureUser use_textures)
+    : games(std::move(games)), use_textures(std::move(use_textures)), list(read_mod_list())
+{
+    init_mod_folders();
+}
+
+ModContext::~ModContext() = default;
 
 // By name, so that the same of two mods with one id wins on every PC.
 static std::set<Path> find_candidates()
@@ -61,10 +68,15 @@ void ModContext::scan_mods()
 {
     const std::vector<ModPointer> mods = open_mods(games);  // without the lock: a damaged file of options makes a message
     const std::lock_guard lock(mutex);
+    if (loaded) return;
     opened.clear();
     auto place = list.order.begin();  // new mods come first
     for (const ModPointer& mod : mods) {
         opened[mod->id()] = mod;
+        mod->config->applied_callback = [this] {
+            const std::lock_guard lock(mutex);
+            update_texture_packs();
+        };
         if (std::ranges::count(list.order, mod->id())) continue;
         place = list.order.insert(place, mod->id()) + 1;
         if (mod->manifest.enabled_by_default) list.enabled.insert(mod->id());
@@ -86,12 +98,25 @@ std::vector<ModPointer> ModContext::in_order(Id game) const
     return mods;
 }
 
+std::vector<ModPointer> ModContext::in_use() const
+{
+    std::vector<ModPointer> mods = in_order(running_game);
+    std::erase_if(mods, [this](const ModPointer& mod) {
+        return !is_active(*mod) || (mod->manifest.custom_gamemode && mod->id() != list.latest_game_mode);
+    });
+    return mods;
+}
+
 bool ModContext::is_enabled(const Mod& mod) const
 {
     return list.enabled.contains(mod.id()) && !mod_has_known_issue(mod.id(), mod.manifest.version);
 }
 
-bool ModContext::is_toggleable(const Mod& mod) const { return !mod.has_code && !mod.has_rom_patch; }
+bool ModContext::is_toggleable(const Mod& mod) const
+{
+    if (mod.has_code || mod.has_rom_patch) return false;
+    return !loaded || (mod.manifest.is_for(running_game) && !loaded->is_tied_to_others(mod));
+}
 
 void ModContext::enable_dependencies(const Mod& mod)
 {
@@ -107,13 +132,22 @@ void ModContext::follow_list()
     auto_enabled.clear();
     for (const auto& [id, mod] : opened)
         if (is_enabled(*mod)) enable_dependencies(*mod);
+    update_texture_packs();
+}
+
+void ModContext::update_texture_packs()
+{
+    if (!loaded || !use_textures) return;
+    std::vector<ModPointer> mods = in_use();
+    std::erase_if(mods, [](const ModPointer& mod) { return !mod->uses_texture_pack(); });
+    if (std::exchange(texture_packs, mods) != mods) use_textures(mods);
 }
 
 void ModContext::enable_mod(Id id, bool enabled)
 {
     const std::lock_guard lock(mutex);
     const ModPointer mod = find(id);
-    if (!mod) return;
+    if (!mod || (loaded && !is_toggleable(*mod))) return;
     if (enabled) list.enabled.insert(id);
     else list.enabled.erase(id);
     follow_list();
@@ -200,6 +234,29 @@ std::string ModContext::get_latest_game_mode() const
 {
     const std::lock_guard lock(mutex);
     return list.latest_game_mode;
+}
+
+static void report(const std::vector<ModLoadErrorDetails>& errors)
+{
+    std::string text = "Error loading mods:\n\n";
+    for (const auto& [mod, error, parameter] : errors)
+        text += mod->manifest.display_name + ": " + error_to_string(error) + (parameter.empty() ? "" : " (" + parameter + ")") +
+                "\n";
+    base::report_error(text);
+}
+
+std::optional<u32> ModContext::load_mods(Id game, Id game_mode, u32 address)
+try {
+    const std::lock_guard lock(mutex);
+    if (loaded) return loaded->end();
+    running_game = game;
+    if (std::exchange(list.latest_game_mode, game_mode) != game_mode) save_mod_list(list);
+    loaded = std::make_unique<LoadedMods>(in_use(), address);
+    update_texture_packs();
+    return loaded->end();
+} catch (const std::vector<ModLoadErrorDetails>& errors) {
+    report(errors);
+    return {};
 }
 
 }

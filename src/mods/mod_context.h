@@ -8,6 +8,8 @@
 
 namespace zarn::mods {
 
+class LoadedMods;
+
 // Any thread may use it. What it gives stays valid after the next scan. An unknown id gets an empty answer and changes nothing.
 // A game is named by its id for mods; an empty one means any. Every change of the player's is saved in the background.
 class ModContext {
@@ -15,7 +17,10 @@ public:
     using Id = const std::string&;
 
     // Creates the folders of mods and of their options, and reads the player's list.
-    explicit ModContext(std::set<std::string> games);
+    // From a game's start on, `use_textures` is given the mods whose texture packs count, in their order, whenever these change.
+    using TextureUser = std::function<void(const std::vector<ModPointer>& mods)>;
+    explicit ModContext(std::set<std::string> games, TextureUser use_textures = {});
+    ~ModContext();
 
     // Anew, with a line of output for each mod that can't be opened. Does nothing once a game runs.
     void scan_mods();
@@ -37,23 +42,33 @@ public:
     std::size_t num_custom_gamemode_mods(Id game) const;  // of those that are enabled or needed
     std::string get_latest_game_mode() const;
 
+    // Once the game's first code is in the memory and before it runs: puts the mods there from an address on, and gives the
+    // address behind them. After a failure the player has been told, and the game is as it was but for its ROM image.
+    std::optional<std::uint32_t> load_mods(Id game, Id game_mode, std::uint32_t address);
+
 private:
     const std::set<std::string> games;
+    const TextureUser use_textures;
 
     mutable std::mutex mutex;  // taken before that of any Config
     ModList list;
     std::map<std::string, ModPointer> opened;  // by id
     std::set<std::string> auto_enabled;
+    std::unique_ptr<const LoadedMods> loaded;  // while a game runs
+    std::string running_game;
+    std::vector<ModPointer> texture_packs;
 
     // With the lock held.
     ModPointer find(Id mod) const;
     std::vector<ModPointer> in_order(Id game) const;
+    std::vector<ModPointer> in_use() const;
     bool is_enabled(const Mod& mod) const;
     bool is_active(const Mod& mod) const { return is_enabled(mod) || auto_enabled.contains(mod.id()); }
     bool is_toggleable(const Mod& mod) const;
     ModDetails details_of(const Mod& mod) const;
     void enable_dependencies(const Mod& mod);
     void follow_list();
+    void update_texture_packs();
 };
 
 }

@@ -15,14 +15,22 @@ namespace zarn {
 
 constexpr u32 mods_start = 0x81000000;
 
+namespace {
+
+struct Choice {
+    std::string game_id, game_mode;
+};
+
+}
+
 // Never destroyed: other threads may ask until the process is gone.
-static auto& chosen_games = *new base::Mailbox<std::string>;
+static auto& chosen_games = *new base::Mailbox<Choice>;
 static std::atomic<bool> game_started = false, exit_requested = false;
 
-void start_game(const std::string& game_id)
+void start_game(const std::string& game_id, const std::string& game_mode)
 {
     game_started = true;
-    chosen_games.push(game_id);
+    chosen_games.push({game_id, game_mode});
 }
 
 bool is_game_started() { return game_started; }
@@ -42,7 +50,7 @@ try {
 } catch (const miravon::thread_terminated&) {}
 
 // The one place where the console is put together: whatever it needs of the game comes from the entry.
-static bool run_game(const GameEntry& game)
+static bool run_game(const GameEntry& game, const std::string& game_mode, const ModLoader& load_mods)
 {
     const bool is_real = is_rom_valid(game.game_id);
     if (!(is_real ? load_stored_rom(game.game_id) : load_demonstration())) {
@@ -58,19 +66,22 @@ static bool run_game(const GameEntry& game)
     }
     use_cartridge_code(std::move(code));
     miravon::switch_on(game.entrypoint_address);
-    init_heap(mods_start);
-    start_saves(base::data_folder / (is_real ? "saves" : "demonstration_saves"), game.game_id, SaveType::None);
+    const std::optional<u32> mods_end =
+        game.mod_game_id.empty() ? mods_start : load_mods(game.mod_game_id, game_mode, mods_start);
+    if (!mods_end) return false;
+    init_heap(*mods_end);
+    start_saves(base::data_folder / (is_real ? "saves" : "demonstration_saves"), game.game_id);
     miravon::pak_banks = game.get_pak_bank_count;
     miravon::game_is_running = true;
     run_entry(routine_at(game.entrypoint_address));
     return true;
 }
 
-void run_chosen_game()
+void run_chosen_game(const ModLoader& load_mods)
 {
     miravon::mark_init_thread();
-    while (const auto game_id = chosen_games.pop()) {
-        if (run_game(games().at(*game_id))) return;
+    while (const auto choice = chosen_games.pop()) {
+        if (run_game(games().at(choice->game_id), choice->game_mode, load_mods)) return;
         game_started = false;
     }
 }

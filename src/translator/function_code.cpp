@@ -74,24 +74,10 @@ void FunctionCode::call_address(u32 target, const RelocationInfo* relocation)
     code.emit(x86::Inst::kIdCall, callee);
 }
 
-void FunctionCode::run_hook(const std::unordered_map<u64, u64>& hooks)
-{
-    const auto hook = hooks.find(function_index);
-    if (hook == hooks.end()) return;
-    code.flush();
-    code.mov(rdx, hook->second);
-    pass_memory_and_registers();
-    code.call(imm(inputs.run_hook));
-}
-
 // The other function takes the place of this one, so that a loop across two doesn't eat the stack.
 void FunctionCode::leave_for(const Operand& callee)
 {
     pass_memory_and_registers();
-    if (inputs.return_hooks.contains(function_index)) {
-        code.emit(x86::Inst::kIdCall, callee);
-        return leave();
-    }
     leave_frame(code);
     code.emit(x86::Inst::kIdJmp, callee);
 }
@@ -99,7 +85,6 @@ void FunctionCode::leave_for(const Operand& callee)
 void FunctionCode::leave()
 {
     code.flush();
-    run_hook(inputs.return_hooks);
     leave_frame(code);
     code.ret();
 }
@@ -160,19 +145,13 @@ void FunctionCode::hand_over()
     code.mov(x86::ptr(rax, offsetof(Handover, patience)), x86::ecx);
 }
 
-static HostFunction* look_up(u32 address)
-{
-    const guest::RoutineBase& routine = guest::routine_at(address);
-    return routine.instead ? routine.instead : routine.entry;
-}
-
 // To the address in edx. The lookup returns before the jump, so that no frame of it stays on the stack.
 void FunctionCode::leave_by_lookup()
 {
     code.flush();
     if (!is_mod()) hand_over();
     code.mov(x86::edi, x86::edx);
-    code.call(imm(look_up));
+    code.call(imm(zarn::overlays::get_function));
     leave_for(rax);
 }
 
@@ -558,7 +537,6 @@ void FunctionCode::write()
     if (!waits.empty())
         for (const s32 counter : {frame_patience, frame_plain_patience}) code.mov(x86::dword_ptr(x86::rsp, counter), patience);
     if (!is_mod()) take_over();
-    run_hook(inputs.entry_hooks);
 
     for (std::size_t i = 0; i < flow.blocks.size(); ++i) labels.push_back(code.newLabel());
     suit(-1, 0);

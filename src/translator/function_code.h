@@ -53,7 +53,6 @@ private:
     void pass_memory_and_registers();
     void call_host(HostFunction* callee);
     void call_address(u32 target, const RelocationInfo* relocation);
-    void run_hook(const std::unordered_map<u64, u64>& hooks);
     void leave_for(const asmjit::Operand& callee);
     void leave();
 

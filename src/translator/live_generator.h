@@ -18,10 +18,7 @@ struct LiveGeneratorInputs {
     HostFunction* pause_thread = nullptr;  // where a jump leads to itself; doesn't return
     HostFunction* yield = nullptr;         // lets other threads run, in a loop that waits for one
     void (*trigger_event)(u8* memory, zarn_context* cpu, u32 event) = nullptr;
-    void (*run_hook)(u8* memory, zarn_context* cpu, u64 slot) = nullptr;
-
     u32 base_event_index = 0;
-    std::unordered_map<u64, u64> entry_hooks, return_hooks;  // from functions to the slots of their hooks
 
     // Where sections lie. Read when the code runs, so the tables keep their place.
     std::span<const s32> reference_section_addresses, local_section_addresses;

@@ -14,7 +14,7 @@ namespace N64Zarn {
 constexpr u16 event_section = 0xFFFC, import_section = 0xFFFD;
 constexpr u16 first_special_section = 0xFFDC;
 
-enum class RelocationType : u8 { None = 0, Jump = 4, High = 5, Low = 6 };
+enum class RelocationType : u8 { None = 0, Word = 2, Jump = 4, High = 5, Low = 6 };
 
 // The address in an instruction that depends on where a section lies.
 struct RelocationInfo {

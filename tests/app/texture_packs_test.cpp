@@ -3,11 +3,10 @@
 #include "settings/settings.h"
 #include "tests/game/played.h"
 #include "tests/renderer/textures/pack_files.h"
-#include "tests/shown_errors.h"
 
 using namespace dravik;
 
-TEST(TexturePackDoor, ListsOwnPacksBelowThoseOfModsThatAreOn)
+TEST(TexturePackDoor, ListsOwnPacksBelowThoseOfMods)
 {
     TexturePacks packs;
     const auto change = [&] {
@@ -18,35 +17,12 @@ TEST(TexturePackDoor, ListsOwnPacksBelowThoseOfModsThatAreOn)
         return paths;
     };
     EXPECT_EQ(change(), "no change");
-    packs.secondary_disable_texture_pack("m");
-    packs.set_mod_packs({{"z", "z.vtz"}, {"m", "m.vxk"}, {"a", "a"}});
+    packs.set_mod_packs({"z.vtz", "m.vxk", "a"});
     packs.trigger_texture_pack_update({"font", "title"});
-    EXPECT_EQ(change(), "font title z.vtz a ");
+    EXPECT_EQ(change(), "font title z.vtz m.vxk a ");
     EXPECT_EQ(change(), "no change");
-    packs.secondary_enable_texture_pack("m");
     packs.trigger_texture_pack_update({});
     EXPECT_EQ(change(), "z.vtz m.vxk a ");
-}
-
-TEST(TexturePackDoor, TakesOnlyAnOptionOfTwoStatesAsASwitch)
-{
-    using namespace zarn::config;
-    const std::string id(texture_pack_option_id);
-    const auto choice = [](std::size_t count) { return EnumOptionData{std::vector<EnumOptionValue>(count)}; };
-    const std::tuple<ConfigOption, bool, std::string> cases[] = {
-        {{id, "", "", BoolOptionData()}, true, ""},
-        {{id, "", "", choice(2)}, true, ""},
-        {{"other", "", "", BoolOptionData()}, false, ""},
-        {{id, "", "", choice(3)}, false, "exactly 2 values."},
-        {{id, "", "", NumberOptionData()}, false, "is not an enum."},
-    };
-    for (const auto& [option, is_switch, complaint] : cases) {
-        const ShownErrors errors;
-        EXPECT_EQ(validate_texture_pack_option(option, false), is_switch);
-        EXPECT_EQ(errors.text, "");
-        EXPECT_EQ(validate_texture_pack_option(option, true), is_switch);
-        EXPECT_TRUE(complaint.empty() ? errors.text.empty() : errors.text.ends_with(complaint)) << errors.text;
-    }
 }
 
 // One frame of a race is drawn again and again while the game rests. Its pixels come back to the console's memory.
@@ -109,7 +85,7 @@ TEST_F(RepaintedRace, ShowsWhatWasPaintedOverItsDumpedTextures)
             entries.push_back(entry(std::stoull(file.stem(), nullptr, 16), "", preloads));
         }
         files.push_back(manifest(entries));
-        packs.set_mod_packs({{"paint", folder.make("paint.vtz", files).path}});
+        packs.set_mod_packs({folder.make("paint.vtz", files).path});
         EXPECT_GT(draw_magenta(renderer), 0.3f);
 
         // The GPU's resources are made anew for another precision.
@@ -118,7 +94,7 @@ TEST_F(RepaintedRace, ShowsWhatWasPaintedOverItsDumpedTextures)
         renderer.update_config(config);
         EXPECT_GT(draw_magenta(renderer), 0.3f);
 
-        packs.secondary_disable_texture_pack("paint");
+        packs.set_mod_packs({});
         EXPECT_LT(draw_magenta(renderer), 0.01f);
     });
 }

@@ -56,6 +56,26 @@ TEST(Manifest, IsRefusedForItsFirstFault)
     }
 }
 
+TEST(Manifest, HasOnlyAnOptionOfTwoStatesAsTheSwitchOfItsTextures)
+{
+    const std::string id(texture_pack_option);
+    const auto choice = [](std::size_t count) { return EnumOptionData{std::vector<EnumOptionValue>(count)}; };
+    const std::tuple<ConfigOption, bool, std::string> cases[] = {
+        {{id, "", "", BoolOptionData()}, true, ""},
+        {{id, "", "", choice(2)}, true, ""},
+        {{"other", "", "", BoolOptionData()}, false, ""},
+        {{id, "", "", choice(3)}, false, "exactly 2 values."},
+        {{id, "", "", NumberOptionData()}, false, "is not an enum."},
+    };
+    for (const auto& [option, is_switch, complaint] : cases) {
+        const ShownErrors errors;
+        EXPECT_EQ(validate_texture_pack_option(option, false), is_switch);
+        EXPECT_EQ(errors.text, "");
+        EXPECT_EQ(validate_texture_pack_option(option, true), is_switch);
+        EXPECT_TRUE(complaint.empty() ? errors.text.empty() : errors.text.ends_with(complaint)) << errors.text;
+    }
+}
+
 namespace {
 
 class Mods : public testing::Test, public ModFolder {

@@ -90,15 +90,6 @@ TEST_F(TranslatedMod, CallsWhatIsBound)
     EXPECT_EQ(run(stub.entry()), 123);
 }
 
-TEST_F(TranslatedMod, RunsItsHooks)
-{
-    inputs.run_hook = [](u8*, zarn_context* cpu, u64 slot) { cpu->r[reg::v0] = cpu->r[reg::v0] * 10 + slot; };
-    inputs.entry_hooks[0] = 1;
-    inputs.return_hooks[0] = 2;
-    add_function({add_one, add_one, jr_ra, add_one});
-    EXPECT_EQ(run(translate().functions[0]), (1 + 3) * 10 + 2);
-}
-
 // A mod only learns where its sections lie when it is loaded.
 TEST_F(TranslatedMod, FollowsItsSections)
 {
