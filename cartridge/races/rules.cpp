@@ -3,7 +3,7 @@
 #include "cartridge/elements.h"
 #include "game/loop/demo_race.h"
 #include "game/menus/help_texts.h"
-#include "game/race/ending.h"
+#include "game/vehicle/recording.h"
 
 #include <numbers>
 

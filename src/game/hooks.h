@@ -25,6 +25,12 @@ inline bool (*music_tick_hook)() = [] { return false; };
 
 inline bool (*rumble_pak_query_hook)(bool present) = [](bool present) { return present; };
 
+// Whether the ghost of a race is offered for saving, which takes a driver whose profile is on a pak.
+inline bool (*ghost_save_eligible_hook)(bool offered, bool driver_has_note) = [](bool offered, bool) { return offered; };
+
+// Whether a ghost's note is named after the driver's. The game only compares how they begin, which fails for short names.
+inline bool (*ghost_save_hook)(bool begins_alike, bool has_whole_name) = [](bool begins_alike, bool) { return begins_alike; };
+
 // Rewinding a race: between the ticks of its cars, and once a frame, when it may put the game's memory back.
 inline void (*pause_rewind_hook)(bool paused) = [](bool) {};
 inline void (*reset_rewind_hook)() = [] {};

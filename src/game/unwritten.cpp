@@ -7,28 +7,20 @@
 #include "game/frontend/screens.h"
 #include "game/hud/upwards.h"
 #include "game/loop/game_loop.h"
-#include "game/loop/race_flow.h"
 #include "game/loop/screens.h"
 #include "game/menus/bindings.h"
 #include "game/menus/pak_messages.h"
 #include "game/menus/pause_box.h"
 #include "game/menus/settings_screens.h"
 #include "game/race/upwards.h"
-#include "game/results/results.h"
 #include "game/saves/awards.h"
-#include "game/saves/ghosts.h"
 #include "game/saves/pak_scan.h"
 #include "game/saves/profile_files.h"
 #include "game/scene/nodes.h"
 #include "game/scene/upwards.h"
 #include "game/vehicle/upwards.h"
 
-namespace game {
-
-CARTRIDGE_ROUTINE(0x800CBF2C, load_save_file, s1, s0, s3);
-CARTRIDGE_ROUTINE(0x800CBE8C, close_save_file);
-
-}
+namespace game {}
 
 namespace game::frontend {
 
@@ -51,16 +43,6 @@ static void leave_settings()
 
 GAME_STAND_IN(0x800D91A0, void, run_controls_screen)() { leave_settings(); }
 GAME_STAND_IN(0x800D7DC4, void, close_options_menus)() { std::ranges::fill(controls_menu_open, 0); }
-
-GAME_STAND_IN(0x800FD7E8, void, bind_player_controller)(s32 player, s32) { player_inputs[player].port = player; }
-
-// Without results and menus, a race that has ended leads back to the start screen.
-GAME_STAND_IN(0x800F64D4, void, update_results)()
-{
-    if (game_clock_timer_expired()) request_game_state(state_race_menu);
-}
-
-GAME_STAND_IN(0x800F8B70, void, run_race_menu_state)() { leave_race(); }
 
 }
 

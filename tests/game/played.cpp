@@ -5,6 +5,7 @@
 #include "game/core/race_rules.h"
 #include "game/core/scheduler.h"
 #include "game/menus/bindings.h"
+#include "game/saves/awards.h"
 
 #include <future>
 
@@ -121,6 +122,14 @@ bool Played::walk_to(u32 state)
     return has_arrived();
 }
 
+void Played::leave_results()
+{
+    for (s32 i = 0; i < 5 * player_count && state_flags == state_results; ++i) press(pad_start, i % player_count);
+    front_end_aborted = 1;
+    EXPECT_TRUE(reach(state_start_screen, 1));
+    front_end_aborted = 0;
+}
+
 bool Played::begin_race(s32 players)
 {
     for (s32 port = 0; port < players; ++port) {
@@ -131,6 +140,8 @@ bool Played::begin_race(s32 players)
     pass(1);  // the game looks for controllers twice a second
     player_count = players;
     save_race_profile(true);
+    for (s32 player = 0; player < players; ++player) profile_of(player_inputs[player]);
+    update_award_tables();
     request_game_state(state_race_load);
     return reach(state_countdown, 2);
 }

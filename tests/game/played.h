@@ -30,6 +30,9 @@ protected:
     // On through the menus with what they suggest, by the first controller, to a screen or to where a race is loaded.
     [[nodiscard]] bool walk_to(u32 state);
 
+    // Past the pages that follow a race, and from its menu to the start screen.
+    void leave_results();
+
     // From the start screen to the countdown, with the mode, the track and the settings that stand.
     [[nodiscard]] bool begin_race(s32 players);
 };

@@ -8,20 +8,26 @@
 #include "game/frontend/paks/manager.h"
 #include "game/library/memory.h"
 #include "game/loop/setup.h"
+#include "game/menus/message_panels.h"
 #include "game/race/course/object_sounds.h"
+#include "game/results/names.h"
+#include "game/results/results.h"
 #include "game/saves/ghost_files.h"
+#include "game/saves/ghosts.h"
 #include "game/saves/notes.h"
 #include "game/saves/profile_block.h"
 #include "game/saves/profile_cars.h"
 #include "game/saves/profile_settings.h"
 #include "game/scene/flat.h"
 #include "game/scene/game_objects.h"
+#include "game/scene/upwards.h"
 #include "game/sound/commands.h"
 #include "game/sound/library/sounds.h"
 #include "game/sound/sequences.h"
 #include "game/sound/slots.h"
 #include "game/sound/voices.h"
 #include "game/text/font.h"
+#include "game/text/text_bank.h"
 #include "game/text/text_style.h"
 #include "game/track/queries.h"
 #include "os/video.h"
@@ -29,7 +35,11 @@
 #include "tests/game/track/track.h"
 #include "tests/game/vehicle/race.h"
 
+#include <gmock/gmock.h>
+
 using namespace guest::reg;
+using testing::ContainsRegex;
+using testing::HasSubstr;
 
 namespace {
 
@@ -134,6 +144,35 @@ static NoteReference a_note(u32 size = 256)
     (*note)->buffer = heap_alloc_tracked(nullptr, 2 * size).as<Ptr<u8>>();
     game_memset(*(*note)->buffer, 0, 2 * size);
     return note;
+}
+
+static GhostReference a_ghost()
+{
+    ticks_per_second = 60;
+    const auto recording = make<InputStream>();
+    recording->samples = make<u8>(bytes_per_tick * recording_capacity(0));
+    recording->length = 10;
+    return compress_save_block(*recording, make<u8>());
+}
+
+// Returns its slot on the third port.
+static s32 a_message()
+{
+    panel_messages[2][1].width = 300, panel_messages[2][1].height = 180;
+    return 1;
+}
+
+static std::string texts_of(const std::function<void()>& draw)
+{
+    const Instead noted(render_text_glyphs, [](u8*, zarn_context* cpu) {
+        drawn += get(read<Text>(*cpu, s2)) + '@' + std::to_string(text_x) + ',';
+    });
+    init_text_bank();
+    select_font(11);
+    set_text_depth(0);
+    drawn.clear();
+    draw();
+    return drawn;
 }
 
 static void start_race()
@@ -619,6 +658,64 @@ static const Row rows[] = {
         call(2);
         EXPECT_TRUE(frontend::paks::step == frontend::paks::Step::Question);
         frontend_overlay_unload();
+    }},
+
+    {"show_results_page", {0x800F1210, {s2}}, [](const Call& call) {
+        init_hud_element_pool();
+        call(ResultsPage::Code);
+        EXPECT_EQ(results_page, ResultsPage::Code);
+    }},
+    {"update_name_entry", {0x800F207C, {s0}}, [](const Call& call) {
+        enters_name[2] = 1;
+        player_inputs[2].input.pressed = button_start;
+        call(2);
+        EXPECT_EQ(enters_name[2], 0);
+    }},
+    {"draw_name_entry_keyboard", {0x80104704, {s5}}, [](const Call& call) {
+        view_count = 4;
+        put(Text(0x80143A50) + 13 * 3, "ZOE");
+        EXPECT_THAT(texts_of([&] { call(3); }), HasSubstr("ZOE"));
+    }},
+    {"check_ghost_save", {0x800F0F44, {fp}}, [](const Call& call) {
+        call(2);
+        EXPECT_EQ(Ptr<s32>(0x801461C0)[2], -4);
+    }},
+    {"open_race_menu_page", {0x800F857C, {s0}}, [](const Call& call) {
+        call(2);
+        EXPECT_EQ(*Ptr<s32>(0x80138870), 2);
+    }},
+    {"draw_filled_box", {0x80100D5C, {t1, t2, t3, t4, a2}}, [](const Call& call) {
+        const auto colour = make<u32>();
+        *colour = 0x11223344;
+        screen_list.start(screen_list_start());
+        call(1, 2, 4, 8, colour);
+        const Ptr<u32> words = screen_list_start().as<u32>();
+        EXPECT_THAT(std::vector(&words[2], &words[10]), testing::ElementsAre(0xEE000000, 0x00100000, 0xFA000000, 0x11223344,
+                                                                             0xFCFFFFFF, 0xFFFDF6FB, 0xF600C030, 0x00004010));
+    }},
+    {"load_save_file", {0x800CBF2C, {s1, s0, s3}}, [](const Call& call) {
+        const GhostReference ghost = a_ghost();
+        EXPECT_TRUE(integer(call(ghost, 0, 1)) && !(*ghost)->samples);
+        EXPECT_TRUE(integer(call(ghost, 1, 0)) && (*ghost)->samples);
+    }},
+    {"inflate_ghost", {0x800CBE08, {s1, s0}}, [](const Call& call) {
+        const GhostReference ghost = a_ghost();
+        call(ghost, *(*ghost)->stream);
+        EXPECT_TRUE((*ghost)->samples && (*(*ghost)->stream)->length == 10);
+    }},
+    {"draw_panel_message", {0x800DC88C, {s5, s6, s7}}, [](const Call& call) {
+        EXPECT_THAT(texts_of([&] { call(2, a_message(), put(first_text, "Hello")); }), ContainsRegex("Hello@1..,"));
+    }},
+    {"draw_panel_yes_no", {0x800DCDF4, {s5, s6, s7, fp}}, [](const Call& call) {
+        EXPECT_THAT(texts_of([&] { call(0, 2, a_message(), put(first_text, "Why")); }), ContainsRegex("Why@1..,.*<22>Go on"));
+    }},
+    {"draw_panel_three_way", {0x800DC99C, {s5, fp, s6, s7, stack + 8, stack + 12, stack + 16, stack + 20}}, [](const Call& call) {
+        const Text text = put(first_text, "dcba");
+        EXPECT_THAT(texts_of([&] { call(0, 1, 2, a_message(), text, text + 1, text + 2, text + 3); }),
+                    ContainsRegex("dcba@1..,.*<1>cba@.*<22>ba@.*<1>a@"));
+    }},
+    {"draw_panel_pak_question", {0x800DD0C0, {stack, stack + 4}}, [](const Call& call) {
+        EXPECT_THAT(texts_of([&] { call(2, a_message()); }), ContainsRegex("no controller pak.@[0-9]"));
     }},
     {"race_option_available", {0x8038ACB0, {a1}}, [](const Call& call) {
         frontend_overlay_load();

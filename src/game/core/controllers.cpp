@@ -284,4 +284,13 @@ GAME_ROUTINE(0x800C9590, f32, scale_and_clamp, a0, f12, f14)(s32 value, f32 limi
     return std::clamp(f32(value) * limit / divisor, -limit, limit);
 }
 
+GAME_ROUTINE(0x800FD7E8, void, bind_player_controller)(s32 player, s32 always)
+{
+    PlayerInputRecord& record = player_inputs[player];
+    if (!always && (record.port != no_port || !(frame_pressed[player] & button_start))) return;
+    record.port = player;
+    record.input = {frame_pressed[player], frame_held[player], frame_repeated[player], frame_sticks[player]};
+    set_player_flag_a(player, 1);
+}
+
 }

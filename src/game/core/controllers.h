@@ -61,6 +61,9 @@ inline const Live<u32> last_input_tick{0x80111958};
 extern Routine<void()> update_player_inputs, update_controller_records;
 extern Routine<void()> reset_player_inputs, clear_controller_state;  // as if nobody pressed anything
 
+// To the port of his number: always, or when he has none and presses Start there.
+extern Routine<void(s32 player, s32 always)> bind_player_controller;
+
 constexpr s32 port_count = 4;
 constexpr s32 all_ports = -1;
 inline const Live<u32[port_count]> frame_held{0x80156978};  // in the current frame, by port

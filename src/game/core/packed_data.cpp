@@ -98,13 +98,36 @@ GAME_ROUTINE(0x80002660, u32, rom_load_lzss)(u32 cartridge_address, Ptr<void> de
     return checked(unpack_lzss(packed_data(cartridge_address), destination), cartridge_address);
 }
 
+static std::vector<u8> copy_of(Ptr<u8> first, u32 size)
+{
+    std::vector<u8> bytes(size);
+    for (u32 i = 0; i < size; ++i) bytes[i] = first[i];
+    return bytes;
+}
+
 // As the game does: the data may reach four bytes past their size.
 GAME_ROUTINE(0x8000697C, u32, inflate_memory)(Ptr<u8> packed, u32 size, Ptr<void> destination)
 {
     if (size > room_at(packed)) return 0;
-    std::vector<u8> bytes(size + 4);
-    for (std::size_t i = 0; i < bytes.size(); ++i) bytes[i] = packed[s64(i)];
-    return inflate(bytes, destination).value_or(0);
+    return inflate(copy_of(packed, size + 4), destination).value_or(0);
+}
+
+GAME_ROUTINE(0x800AAE68, u32, deflate_memory)
+(Ptr<u8> plain, u32 size, Ptr<u8> packed, u32 room, s32 level, s32 window_bits, s32 memory_level)
+{
+    std::vector<u8> input = copy_of(plain, size), output(room);
+    z_stream stream{};
+    if (deflateInit2(&stream, level, Z_DEFLATED, -window_bits, memory_level, Z_DEFAULT_STRATEGY) != Z_OK) return 0;
+    const PackingLevel& limits = packing_levels[level];
+    deflateTune(&stream, limits.good_length, limits.lazy_length, limits.nice_length, limits.chain_length);
+    stream.next_in = input.data();
+    stream.avail_in = size;
+    stream.next_out = output.data();
+    stream.avail_out = room;
+    deflate(&stream, Z_FINISH);
+    deflateEnd(&stream);
+    write_bytes(packed, std::span(output).first(stream.total_out));
+    return u32(stream.total_out);
 }
 
 }

@@ -14,4 +14,13 @@ extern Routine<u32(u32 cartridge_address, Ptr<void> destination)> load_compresse
 // Packed data in memory, which may come from another player. Returns 0 when they are damaged or don't fit where they go.
 extern Routine<u32(Ptr<u8> packed, u32 size, Ptr<void> destination)> inflate_memory;
 
+// Packs as tightly as the level says, from 0 to 9. Returns the number of bytes, which ends with the room.
+extern Routine<u32(Ptr<u8> plain, u32 size, Ptr<u8> packed, u32 room, s32 level, s32 window_bits, s32 memory_level)>
+    deflate_memory;
+
+struct PackingLevel {
+    Small<u16> good_length, lazy_length, nice_length, chain_length;  // of matches, and of the search for them
+};
+inline constexpr Global<PackingLevel[10]> packing_levels{0x8011E838};
+
 }

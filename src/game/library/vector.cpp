@@ -79,4 +79,9 @@ GAME_ROUTINE(0x8008C544, void, mat3_transform_vec3_flip_x)(const Vec3& v, Vec3& 
     };
 }
 
+GAME_ROUTINE(0x800FD754, void, mat3_scale_rows)(const Mat3& from, Mat3& to, f32 right, f32 up, f32 forward)
+{
+    to = {from.right * right, from.up * up, from.forward * forward};
+}
+
 }

@@ -58,6 +58,7 @@ extern Routine<f32(Vec3& v)> normalize_vec3_default_x;
 
 extern Routine<void(const Mat3& from, Mat3& to)> mat3_copy;
 extern Routine<void(const Mat3& from, Mat3& to, f32 factor)> mat3_scale;
+extern Routine<void(const Mat3& from, Mat3& to, f32 right, f32 up, f32 forward)> mat3_scale_rows;
 extern Routine<void(const Vec3& direction, Mat3& matrix)> mat3_from_direction;
 
 extern Routine<void(const Vec3& v, Vec3& result, const Mat3& axes)> mat3_transform_vec3;            // out of these axes

@@ -7,6 +7,7 @@
 #include "game/core/scheduler.h"
 #include "game/core/screen.h"
 #include "game/hooks.h"
+#include "game/results/upwards.h"
 #include "game/scene/viewports.h"
 #include "game/text/text_layer.h"
 
@@ -54,6 +55,13 @@ static void clear(Ptr<void> image, u32 colour)
 {
     scene_list.add(gfx::set_colour_image(image, picture_width), gfx::set_fill_colour(colour),
                    gfx::fill(0, 0, picture_width - 1, picture_height - 1));
+}
+
+GAME_ROUTINE(0x800F7448, void, clear_frame_buffer_dl)(u16 colour)
+{
+    scene_list.add(gfx::sync);
+    clear(slots[current_slot].framebuffer, gfx::pair(colour, colour));
+    scene_list.add(gfx::sync);
 }
 
 static void draw_separators(ViewLayout layout)

@@ -14,6 +14,7 @@
 #include "game/race/rules.h"
 #include "game/race/start.h"
 #include "game/race/update.h"
+#include "game/results/race_menu.h"
 #include "game/results/results.h"
 #include "game/saves/pak_scan.h"
 #include "game/saves/paks.h"

@@ -1,8 +1,10 @@
 // What nothing in the game calls, or only the cartridge's own code. Mods may.
 
+#include "game/race/car_look/objects.h"
 #include "game/scene/flat.h"
 #include "game/scene/game_objects.h"
 #include "game/scene/views.h"
+#include "game/text/element_table.h"
 #include "game/text/elements.h"
 #include "game/text/font.h"
 
@@ -10,6 +12,9 @@ namespace game {
 
 extern Routine<void(Ptr<u8> codes)> get_font_charset;
 extern Routine<void(s32 with_hud, s32 with_objects)> frame_update_and_draw;
+extern Routine<void(ElementGroup group, s16 right, s16 down)> move_hud_element_chain;
+extern Routine<void(s16 car)> clear_table_flag;
+extern Routine<void(u32 first, u32 second)> store_two_arguments;
 extern Routine<void()> noop_800c2418, noop_800c2420, noop_800c2428, noop_800c360c, noop_800e8cb0;
 
 GAME_ROUTINE(0x800F68A4, void, get_font_charset)(Ptr<u8> codes)
@@ -26,6 +31,24 @@ GAME_ROUTINE(0x800F73FC, void, frame_update_and_draw)(s32 with_hud, s32 with_obj
     views_update();
     draw_frame(0);
 }
+
+GAME_ROUTINE(0x800FE520, void, move_hud_element_chain)(ElementGroup group, s16 right, s16 down)
+{
+    for (Ptr<HudElement> element = group; element; element = element->next) {
+        element->x += right;
+        element->y += down;
+        register_2d_element(*element);
+    }
+}
+
+GAME_ROUTINE(0x800CB718, void, clear_table_flag)(s16 car)
+{
+    constexpr u32 unnamed_trail = 0x20;
+    car_effect_flags[car] &= ~unnamed_trail;
+}
+
+// It keeps them where a routine may keep its arguments, which its caller never reads.
+GAME_ROUTINE(0x800FE790, void, store_two_arguments)(u32, u32) {}
 
 GAME_ROUTINE(0x800C2418, void, noop_800c2418)() {}
 GAME_ROUTINE(0x800C2420, void, noop_800c2420)() {}

@@ -5,8 +5,6 @@
 
 namespace game {
 
-extern Routine<void(s32 player, s32 always)> bind_player_controller;  // to the port of his number
-
 using Bindings = u8[control_count];
 inline const Live<Bindings> default_bindings{0x8013C228};
 inline const Live<u8[port_count][control_count]> chosen_bindings{0x8013C068};  // by port

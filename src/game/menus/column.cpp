@@ -144,8 +144,6 @@ LabelPlace label_place(const Vec3& point, s32 view)
     return {screen->x, screen->y};
 }
 
-void draw_centred(s32 x, s32 y, Text text) { draw_text(center_text_x(text, x), y, text); }
-
 void reset_pulse_colours() { set_text_pulse_colors(menu_pulse_colours[0], menu_pulse_colours[1]); }
 
 void end_labels()

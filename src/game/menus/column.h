@@ -64,7 +64,6 @@ struct LabelPlace {
     s32 x, y;
 };
 LabelPlace label_place(const Vec3& point, s32 view = 0);
-void draw_centred(s32 x, s32 y, Text text);
 void reset_pulse_colours();
 void end_labels();  // leaves the texts' style as others expect it
 

@@ -20,4 +20,9 @@ GAME_ROUTINE(0x800B5FC4, s32, play_menu_adjust_sound)(u32 buttons)
     return play_menu_sound(buttons & button_start ? pause_sound : buttons & button_a ? confirm_sound : back_sound);
 }
 
+GAME_ROUTINE(0x800FEC60, s32, play_menu_toggle_sound)(u32 buttons)
+{
+    return play_menu_sound(buttons & button_start ? pause_sound : back_sound);
+}
+
 }

@@ -10,6 +10,7 @@
 #include "game/sound/effects.h"
 #include "game/vehicle/car_update.h"
 #include "game/vehicle/progress.h"
+#include "game/vehicle/recording.h"
 #include "game/vehicle/slots.h"
 
 #include <algorithm>

@@ -9,8 +9,6 @@ inline constexpr Global<u8> race_end_request{0x80142699};         // ends it at 
 inline constexpr Global<u8> race_was_cut_short{0x80142690};       // by its clock or its goal, not at the finish line
 inline constexpr Global<u8[4]> last_point_announced{0x80114654};  // by team
 
-inline constexpr Global<f32[6]> ghost_race_seconds{0x80111754};  // by track
-
 f32 seconds_for_race();
 
 // Once a frame. Tells whether the race ends now.

@@ -5,7 +5,6 @@
 #include "game/core/heap.h"
 #include "game/core/race_rules.h"
 #include "game/library/memory.h"
-#include "game/race/ending.h"
 #include "game/saves/ghosts.h"
 #include "game/saves/profile_block.h"
 #include "game/saves/profile_choices.h"
@@ -25,9 +24,6 @@ constexpr Global<Ptr<GhostRecord>[most_entrants]> new_ghost_handles { 0x80140AF8
 constexpr Global<Profile[most_entrants]> ghost_profiles{0x80140A18};  // only for their names
 constexpr Global<Ptr<Profile>[most_entrants]> ghost_profile_handles { 0x801409F0 };
 constexpr Global<u8> handles_are_set{0x80114734};
-
-constexpr f64 seconds_beyond_limit = 10;
-constexpr u32 bytes_per_tick = 3;
 
 static void set_handles()
 {
@@ -64,7 +60,7 @@ static void start_recording(s32 player)
     stream.tick_seconds = seconds_per_tick;
     stream.position = 0;
     if (race_restart_flag) return;
-    stream.length = u32(truncate(ticks_per_second * f32(ghost_race_seconds[selected_track] + seconds_beyond_limit)));
+    stream.length = recording_capacity(selected_track);
     stream.samples = heap_alloc(nullptr, bytes_per_tick * stream.length).as<u8>();
 }
 

@@ -29,6 +29,9 @@ inline constexpr Global<s32> flat_element_count{0x801613AC};  // one more than t
 
 // How the next parts are drawn.
 enum FlatState : u32 { UsesDepth = 0x10, UsesAlpha = 0x20 };
+inline constexpr Global<u32> render_state{0x8014A248};
+constexpr u32 unknown_state = 0xFFFFFFFF;  // after someone else has drawn
+constexpr u16 nearest_flat_depth = 16;
 extern Routine<void(u32 bits)> rdp_state_set_bits, rdp_state_clear_bits;
 extern Routine<void(u16 depth)> dl_set_prim_depth;
 extern Routine<void(s32 alpha)> draw2d_apply_alpha;

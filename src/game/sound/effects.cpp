@@ -100,4 +100,16 @@ GAME_ROUTINE(0x800B61A8, s32, start_sound_if_enabled)(s32 sound, u32 source, s32
     return race_sounds_enabled && sound != -1 ? start_sound(sound, source, mode, priority) : -1;
 }
 
+GAME_ROUTINE(0x800FE924, void, set_sound_second_param)(s32 handle, f32 pan)
+{
+    const Lock lock(sound_command_lock);
+    set_sound_params(handle, unchanged, std::clamp(pan, -1.0f, 1.0f), unchanged, unchanged);
+}
+
+GAME_ROUTINE(0x800FE848, void, set_sound_third_param)(s32 handle, f32 span)
+{
+    const Lock lock(sound_command_lock);
+    set_sound_params(handle, unchanged, unchanged, std::clamp(span, -1.0f, 1.0f), unchanged);
+}
+
 }

@@ -13,7 +13,8 @@ extern Routine<s32(s32 sound, u32 source, s32 mode, u8 priority)> start_sound, s
 extern Routine<s32(s32 sound, u32 source, s32 mode, u8 priority, f32 volume, f32 pan, f32 span)> start_race_sound_locked;
 extern Routine<void(s32 handle)> stop_sound, stop_sound_if_valid;
 extern Routine<void(s32 handle, f32 value)> set_sound_volume_locked, set_sound_pitch_locked;
-extern Routine<bool(s32 handle)> sound_is_active, sound_handle_playing;  // whether it sounds, or waits to
+extern Routine<void(s32 handle, f32 value)> set_sound_second_param, set_sound_third_param;  // pan and span
+extern Routine<bool(s32 handle)> sound_is_active, sound_handle_playing;                     // whether it sounds, or waits to
 
 // For these the caller holds the lock.
 extern Routine<void(s32 handle, f32 volume, f32 pan, f32 span, f32 pitch)> set_sound_params;  // each may be `unchanged`

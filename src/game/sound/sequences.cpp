@@ -58,4 +58,14 @@ GAME_ROUTINE(0x800988D8, void, update_sound_sequences)()
     });
 }
 
+GAME_ROUTINE(0x800FE7A4, Ptr<SoundSequence>, flag_sound_record_by_handle)(s32 handle)
+{
+    const Lock lock(sound_command_lock);
+    if (handle == no_sound) return nullptr;
+    SoundSequence& sequence = sound_sequences.records[handle & voice_handle_mask];
+    if (sequence.handle != handle) return nullptr;
+    sequence.stop_request = 1;
+    return address_of(sequence);
+}
+
 }

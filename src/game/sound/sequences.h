@@ -29,5 +29,6 @@ inline const Live<u32> sequence_generation{0x80110258};
 
 void create_sequences();
 extern Routine<void()> update_sound_sequences;  // with each tick of the sound thread; takes the lock
+extern Routine<Ptr<SoundSequence>(s32 handle)> flag_sound_record_by_handle;  // asks it to stop; null when it is over
 
 }

@@ -126,6 +126,8 @@ GAME_ROUTINE(0x800B4360, s32, format_text)(Text destination, Text format, Ptr<u3
 GAME_ROUTINE(0x800B7170, s16, right_align_text_x)(Text text, s16 x) { return s16(x - measure_text_width(text, whole_text)); }
 GAME_ROUTINE(0x800B71A0, s16, center_text_x)(Text text, s16 x) { return s16(x - (measure_text_width(text, whole_text) >> 1)); }
 
+void draw_centred(s32 x, s32 y, Text text) { draw_text(center_text_x(text, x), y, text); }
+
 GAME_ROUTINE(0x800BE9A0, void, draw_text_fitted)(s16 x, s16 y, s16 width, Text text)
 {
     const Local<u8> fitted(text_byte_size(text, whole_text) + shortening_room);

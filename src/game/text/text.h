@@ -49,6 +49,7 @@ extern Routine<void(s16 x, s16 y, Text format, ...)> draw_text_formatted;
 extern Routine<s32(Text destination, Text format, ...)> format_text;
 extern Routine<void(s16 x, s16 y, s32 colour, Text text)> draw_text_in_color;
 extern Routine<s16(Text text, s16 x)> right_align_text_x, center_text_x;
+void draw_centred(s32 x, s32 y, Text text);
 extern Routine<void(s16 x, s16 y, s16 width, Text text)> draw_text_fitted;
 extern Routine<s16(s16 width, Text text)> measure_text_line;
 extern Routine<void(s16 x, s16 y, s16 width, s16 height, s16 page, s16 skipped_lines, Text text)> draw_text_wrapped;

@@ -14,6 +14,12 @@ constexpr Global<f32> tick_of_50{0x80124490}, tick_of_60{0x80124494};  // a seco
 
 constexpr s32 gear_bits = 0x7, reset_bit = 0x8, air_steering_bit = 0x10;
 
+u32 recording_capacity(s32 track)
+{
+    constexpr f64 seconds_beyond_limit = 10;
+    return u32(truncate(ticks_per_second * f32(ghost_race_seconds[track] + seconds_beyond_limit)));
+}
+
 Ptr<InputStream> input_stream_of(s32 car)
 {
     const Ptr<Ptr<GhostRecord>> ghost = car_ghosts[car];

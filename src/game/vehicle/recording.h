@@ -24,7 +24,9 @@ struct InputStream {
     Small<s8> transmission;
     CarSetup setup;
     Small<u8> name[13];  // of the driver
-    GAP(0x23, 0x28)
+    GAP(0x23, 0x24)
+    Small<u16> _24;  // 0 in a file
+    GAP(0x26, 0x28)
     u32 identity[2];  // of the driver's profile
     u32 race_number;  // of that driver on this course
     f32 tick_seconds;
@@ -52,6 +54,10 @@ static_assert(sizeof(GhostRecord) == 44);
 constexpr s32 most_entrants = 4;
 inline constexpr Global<Ptr<Ptr<GhostRecord>>[most_entrants]> car_ghosts { 0x80152698 };  // null for a car without a stream
 inline constexpr Global<u8> input_streams_off{0x80114738};
+
+inline constexpr Global<f32[6]> ghost_race_seconds{0x80111754};  // by track
+constexpr u32 bytes_per_tick = 3;
+u32 recording_capacity(s32 track);  // in ticks
 
 Ptr<InputStream> input_stream_of(s32 car);  // null without one
 bool is_ghost(s32 car);                     // whether nobody drives it now

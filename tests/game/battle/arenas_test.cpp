@@ -129,7 +129,7 @@ TEST_F(Arenas, FourFightWithEveryWeaponUntilOneHasWon)
         move_car(2, players[0].position + Vec3{0, 0, 30});
         pass(1);
         press(pad_z);
-        ASSERT_TRUE(reach(state_results, 15));
+        ASSERT_TRUE(reach(state_race_menu, 15));
         EXPECT_EQ(standings[0], 0);
         EXPECT_TRUE(icons_of(0, "emblem 0").empty());
     });
@@ -192,7 +192,7 @@ TEST_F(Arenas, ASpinIsShownAndScored)
 
         ASSERT_TRUE(pass_until([] { return trick_scores[1].total > 0; }, 4));
         EXPECT_EQ(trick_scores[1].total, 10 * (1 + 7)) << "for a second kind, and without wings";
-        ASSERT_TRUE(reach(state_results, 10));
+        ASSERT_TRUE(reach(state_race_menu, 10));
         EXPECT_EQ(standings[0], 1);
         EXPECT_TRUE(icons_of(1, "SPIN").empty());
     });

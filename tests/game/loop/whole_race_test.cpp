@@ -6,11 +6,15 @@
 #include "game/race/cameras/follow.h"
 #include "game/race/cameras/onlookers.h"
 #include "game/race/ending.h"
-#include "game/race/recordings.h"
+#include "game/results/results.h"
+#include "game/saves/ghost_files.h"
+#include "game/saves/profile_files.h"
+#include "game/saves/records.h"
 #include "game/track/sections.h"
 #include "game/vehicle/car_body.h"
 #include "game/vehicle/progress.h"
 #include "tests/game/played.h"
+#include "tests/game/saves/with_paks.h"
 
 #include <gmock/gmock.h>
 
@@ -67,7 +71,9 @@ protected:
     // Returns how much memory is free there.
     u32 settle_at_start_screen(f32 most_seconds)
     {
-        EXPECT_TRUE(reach(state_start_screen, most_seconds));
+        const auto is_over = [] { return state_flags & (state_start_screen | state_results | state_race_menu); };
+        EXPECT_TRUE(pass_until(is_over, most_seconds));
+        if (state_flags != state_start_screen) leave_results();
         pass(0.2f);
         return count_free_memory();
     }
@@ -93,7 +99,7 @@ protected:
 
     bool drive_to_results(f32 most_seconds)
     {
-        return drive_until([] { return state_flags == state_results; }, most_seconds);
+        return drive_until([] { return state_flags & (state_results | state_race_menu); }, most_seconds);
     }
 };
 
@@ -376,16 +382,52 @@ TEST_F(WholeRace, ADemonstrationThatEndsWhileItLoadsLeavesNothingBehind)
     });
 }
 
-TEST_F(WholeRace, ARaceAgainstTheClockIsRecorded)
+TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
 {
+    const auto begin_last_lap = [&] {
+        race_mode = RaceMode::Ghost;
+        ASSERT_TRUE(load_profile(player_inputs[0].save_profile = open_profiles->first.as<Ptr<Profile>>()));
+        ASSERT_TRUE(begin_race(1));
+        for (s32 car = 0; car < car_count; ++car) cars[car].laps_done = race_laps - 1;
+    };
+    f32 time = 0;
+    const auto usual_hook = std::exchange(dravik::ghost_save_eligible_hook, [](bool, bool has_note) { return has_note; });
     play([&] {
         settle_at_start_screen(10);
-        race_mode = RaceMode::Ghost;
-        ASSERT_TRUE(begin_race(1));
-        cars[0].laps_done = race_laps - 1;
+        create_profile(0, put(first_text, "ZOE"));
+        begin_last_lap();
+        for (const HostInput input : {HostInput{}, {.buttons = pad_a, .stick_x = 1}, {.buttons = pad_b, .stick_x = -1}, {}}) {
+            host.inputs[0] = input;
+            pass(0.5f);
+        }
         ASSERT_TRUE(drive_to_results(80));
-        EXPECT_FALSE(race_was_cut_short);
-        ASSERT_TRUE(recording_to_save);
-        EXPECT_NEAR(f32(recording_to_save->length) / 60, players[0].finish_time + 3.5f, 0.2);
+        time = players[0].finish_time;
+        pass(0.2f);
+        ASSERT_EQ(results_page, ResultsPage::Ghost);
+        for (const u16 button : {pad_down, pad_a, pad_down, pad_a}) press(button);
+        EXPECT_EQ(results_page, ResultsPage::BestTimes);
+    });
+    dravik::ghost_save_eligible_hook = usual_hook;
+    const std::string seconds = std::to_string(std::lround(time));
+    EXPECT_THAT(notes_on_disk(0), testing::EndsWith("ZOE1F] ZOE, " + seconds + " s, 0/00, 127/f0, -127/0f, 0/00\n"));
+
+    const base::Path pak = pak_file(0);
+    TearDown();
+    SetUp();
+    std::filesystem::create_directory(miravon::pak_folder /= "again");  // where the console has none in its memory
+    std::filesystem::copy(pak, miravon::pak_folder);
+    play([&] {
+        const u32 free_memory = settle_at_start_screen(10);
+        EXPECT_EQ(course_record_ram[0].times[best_ghost_races][0], time);
+        car_ghosts[1] = open_ghosts->first.as<Ptr<GhostRecord>>();
+        begin_last_lap();
+        ASSERT_EQ(car_count, 2);
+        ASSERT_TRUE(pass_until([] { return players[1].finished != 0; }, 80));
+        EXPECT_NEAR(players[1].finish_time, time, 1e-3);
+
+        race_end_request = 1;
+        settle_at_start_screen(10);
+        pak_file_release(player_inputs[0].save_profile);
+        EXPECT_NEAR(count_free_memory(), free_memory, sizeof(HeapBlock));
     });
 }

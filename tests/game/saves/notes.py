@@ -1,6 +1,10 @@
-# Reads the game's notes in a controller pak's file, knowing only their format. Prints each profile's note, name and laps.
+# Reads the game's notes in a controller pak's file, knowing only their format. Prints each profile's note, name and laps, and
+# each ghost's note, driver, time, and the first things that its driver did.
 import sys
+import zlib
+from itertools import groupby
 from pathlib import Path
+from struct import unpack
 
 sys.dont_write_bytecode = True
 sys.path.insert(0, str(Path(__file__).parents[2] / "os"))
@@ -34,6 +38,21 @@ def describe_profile(block):
     return f"{name}, {block[0x50]} laps"
 
 
+def describe_ghost(file):
+    time, packed_size, size, packed_sum, plain_sum = unpack(">f4I", file[0x38:0x4C])
+    assert file[4] == 0x11 and int.from_bytes(file[:4], "big") == checksum(file[4:0x44]) and not any(file[0x4C:0x58]), "head"
+    packed = file[0x58:0x58 + packed_size]
+    samples = zlib.decompress(packed, -15)
+    assert (len(samples), checksum(packed), checksum(samples)) == (size, packed_sum, plain_sum), "samples"
+    packer = zlib.compressobj(9, zlib.DEFLATED, -10, 4)
+    assert packer.compress(samples) + packer.flush() == packed, "packing"
+    steering, pedals = unpack(f"{size // 3}b", samples[size // 3:size // 3 * 2]), samples[size // 3 * 2:]
+    moves = [f"{stick}/{pedal:02x}" for (stick, pedal), _ in groupby(zip(steering, pedals))]
+    return ", ".join([file[0x16:0x23].split(b"\0")[0].decode(), f"{time:.0f} s", *moves[:4]])
+
+
 for file in read_pak(sys.argv[1])[0]:
     if spell(file.extension) == "P":
         print(f"[{spell(file.name)}] {describe_profile(file.content)}")
+    elif spell(file.extension) == "G":
+        print(f"[{spell(file.name)}] {describe_ghost(file.content)}")

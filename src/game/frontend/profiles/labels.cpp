@@ -8,7 +8,7 @@
 
 namespace game::frontend::profiles {
 
-constexpr s32 wide_key_colour = 16, refused_colour = 4, margin = 4;
+constexpr s32 refused_colour = 4, margin = 4;
 constexpr u32 text_room = 256;
 
 static s32 by_players(s32 one, s32 two, s32 more) { return player_count == 1 ? one : player_count == 2 ? two : more; }
@@ -192,21 +192,9 @@ static void draw_keyboard(s32 player)
     const s32 x = area_of(player).middle, top = area_of(player).top + (alone ? 28 : 16), first_y = top + (alone ? 18 : margin);
     if (alone) draw_centred(x, top + margin, text_bank_strings[name_text]);
 
-    constexpr s32 key_width = 12, key_height = 10;
     select_font_locked(small_font);
-    const Local<u8> character(2);
-    for (s32 key = 0; key < key_count; ++key) {
-        character[0] = key_characters[key];
-        set_choice_colour(key == keys[player]);
-        draw_centred(x + key_width * (key % key_columns - key_columns / 2), first_y + key_height * (key / key_columns),
-                     character);
-    }
-    const s32 y = first_y + key_height * key_count / key_columns;
-    for (s32 key = SpaceKey; key <= EndKey; ++key) {
-        set_text_color(key == keys[player] ? pulsing_colour : wide_key_colour);
-        draw_centred(x + 3 * key_width * (key - DeleteKey), y, wide_key_names[key - SpaceKey]);
-    }
-    update_hud_element_group(boxes[player], x - 56, top, x + 56, y + key_height + margin);
+    draw_keys(x, first_y, keys[player], wide_key_names);
+    update_hud_element_group(boxes[player], x - 56, top, x + 56, first_y + key_height * (key_count / key_columns + 1) + margin);
 }
 
 GAME_ROUTINE(0x803A9EEC, HudResult, draw_player_panels)(HudElement&)

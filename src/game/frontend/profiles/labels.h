@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/frontend/profiles/scene.h"
+#include "game/text/names.h"
 
 namespace game::frontend::profiles {
 
@@ -11,7 +12,6 @@ struct LabelBounds {
 };
 inline constexpr Global<LabelBounds> menu_bounds{0x803B9848}, deleting_bounds{0x803B986C};
 
-inline constexpr Global<Text[4]> pak_names{0x8011EAD0};
 constexpr Text title_format{0x803B899C}, question_format{0x803B89A4};
 constexpr Text wide_key_names[] = {Text{0x803B5EE4}, Text{0x803B5EDC}, Text{0x803B5EE0}};
 

@@ -3,6 +3,7 @@
 
 #include "game/core/profiles.h"
 #include "game/frontend/screens.h"
+#include "game/menus/keyboard.h"
 #include "game/text/panels.h"
 
 namespace game::frontend::profiles {
@@ -31,10 +32,6 @@ inline constexpr Global<s8[4]> delete_cursors{0x803BADC8};
 inline constexpr Global<u8[4]> delete_asking{0x803BADCC}, delete_yes{0x803BADD0}, delete_done{0x803BADD4};
 inline constexpr Global<u8[4][longest_name + 1]> delete_names{0x803BADD8};
 
-// Below the keys of the characters stand three wide ones.
-constexpr s32 key_columns = 9, key_count = 54;
-enum Key : s32 { SpaceKey = -3, DeleteKey, EndKey };
-inline constexpr Global<Ptr<u8>> key_characters{0x80117420};
 inline constexpr Global<u8[4][longest_name + 1]> typed_names{0x803BAC98};
 inline constexpr Global<s16[4]> keys{0x803BACD0}, name_lengths{0x803BACD8};
 

@@ -1,13 +1,15 @@
-// As much of the game's beginnings as is known. Its twin leaves the same lists and guests, and the table of the best ghosts.
+// As much of the game's beginnings as is known. Its twin leaves the same lists, guests and table of ghosts.
 
 #include "game/loop/setup.h"
 #include "game/core/heap.h"
+#include "game/core/race_rules.h"
 #include "game/core/settings.h"
-#include "game/saves/ghost_files.h"
+#include "game/saves/ghosts.h"
 #include "game/saves/paks.h"
 #include "game/saves/profile_block.h"
 #include "game/saves/profile_files.h"
 #include "game/saves/profile_settings.h"
+#include "game/sound/pools.h"
 #include "game/sound/system.h"
 
 #include <string>
@@ -28,11 +30,21 @@ static Ptr<Profile> make_guest()
     return address_of(guest->profile);
 }
 
+static void make_ghost_table()
+{
+    constexpr s32 count = 2 * circuits * best_ghosts_of_course;
+    const Ptr<GhostRecord> records = allocate_records<GhostRecord>(count);
+    best_ghosts = allocate_records<Ptr<GhostRecord>>(count);
+    for (s32 i = 0; i < count; ++i) best_ghosts[i] = records + i;
+    best_ghost_count = expansion_memory_flag ? best_ghosts_of_course : 1;
+}
+
 GAME_STAND_IN(0x800CDEEC, void, init_race_globals)()
 {
     for (u8 i = 0; i < setting_count; ++i) settings[i] = default_setting_value(Setting(i));
     clear_list(open_profiles, true);
     list_head_init(open_ghosts, true, false);  // in place of a way back its records hold their notes
+    make_ghost_table();
     for (s32 i = 0; i < port_count; ++i) {
         player_inputs[i].car = player_inputs[i].profile = i;
         guest_profiles[i] = make_guest();

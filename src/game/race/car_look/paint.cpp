@@ -118,4 +118,6 @@ GAME_ROUTINE(0x8008BEA4, void, car_light_colour_callback)(GameObject& lights, s1
         std::ranges::copy(*steps[brakes + is_night()], palette->tail_lights);
 }
 
+GAME_ROUTINE(0x800FE4AC, void, free_car_palette_block)(s32 car) { heap_free(car_palettes[car].colours); }
+
 }

@@ -40,6 +40,7 @@ extern Routine<u16(s32 weight, u16 from, u16 to)> blend_rgba5551;  // 255 gives 
 extern Routine<Ptr<PaletteHeader>(Ptr<u8> name, u16& handle, s8 first_bank, s8 last_bank)> find_palette_by_name;
 
 extern Routine<void(s32 car, s32 type, Ptr<CarPalette> room)> init_car_palette_slot;  // without room it finds some
+extern Routine<void(s32 car)> free_car_palette_block;
 extern Routine<void(s16 car, s16 type, u8 first, u8 second, u8 third)> load_car_palette;
 
 void switch_lights_on_at_night(s32 car);

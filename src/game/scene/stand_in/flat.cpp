@@ -11,11 +11,6 @@
 
 namespace game {
 
-constexpr u16 nearest_depth = 16;
-
-constexpr Global<u32> render_state{0x8014A248};
-constexpr u32 unknown_state = 0xFFFFFFFF;  // after someone else has drawn
-
 constexpr GraphicsCommand image_in_colour = gfx::set_combiner({gfx::Texel, gfx::Colour});
 
 // One pixel after the other, without filters or perspective, blended by alpha.
@@ -142,7 +137,7 @@ static u32 colour_of(const FlatElement& element)
 
 static void draw_element(const FlatElement& element)
 {
-    dl_set_prim_depth(element.depth ? s32(element.depth) : nearest_depth);
+    dl_set_prim_depth(element.depth ? s32(element.depth) : nearest_flat_depth);
     const u32 colour = colour_of(element);
     const u32 faded = (colour & 0xFFFFFF00) | (colour & 0xFF) * element.alpha / 255;
     if (element.image) draw_image(element, *element.image.as<TextureHeader>(), faded);

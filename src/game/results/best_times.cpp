@@ -1,0 +1,80 @@
+#include "game/results/best_times.h"
+
+#include "game/hud/drawing.h"
+#include "game/library/maths.h"
+#include "game/library/memory.h"
+#include "game/results/names.h"
+#include "game/results/times.h"
+#include "game/saves/records.h"
+#include "game/text/font.h"
+#include "game/text/text_bank.h"
+
+namespace game {
+
+constexpr u32 time_room = 10;
+constexpr Global<Text[ranked_places]> listed_names{0x80143FE0};
+constexpr Global<u8[ranked_places][time_room]> listed_times{0x80143F20};
+
+constexpr s32 list_titles = 27, ordinal_endings = 55;  // groups of texts
+constexpr s32 title_font = 13, rank_font = 5, ending_font = 11, name_font = 10, time_font = 2;
+
+Text shown_list_title() { return grouped_text(list_titles, shown_list); }
+
+static Text name_of_owner(s32 owner)
+{
+    return u32(owner) < name_table.size() ? address_of(name_table[owner]) : address_of((*ProfileReference(u32(owner)))->name);
+}
+
+static void list_time(s32 place, Text format, f32 time)
+{
+    game_memcpy(address_of(listed_times[place]), TimeText(format, time), time_room - 1);
+    listed_times[place][time_room - 1] = 0;
+}
+
+// The draws begin anew with each time that was driven, so a list always shows the same drivers.
+GAME_ROUTINE(0x800F0914, void, build_standings_page)()
+{
+    results_course = selected_course();
+    f32 time = made_up_times[selected_track + (track_variant ? track_count : 0)];
+    u32 seed = u32(truncate(time * made_up_seed_factor));
+    const auto draw_seconds = [&](s32 thousandths) { return f32(random_next(seed) % thousandths) / 1000; };
+    if (shown_list == best_average_laps) time += draw_seconds(2000) + 1;
+
+    for (s32 place = 0; place < ranked_places; ++place) {
+        const s32 owner = record_tables[results_course][shown_list][place];
+        if (owner == nobody) {
+            listed_names[place] = made_up_drivers[u32(random_next(seed)) % made_up_drivers.size()];
+            time += draw_seconds(1000);
+        } else {
+            listed_names[place] = name_of_owner(owner);
+            time = course_record_ram[results_course].times[shown_list][place];
+            seed = u32(truncate(time));
+        }
+        list_time(place, owner == nobody ? made_up_time_format : driven_time_format, time);
+    }
+}
+
+void draw_best_times()
+{
+    select_font_locked(title_font);
+    set_text_color(normal_colour);
+    draw_centred(160, 10, shown_list_title());
+
+    for (s32 place = 0; place < ranked_places; ++place) {
+        const s32 setter = record_setters[shown_list][place], y = 80 + 24 * place;
+        set_text_color(setter < 0 ? normal_colour : player_text_colours[setter]);
+        select_font_locked(rank_font);
+        const Formatted rank(rank_format, place + 1);
+        draw_text(16, y - 4, rank);
+        const s32 rank_width = measure_text_width(rank, whole_text);
+        select_font_locked(ending_font);
+        draw_text(16 + rank_width, y - 2, grouped_text(ordinal_endings, place));
+        select_font_locked(name_font);
+        draw_text_fitted(69, y, 160, listed_names[place]);
+        select_font_locked(time_font);
+        const Text time = address_of(listed_times[place]);
+        draw_text(right_align_text_x(time, 304), y, time);
+    }
+}
+
+}
