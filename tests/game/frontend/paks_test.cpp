@@ -1,7 +1,10 @@
 #include "game/core/rumble.h"
 #include "game/frontend/paks/manager.h"
+#include "game/library/memory.h"
 #include "game/menus/message_panels.h"
+#include "game/saves/profile_block.h"
 #include "game/saves/profile_files.h"
+#include "game/vehicle/car.h"
 #include "tests/game/played.h"
 #include "tests/game/saves/with_paks.h"
 
@@ -21,6 +24,33 @@ TEST_F(PakScreens, AProfileIsTypedAndThenKeptByItsPak)
         EXPECT_TRUE(player_inputs[0].save_profile == open_profiles->first.as<Ptr<Profile>>() && pak_ports[0].in_use);
     });
     EXPECT_EQ(notes_on_disk(0), "[DRAVIK: AB] AB, 3 laps\n");
+}
+
+// Whoever forges a profile can give it the right checksums. The sanitizers see an index that leaves its table.
+struct ForgedProfile : Played, testing::WithParamInterface<u8> {};
+INSTANTIATE_TEST_SUITE_P(, ForgedProfile, testing::Values(0x7F, 0x80, 0xFF));
+
+TEST_P(ForgedProfile, DrivesARace)
+{
+    play([&] {
+        ASSERT_TRUE(pass_until([] { return pak_ports[0].current != 0; }, 2));
+        const ProfileReference forged = create_profile(0, put(first_text, "FORGED"));
+        game_memset(block_of(forged) + general_section.checksum, GetParam(), profile_size - general_section.checksum);
+        game_memset(address_of((*forged)->controls), GetParam(), controls_section.size);
+        for (const auto& section : {general_section, controls_section, race_section, series_section}) seal(forged, section);
+        for (s32 track = 0; track < track_count; ++track) seal_record(forged, track);
+        for (u32 type = 0; type < car_types; ++type) seal(forged, car_section(type));
+        mark_save_dirty((*forged)->note, block_of(forged), profile_size);
+        pak_file_release(forged);
+        pak_ports[0].pulled = 1;
+
+        ASSERT_TRUE(walk_to(state_profiles));
+        for (const u16 button : {pad_down, pad_down, pad_a}) press(button);
+        ASSERT_TRUE(player_inputs[0].save_profile == forged);
+        ASSERT_TRUE(walk_to(state_race_load));
+        ASSERT_TRUE(reach(state_race_runs, 10));
+        press(pad_a);
+    });
 }
 
 TEST_F(PakScreens, AFullPakLeadsToTheManagerWhichMakesRoom)
