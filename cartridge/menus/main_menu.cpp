@@ -26,7 +26,7 @@ static const MenuModels models([](ModelFile& file) {
 static void put_code()
 {
     frontend::ButtonSequence& code =
-        *room<frontend::ButtonSequence>(address_of(frontend::button_sequences[frontend::extras_code]).address);
+        *room<frontend::ButtonSequence>(address_of(frontend::button_sequences[extras_code]).address);
     for (const u32 button : {button_left, button_left, button_right, button_right, button_left, button_right}) {
         code.pressed[code.steps] = button;
         code.steps += 1;

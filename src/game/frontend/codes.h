@@ -2,11 +2,11 @@
 #pragma once
 
 #include "game/frontend/screens.h"
+#include "game/saves/awards.h"
 
 namespace game::frontend {
 
-constexpr s32 code_count = 22, longest_code = 20;
-constexpr s32 extras_code = 21;  // shows the main menu's hidden row
+constexpr s32 longest_code = 20;
 
 struct ButtonSequence {
     Small<u8> steps;
@@ -16,7 +16,6 @@ struct ButtonSequence {
 static_assert(sizeof(ButtonSequence) == 164);
 
 inline constexpr Global<ButtonSequence[code_count]> button_sequences{0x803B3460};
-inline constexpr Global<u8[code_count]> codes_entered{0x8011648C};
 
 extern Routine<void(s32 code)> select_button_sequence;
 extern Routine<bool()> match_button_sequence;  // once a frame: whether its last step has just been made

@@ -10,7 +10,15 @@
 
 namespace game {
 
+extern Routine<void()> clear_player_slot_bytes;  // reached only by its address
+
 GAME_ROUTINE(0x800F7E30, void, add_player_slot_byte)(s8 player, s8 other, s32 points) { score_matrix[player][other] += points; }
+
+GAME_ROUTINE(0x800F7E70, void, clear_player_slot_bytes)()
+{
+    for (auto& won : score_matrix) std::ranges::fill(won, 0);
+    std::ranges::fill(team_scores, 0);
+}
 
 // The more, the better.
 static s32 merit_of(s32 car)

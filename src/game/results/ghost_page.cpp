@@ -23,7 +23,6 @@ enum class Room : s32 { Unreadable = -5, NoController, RumblePak, Refused, NoPak
 
 }
 
-constexpr Global<u8> offers_saving{0x801148E4};
 constexpr Global<s32> save_row{0x80144DA0};
 constexpr Global<s8> save_port{0x801460C0};
 constexpr Global<Room[port_count]> ghost_rooms{0x801461C0};
@@ -63,8 +62,8 @@ bool pack_recording()
     recording_to_save = nullptr;
     new_ghost = compress_save_block(*recording, Local<u8>());
 
-    offers_saving = dravik::ghost_save_eligible_hook(offers_saving, bool(driver_note()));
-    if (new_ghost && offers_saving && driver_note()) return true;
+    ghosts_may_be_saved = dravik::ghost_save_eligible_hook(ghosts_may_be_saved, bool(driver_note()));
+    if (new_ghost && ghosts_may_be_saved && driver_note()) return true;
     keep_ghost_in_memory();
     return false;
 }

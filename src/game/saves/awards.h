@@ -17,6 +17,11 @@ inline constexpr Global<s8[4][6]> open_chassis{0x80150F40};
 // Each opens all of its kind while it is 1. Series go with the tracks.
 inline const Live<s16> all_cars_open{0x801164C0}, all_tracks_open{0x801164C2}, all_parts_open{0x801164C4};
 
+// The sequences of buttons that have been pressed to their end.
+constexpr s32 code_count = 22;
+constexpr s32 extras_code = 21;  // shows the main menu's hidden row
+inline constexpr Global<u8[code_count]> codes_entered{0x8011648C};
+
 // Whether a series of a later kind was seen in progress, as after a code: of kind 1, of kind 2 and of kind 3.
 inline const Live<u8[series_kinds - 1]> series_reached{0x80150F7D};
 

@@ -8,6 +8,7 @@ namespace game {
 
 using GhostReference = Ptr<Ptr<GhostRecord>>;
 inline const Live<List> open_ghosts{0x80152020};  // the fastest first
+inline constexpr Global<u8> ghosts_may_be_saved{0x801148E4};
 
 constexpr u8 ghost_version = 0x11;
 u32 head_checksum_of(InputStream& head);

@@ -5,6 +5,7 @@
 #include "game/library/format.h"
 #include "game/library/memory.h"
 #include "game/saves/awards.h"
+#include "game/saves/ghost_files.h"
 #include "game/saves/notes.h"
 #include "game/saves/pak_scan.h"
 #include "game/saves/profile_block.h"
@@ -125,6 +126,12 @@ GAME_ROUTINE(0x800C7308, void, pak_file_release)(ProfileReference profile)
     record.block = nullptr;
 }
 
+static void open_all()
+{
+    codes_entered[extras_code] = ghosts_may_be_saved = 1;
+    all_cars_open = all_tracks_open = all_parts_open = 1;
+}
+
 GAME_ROUTINE(0x800CCEFC, bool, load_profile)(ProfileReference profile)
 {
     Profile& record = **profile;
@@ -133,7 +140,7 @@ GAME_ROUTINE(0x800CCEFC, bool, load_profile)(ProfileReference profile)
     record.block = (*record.note)->buffer;
     if (!record.block || !repair_if_damaged(profile)) return false;
     store_profile_settings(profile, address_of(record.controls));
-    if (game_strcmp(address_of(record.name), name_that_opens_all) == 0) all_cars_open = all_tracks_open = all_parts_open = 1;
+    if (game_strcmp(address_of(record.name), name_that_opens_all) == 0) open_all();
     return true;
 }
 

@@ -75,7 +75,7 @@ TEST_F(Menus, ACodeCountsOnlyWithoutAPauseOrAWrongButton)
             for (const u16 button : {pad_left, pad_left, pad_right}) press(button);
             interruption();
             for (const u16 button : {pad_right, pad_left, pad_right}) press(button);
-            return frontend::codes_entered[frontend::extras_code] != 0;
+            return codes_entered[extras_code] != 0;
         };
         EXPECT_FALSE(unlocks([&] { pass(1); }));
         EXPECT_FALSE(unlocks([&] { press(pad_down); }));
