@@ -2,6 +2,8 @@
 
 #include "ui/menus/user_interface.h"
 
+#include "base/folders.h"
+
 #include <cstdio>
 #include <ctime>
 
@@ -15,10 +17,12 @@ static double milliseconds_of(int rounds, const auto& work)
 int main()
 {
     zarninput::Input input;
+    base::data_folder = std::filesystem::temp_directory_path() / "dravik_menus_benchmark";
+    zarn::mods::ModContext mods({});
     std::optional<zarnui::UserInterface> interface;
     const auto frame = [&] { interface->update({1600, 1200}, std::chrono::steady_clock::now()); };
     std::printf("launcher, until its first picture: %.0f ms\n", milliseconds_of(1, [&] {
-                    interface.emplace(input, "game");
+                    interface.emplace(input, mods, zarn::GameEntry{});
                     frame();
                 }));
 
@@ -40,4 +44,5 @@ int main()
     }
     std::printf("controls, opening: %.0f ms\n", milliseconds_of(1, frame));
     idle("controls");
+    std::filesystem::remove_all(base::data_folder);
 }

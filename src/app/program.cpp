@@ -19,12 +19,14 @@
 #include "enhancements/accessories.h"
 #include "enhancements/frame_rate.h"
 #include "enhancements/music_tick.h"
+#include "game/hooks.h"
 #include "game/sections.h"
 #include "mods/mod_context.h"
 #include "os/timers.h"
 #include "runtime/discovery.h"
 #include "runtime/start.h"
 #include "settings/settings.h"
+#include "ui/exports/callbacks.h"
 
 #include <future>
 
@@ -129,8 +131,9 @@ try {
     mods.scan_mods();
 
     if (settings.boot) zarn::start_game(game_entry.game_id);  // before the first picture, which would show the launcher
-    WindowMenus& menus = *new WindowMenus(host.input, game_entry.game_id);
+    WindowMenus& menus = *new WindowMenus(host.input, mods, game_entry);
     host.overlay = &menus;
+    frame_start_hook = zarnui::run_mod_callbacks;
     EventLoop events(host.input, menus);
     // The renderer's start empties SDL's queue, which by now tells of the controllers that are plugged in.
     std::ignore = events.handle_events();

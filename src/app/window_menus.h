@@ -11,7 +11,9 @@ class WindowMenus : public Menus, public Vantor::Overlay {
     zarnui::UserInterface interface;
 
 public:
-    WindowMenus(zarninput::Input& input, const std::string& game_id) : interface(input, game_id) {}
+    WindowMenus(zarninput::Input& input, zarn::mods::ModContext& mods, const zarn::GameEntry& game)
+        : interface(input, mods, game)
+    {}
 
     void serve_desktop();  // the main thread, in each round of its events
 
@@ -19,8 +21,7 @@ public:
     void note_mouse_motion() override { interface.note_mouse_motion(); }
     bool should_show_cursor() override { return interface.should_show_cursor(); }
     bool open_quit_game_prompt() override;
-    void drop_files(const std::vector<base::Path>&) override {
-    }  // what is dropped are mods, which the program can't install yet
+    void drop_files(const std::vector<base::Path>& paths) override { interface.drop_files(paths); }
 
     void create(rhi::RenderDevice& device) override { interface.presenter.create(device); }
     void destroy() override { interface.presenter.destroy(); }

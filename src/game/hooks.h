@@ -20,6 +20,9 @@ inline void (*task_start_hook)(miravon::OSTask& task) = [](miravon::OSTask&) {};
 inline void (*rsp_task_dump_hook)(const miravon::OSTask& task) = [](const miravon::OSTask&) {};
 inline void (*scheduler_message_hook)(u32 message) = [](u32) {};
 
+// Once a frame, when the controllers have been read and before anything is done about them.
+inline void (*frame_start_hook)() = [] {};
+
 // Asked first in each tick of the sound thread: whether to leave this one out.
 inline bool (*music_tick_hook)() = [] { return false; };
 

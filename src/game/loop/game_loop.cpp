@@ -83,6 +83,7 @@ GAME_ROUTINE(0x800FD464, bool, game_frame)()
 {
     if (requested_state_flags == state_flags) wait_next_frame();
     else start_frame_at_once();
+    dravik::frame_start_hook();
     dravik::reset_rewind_hook();
     update_idle_overlay();
 

@@ -64,4 +64,12 @@ std::vector<base::Path> ask_desktop_for_files(FileChoice choice)
     return answer ? read_answer(answer) : std::vector<base::Path>();
 }
 
+void show_folder(const base::Path& folder)
+{
+    std::error_code ignored;
+    std::string program = "xdg-open", path = std::filesystem::absolute(folder, ignored);  // which can't be taken for an option
+    char* arguments[] = {program.data(), path.data(), nullptr};
+    g_spawn_async(nullptr, arguments, nullptr, G_SPAWN_SEARCH_PATH, nullptr, nullptr, nullptr, nullptr);
+}
+
 }

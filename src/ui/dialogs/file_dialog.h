@@ -1,4 +1,4 @@
-// The desktop's dialog in which the player chooses files.
+// The desktop's dialog in which the player chooses files, and its window that shows a folder.
 #pragma once
 
 #include "base/files.h"
@@ -14,7 +14,11 @@ std::vector<base::Path> ask_desktop_for_files(FileChoice choice);
 
 bool desktop_has_file_dialog();
 
+// Comes back at once, and does nothing on a PC that has no such window.
+void show_folder(const base::Path& folder);
+
 // What the program calls. Tests choose for the player.
 inline std::vector<base::Path> (*open_file_dialog)(FileChoice choice) = ask_desktop_for_files;
+inline bool can_open_file_dialog() { return open_file_dialog != ask_desktop_for_files || desktop_has_file_dialog(); }
 
 }

@@ -32,7 +32,6 @@ namespace {
 // Is only held around the table, and may be taken with a context open.
 std::mutex contexts_lock;
 SlotTable<std::shared_ptr<ContextData>> context_table;
-std::atomic<bool> are_destroyed = false;
 
 thread_local ContextId current_id;
 thread_local std::shared_ptr<ContextData> current;
@@ -92,7 +91,6 @@ void context_error(ContextError error, std::source_location place)
         "Attempted to destroy a UI resource in a different UI context than the one that's open",
         "Attempted to destroy a UI resource that doesn't exist in the current context",
         "Attempted to get the document of an invalid UI context",
-        "Attempted to get the autofocus element of an invalid UI context",
         "Attempted to set the autofocus element of an invalid UI context",
         "Internal error in UI context",
     };
@@ -108,7 +106,6 @@ ContextId create_context()
     std::unique_lock lock(contexts_lock);
     const ContextId id{context_table.insert(context)};
     lock.unlock();
-    are_destroyed = false;
 
     id.open();
     const ResourceId root_id = id.reserve_resource_id(false);
@@ -131,7 +128,6 @@ static bool open_in_time(ContextId id)
 
 void destroy_all_contexts()
 {
-    are_destroyed = true;
     std::unique_lock lock(contexts_lock);
     const auto handles = context_table.handles();
     lock.unlock();
@@ -147,7 +143,7 @@ void destroy_all_contexts()
     context_table = {};
 }
 
-bool contexts_are_destroyed() { return are_destroyed; }
+bool has_open_context() { return current != nullptr; }
 
 ContextId get_current_context()
 {
@@ -164,7 +160,6 @@ ContextId try_close_current_context()
 
 void ContextId::open() const { open_context(*this, true); }
 bool ContextId::try_open() const { return open_context(*this, false); }
-bool ContextId::open_if_not_already() const { return !(current && *this == current_id) && open_context(*this, true); }
 
 void ContextId::close() const
 {
@@ -196,8 +191,6 @@ void ContextId::set_captures_mouse(bool captures) const
 }
 
 Document* ContextId::get_root_element() const { return find(*this, DocumentOfInvalid)->root; }
-Element* ContextId::get_last_focused_element() const { return get_root_element()->last_focused_element; }
-Element* ContextId::get_autofocus_element() const { return find(*this, GetAutofocusOfInvalid)->root->autofocus_element; }
 void ContextId::set_autofocus_element(Element* element) const
 {
     find(*this, SetAutofocusOfInvalid)->root->autofocus_element = element;
@@ -248,6 +241,8 @@ void ContextId::take_resource(ResourceId id) const
     context.root->forget_element(element);
     element->retire();
 }
+
+bool ContextId::has_resource(ResourceId id) { return current && current->resources.find(id.value); }
 
 Style* ContextId::get_resource_from_id(ResourceId id)
 {

@@ -26,7 +26,6 @@ public:
     void open() const;      // waits while another thread has it open
     bool try_open() const;  // doesn't
     void close() const;
-    bool open_if_not_already() const;
 
     // From any thread, open or not.
     bool captures_input() const;
@@ -34,9 +33,7 @@ public:
     void set_captures_input(bool captures) const;
     void set_captures_mouse(bool captures) const;
     Document* get_root_element() const;
-    Element* get_autofocus_element() const;
     void set_autofocus_element(Element* element) const;
-    Element* get_last_focused_element() const;
 
     // The rest needs it open. An element's constructor takes its id and then these arguments.
     template <class T, class... Arguments> T* create_element(Arguments&&... arguments) const
@@ -53,6 +50,7 @@ public:
     void take_resource(ResourceId id) const;
 
     // In whichever context is open.
+    static bool has_resource(ResourceId id);
     static Style* get_resource_from_id(ResourceId id);
     static Element* get_element_from_id(ResourceId id);
 
@@ -64,12 +62,12 @@ public:
 };
 
 ContextId create_context();  // with none open
+bool has_open_context();
 ContextId get_current_context();
 ContextId try_close_current_context();
 
 // At the end, with none open. A context that its thread doesn't close in time is left to it.
 void destroy_all_contexts();
-bool contexts_are_destroyed();  // a mod that still runs is then not to be blamed
 
 // Closes the thread's context, if it has one open, for as long as it lives.
 class ContextAside {
@@ -126,7 +124,6 @@ enum class ContextError {
     DestroyInOther,
     DestroyMissing,
     DocumentOfInvalid,
-    GetAutofocusOfInvalid,
     SetAutofocusOfInvalid,
     Internal,
 };

@@ -14,7 +14,10 @@ Element::Element(ResourceId id, Element* parent, uint32_t events_enabled, std::s
       can_set_text(can_set_text)
 {
     if (parent && parent->context != context) context_error(ContextError::CreateInOther);
-    if (parent && !parent->is_retired()) attach_to(*parent);
+    if (!parent || parent->is_retired()) return;
+    this->parent = parent;
+    parent->children.push_back(this);
+    parent->node.append(node);
 }
 
 Element* Element::of(const Node* node) { return node ? static_cast<Element*>(node->sink) : nullptr; }
@@ -31,43 +34,20 @@ void Element::clear_property(Property property)
     Style::clear_property(property);
 }
 
-void Element::attach_to(Element& new_parent)
-{
-    parent = &new_parent;
-    parent->children.push_back(this);
-    parent->node.append(node);
-}
-
-void Element::leave_parent()
-{
-    if (parent) std::erase(std::exchange(parent, nullptr)->children, this);
-}
-
-void Element::set_parent(Element* new_parent)
-{
-    if (new_parent->context != context) context_error(ContextError::CreateInOther);
-    if (!node.parent() || new_parent->is_retired() || node.holds(&new_parent->node)) return;
-    leave_parent();
-    attach_to(*new_parent);
-}
-
 // It hears nothing any more, and waits to be freed.
 void Element::retire()
 {
     node.sink = nullptr;
     node.detach();
-    leave_parent();
+    if (parent) std::erase(std::exchange(parent, nullptr)->children, this);
     clear_children();
 }
 
-bool Element::remove_child(ResourceId id, bool destroy)
+bool Element::remove_child(ResourceId id)
 {
-    const ContextId open = get_current_context();
     const auto found = std::ranges::find(children, id, &Element::resource_id);
     if (found == children.end()) return false;
-    Element* const child = *found;
-    if (destroy) open.destroy_resource(child);
-    else child->leave_parent();
+    context.destroy_resource(*found);
     return true;
 }
 
@@ -136,11 +116,11 @@ void Element::set_password(bool is_password)
     node.refresh(false);
 }
 
-template <class T> static T value_as(const ElementValue& value)
+double to_number(const ElementValue& value)
 {
     return std::visit(
-        []<class Held>(Held held) -> T {
-            if constexpr (std::is_arithmetic_v<Held>) return T(held);
+        []<class Held>(Held held) -> double {
+            if constexpr (std::is_arithmetic_v<Held>) return double(held);
             else return 0;
         },
         value);
@@ -149,11 +129,11 @@ template <class T> static T value_as(const ElementValue& value)
 uint32_t Element::get_input_value_u32()
 {
     constexpr double largest = 0x1p63;
-    const auto value = value_as<double>(get_input_value());
+    const double value = to_number(get_input_value());
     return std::abs(value) < largest ? uint32_t(int64_t(value)) : 0;
 }
 
-float Element::get_input_value_float() { return value_as<float>(get_input_value()); }
+float Element::get_input_value_float() { return float(to_number(get_input_value())); }
 
 void Element::set_enabled(bool enable)
 {

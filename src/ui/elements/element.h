@@ -11,6 +11,8 @@ namespace zarnui {
 
 using ElementValue = std::variant<uint32_t, float, double, std::monostate>;
 
+double to_number(const ElementValue& value);  // 0 for none
+
 // A grid is a list of lines of the other kind of grid, and keeps the place in the line from one to the next.
 enum class NavigationType : uint32_t { Spatial = 1, Vertical, Horizontal, VerticalGrid, HorizontalGrid };
 enum class FocusCheck : uint32_t { Descend, Focusable, Skip };
@@ -42,9 +44,7 @@ public:
         return context.create_element<T>(this, std::forward<Arguments>(arguments)...);
     }
     Element* get_parent() const { return parent; }
-    const std::vector<Element*>& get_children() const { return children; }
-    void set_parent(Element* new_parent);
-    bool remove_child(ResourceId child, bool destroy = true);
+    bool remove_child(ResourceId child);  // destroys it; false when it is none of its children
     void clear_children();
 
     // A style lies over the element's own properties, and over those added before it, while all of its states are on. Nothing is
@@ -116,8 +116,6 @@ private:
 
     void on_event(NodeEvent& event) override;
     bool hears(EventType type) const { return events_enabled & events(type); }
-    void attach_to(Element& new_parent);
-    void leave_parent();
     void retire();
     bool is_retired() const { return !node.sink; }
     void set_enabled_state(bool is_parent_disabled);

@@ -43,10 +43,4 @@ void GameOption::process_event(const Event& event)
     queue_update_self();
 }
 
-// The callback may replace itself.
-void GameOption::press()
-{
-    if (const std::function<void()> run = callback) run();
-}
-
 }

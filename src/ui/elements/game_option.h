@@ -14,16 +14,15 @@ public:
 
     std::string_view get_type_name() const override { return "GameOption"; }
     void set_title(std::string_view title) { label->set_text(title); }
-    void set_callback(std::function<void()> new_callback) { callback = std::move(new_callback); }
 
 protected:
     void process_event(const Event& event) override;
-    void press() override;
+    void press() override { callback(); }
 
 private:
     void apply_option_styles();
 
-    std::function<void()> callback;
+    const std::function<void()> callback;
     Label* label;
 };
 

@@ -38,7 +38,7 @@ void Presenter::update(std::span<const ContextId> shown, Point window_size)
     if (auto pasted = stage.desktop.take_clipboard(); pasted && !typing_context.is_none())
         send(typing_context, TextTyped{*pasted});
 
-    Desktop::Wishes wishes;
+    wishes = {};
     painted.clear();
     for (const ContextId context : shown) {
         Screen& screen = screens[context];

@@ -29,6 +29,7 @@ public:
     void update(std::span<const ContextId> shown, Point window_size);
     void draw(rhi::RenderCommandList& list, const rhi::RenderFramebuffer& window);  // what the last update has painted
 
+    bool is_typing() const { return wishes.typing_area.has_value(); }  // a field for text has the focus
     void toggle_debugger() { stage.names_hovered_box = !stage.names_hovered_box; }
 
     Images& images() { return stage.images; }        // any thread may queue and release them
@@ -47,6 +48,7 @@ private:
     const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
     std::map<ContextId, Screen> screens;
     std::vector<const DrawList*> painted;
+    Desktop::Wishes wishes;    // of all that are shown
     ContextId typing_context;  // the last that got a key
     std::optional<RenderInterface> render_interface;
 };

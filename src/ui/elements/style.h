@@ -49,10 +49,9 @@ public:
     void rotate(float degrees);
 
     // Where an arrow key leads from here: where the navigation containers say, nowhere, or to a target.
-    virtual void set_nav_auto(NavDirection direction);
-    virtual void set_nav_none(NavDirection direction);
-    virtual void set_nav(NavDirection direction, Element* target);
-    virtual void set_nav_manual(NavDirection direction, const std::string& target);  // "#" and its id
+    void set_nav_auto(NavDirection direction);
+    void set_nav_none(NavDirection direction);
+    void set_nav(NavDirection direction, Element* target);
 
 private:
     void set_each(std::initializer_list<Property> properties, const Value& value);

@@ -3,44 +3,31 @@
 #include "runtime/start.h"
 #include "settings/settings.h"
 #include "ui/menus/controls_page.h"
+#include "ui/menus/mods/mod_menu.h"
 #include "ui/menus/options_page.h"
 
 namespace zarnui {
 
 using enum ThemeColor;
 
-ConfigModal::ConfigModal(Screens& screens, Prompt& prompt) : Modal(screens, ModalOverlay), prompt(prompt)
+ConfigModal::ConfigModal(Screens& screens, Prompt& prompt, ModLibrary& mods, ModInstaller& installer)
+    : Modal(screens, ModalOverlay), prompt(prompt), mods(mods), installer(installer)
 {
     const auto tab_of = [](zarn::config::Config& config) { return Tab{config.name, config.id, &config}; };
     tabs = {tab_of(dravik::general_config()),
             tab_of(dravik::graphics_config()),
             {"Controls", "controls", nullptr},
-            tab_of(dravik::sound_config())};
+            tab_of(dravik::sound_config()),
+            {"Mods", "mods", nullptr}};
 
     const ContextScope scope(context);
-    fill_rest(frame);
-    frame->set_max_width(1680);
-    frame->set_height(100, Unit::Percent);
-    fill(frame, Background2, border_radius_large);
-    add_header();
+    fill_header(start_page());
     page_area = add_column(frame);
     fill_rest(page_area);
 }
 
-void ConfigModal::add_header()
+void ConfigModal::fill_header(Element* header)
 {
-    Element* const header = add_row(frame, 8);
-    header->set_as_navigation_container(NavigationType::Horizontal);
-    header->set_height(88);
-    header->set_flex_shrink(0);
-    header->set_padding_left(20);
-    header->set_padding_right(16);
-    header->set_background_color(Background3);
-    header->set_border_top_left_radius(border_radius_large);
-    header->set_border_top_right_radius(border_radius_large);
-    header->set_border_bottom_width(border_width);
-    header->set_border_bottom_color(BorderSoft);
-
     for (std::size_t index = 0; index < tabs.size(); ++index) {
         Control* const button = tabs[index].button = header->create_child<Control>(26.f);
         button->set_height(52);
@@ -82,6 +69,7 @@ void ConfigModal::show_tab(std::size_t index)
     context.set_autofocus_element(tabs[current].button);
     page_area->clear_children();
     if (tabs[current].config) page_area->create_child<ConfigPageOptionsMenu>(*tabs[current].config);
+    else if (tabs[current].id == "mods") page_area->create_child<ModMenu>(mods, installer, mod_options);
     else page_area->create_child<ConfigPageControls>(screens, assignment);
 }
 
@@ -99,6 +87,7 @@ void ConfigModal::close()
 void ConfigModal::save_if_open()
 {
     if (is_open()) save_page();
+    mod_options.save_if_open();
 }
 
 bool ConfigModal::has_unapplied_changes() const
@@ -112,6 +101,7 @@ void ConfigModal::save_page()
         if (!config->requires_confirmation) config->save_config();
         return;
     }
+    if (tabs[current].id != "controls") return;
     if (const base::Outcome saved = screens.input.save(); !saved && !std::exchange(told_of_unsaved_controls, true))
         prompt.show_notice("The controls could not be saved.", saved.error.message());
 }

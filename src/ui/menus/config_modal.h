@@ -1,15 +1,16 @@
-// The settings: a tab for each group of options, and one for the controls.
+// The settings: a tab for each group of options, one for the controls and one for the mods.
 #pragma once
 
 #include "settings/options.h"
 #include "ui/menus/assign_players.h"
-#include "ui/menus/prompt.h"
+#include "ui/menus/mods/mod_installer.h"
+#include "ui/menus/mods/mod_options_modal.h"
 
 namespace zarnui {
 
 class ConfigModal : public Modal {
 public:
-    ConfigModal(Screens& screens, Prompt& prompt);
+    ConfigModal(Screens& screens, Prompt& prompt, ModLibrary& mods, ModInstaller& installer);
 
     void open_modal();  // on the tab that it was closed on
     void open_tab(std::string_view id);
@@ -18,11 +19,11 @@ public:
 private:
     struct Tab {
         std::string name, id;
-        zarn::config::Config* config;  // none for the controls
+        zarn::config::Config* config;  // none for the controls and the mods
         Control* button = nullptr;
     };
 
-    void add_header();
+    void fill_header(Element* header);
     void handle(MenuAction action) override;
     std::vector<Hint> hints() const override;
     bool has_unapplied_changes() const;
@@ -33,7 +34,10 @@ private:
     void close();
 
     Prompt& prompt;
+    ModLibrary& mods;
+    ModInstaller& installer;
     AssignPlayersModal assignment{screens};
+    ModOptionsModal mod_options{screens};
     std::vector<Tab> tabs;
     std::size_t current = 0;
     Element* page_area;

@@ -5,8 +5,6 @@
 #include "ui/dialogs/file_dialog.h"
 #include "ui/elements/document.h"
 
-#include <thread>
-
 namespace zarnui {
 
 static Element* placed(Element* element, float left_percent, float top_percent)
@@ -18,8 +16,12 @@ static Element* placed(Element* element, float left_percent, float top_percent)
     return element;
 }
 
-Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, std::string game_id)
-    : screens(screens), prompt(prompt), settings(settings), game_id(std::move(game_id))
+Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModLibrary& mods, const zarn::GameEntry& game)
+    : screens(screens),
+      prompt(prompt),
+      settings(settings),
+      game_id(game.game_id),
+      game_modes(screens, mods, game.display_name, [this](const std::string& mode) { start(mode); })
 {
     const ContextScope scope(context);
     Element* const page = context.get_root_element()->create_child();
@@ -46,27 +48,35 @@ void Launcher::add_options(Element* area)
     menu->set_position(Position::Absolute);
     menu->set_left(25, Unit::Percent);
     menu->set_width(50, Unit::Percent);
-    menu->set_bottom(25, Unit::Percent);
+    menu->set_top(402);
     menu->set_as_navigation_container(NavigationType::Vertical);
     menu->set_nav_wrap(true);
+    every_frame(area, [this, menu] { menu->set_opacity(game_modes.is_open() ? 0 : 1); });
 
     const auto add = [&](std::string_view title, std::function<void()> action) {
         return menu->create_child<GameOption>(title, std::move(action), GameOptionsMenuLayout::Center);
     };
     start_option = add("Play Demonstration", [this] {
-        zarn::start_game(game_id);
-        screens.hide_context(context);
+        if (game_modes.has_choice()) game_modes.open();
+        else start({});
     });
-    load_option = add("Load ROM", [this] { select_rom(); });
+    load_option = add("Load ROM", [this] { selection.start([id = game_id] { return ask_for_rom(id); }); });
     add("Controls", [this] { settings.open_tab("controls"); });
     add("Settings", [this] { settings.open_tab("general"); });
+    add("Mods", [this] { settings.open_tab("mods"); });
     add("Exit", zarn::request_exit);
     context.set_autofocus_element(start_option);
 }
 
+void Launcher::start(const std::string& game_mode)
+{
+    zarn::start_game(game_id, game_mode);
+    screens.hide_all_contexts();
+}
+
 std::optional<Launcher::Refusal> Launcher::ask_for_rom(const std::string& game_id)
 {
-    if (open_file_dialog == ask_desktop_for_files && !desktop_has_file_dialog())
+    if (!can_open_file_dialog())
         return Refusal{"No file dialog could be opened.",
                        "Name the ROM file on the command line, or put it among your downloads, on your desktop or in your "
                        "documents, and start the program again."};
@@ -77,21 +87,12 @@ std::optional<Launcher::Refusal> Launcher::ask_for_rom(const std::string& game_i
     return Refusal{"The ROM can't be used.", describe(answer)};
 }
 
-// The dialog waits on a thread of its own, so that the window stays alive and the program can end meanwhile.
-void Launcher::select_rom()
-{
-    if (selection.valid()) return;
-    std::packaged_task task([id = game_id] { return ask_for_rom(id); });
-    selection = task.get_future();
-    std::thread(std::move(task)).detach();
-}
-
 void Launcher::update()
 {
     if (zarn::is_game_started()) return;
     if (screens.shown().empty()) screens.show_context(context);
-    if (selection.valid() && selection.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
-        if (const std::optional<Refusal> refusal = selection.get()) prompt.show_notice(refusal->header, refusal->text);
+    if (const std::optional<Refusal> refusal = selection.take_result().value_or(std::nullopt))
+        prompt.show_notice(refusal->header, refusal->text);
 
     // The search for an image may also end after the launcher has come up.
     if (rom_valid || !zarn::is_rom_valid(game_id)) return;

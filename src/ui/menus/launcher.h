@@ -4,14 +4,14 @@
 #include "runtime/games.h"
 #include "ui/elements/game_option.h"
 #include "ui/menus/config_modal.h"
-
-#include <future>
+#include "ui/menus/errand.h"
+#include "ui/menus/mods/game_mode_menu.h"
 
 namespace zarnui {
 
 class Launcher {
 public:
-    Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, std::string game_id);
+    Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModLibrary& mods, const zarn::GameEntry& game);
     Launcher(const Launcher&) = delete;
 
     void update();  // it is shown while nothing else is, until the game starts
@@ -22,17 +22,18 @@ private:
     };
 
     void add_options(Element* area);
-    void select_rom();
+    void start(const std::string& game_mode);
     static std::optional<Refusal> ask_for_rom(const std::string& game_id);
 
     Screens& screens;
     Prompt& prompt;
     ConfigModal& settings;
     const std::string game_id;
+    GameModeMenu game_modes;
     const ContextId context = create_context();
     GameOption *start_option, *load_option;
     bool rom_valid = false;
-    std::future<std::optional<Refusal>> selection;
+    Errand<std::optional<Refusal>> selection;
 };
 
 }

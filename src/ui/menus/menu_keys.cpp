@@ -40,10 +40,11 @@ void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
 void MenuKeys::press_key(const SDL_KeyboardEvent& event)
 {
     const SDL_Keysym& symbol = event.keysym;
-    const bool is_fixed = is_arrow(symbol.sym) || symbol.sym == SDLK_ESCAPE;
+    const bool edits = presenter.is_typing() && symbol.sym != SDLK_ESCAPE && symbol.sym != SDLK_RETURN;
+    const bool is_fixed = edits || is_arrow(symbol.sym) || symbol.sym == SDLK_ESCAPE;
     const SDL_Keycode meant =
         is_fixed ? symbol.sym : bound_key(screens.menu_profile(InputDevice::Keyboard), key(symbol.scancode), symbol.sym);
-    if (event.repeat && !is_arrow(meant)) return;  // or a held key would go on to answer what it has opened
+    if (event.repeat && !edits && !is_arrow(meant)) return;  // or a held key would go on to answer what it has opened
     if (meant == SDLK_F8 && dravik::debug_mode) presenter.toggle_debugger();
 
     press({meant, bool(symbol.mod & KMOD_SHIFT), bool(symbol.mod & KMOD_CTRL)});
@@ -95,7 +96,7 @@ void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
 
 void MenuKeys::repeat(Time now)
 {
-    if (screens.shown().empty() || screens.input.is_capturing_input()) held_menu_key = SDLK_UNKNOWN;
+    if (screens.top().is_none() || screens.input.is_capturing_input()) held_menu_key = SDLK_UNKNOWN;
     if (held_menu_key == SDLK_UNKNOWN || now < next_repeat_time) return;
     next_repeat_time += 50ms;
     send(KeyPressed{held_menu_key});
@@ -110,7 +111,9 @@ void MenuKeys::press(const KeyPressed& key)
 
 void MenuKeys::send(const InputEvent& event)
 {
-    if (!screens.shown().empty()) presenter.send(screens.top(), event);
+    const bool is_typed = std::holds_alternative<KeyPressed>(event) || std::holds_alternative<TextTyped>(event);
+    if (const ContextId receiver = is_typed ? screens.top() : screens.top_for_mouse(); !receiver.is_none())
+        presenter.send(receiver, event);
     screens.settle();
 }
 

@@ -76,6 +76,28 @@ void Modal::show_hints()
     }
 }
 
+Element* Modal::start_page()
+{
+    frame->clear_children();
+    fill_rest(frame);
+    frame->set_max_width(1680);
+    frame->set_height(100, Unit::Percent);
+    fill(frame, Background2, border_radius_large);
+
+    Element* const header = add_row(frame, 8);
+    header->set_as_navigation_container(NavigationType::Horizontal);
+    header->set_height(88);
+    header->set_flex_shrink(0);
+    header->set_padding_left(20);
+    header->set_padding_right(16);
+    header->set_background_color(Background3);
+    header->set_border_top_left_radius(border_radius_large);
+    header->set_border_top_right_radius(border_radius_large);
+    header->set_border_bottom_width(border_width);
+    header->set_border_bottom_color(BorderSoft);
+    return header;
+}
+
 Element* Modal::start_dialog(float width, std::string_view title, std::string_view text)
 {
     frame->clear_children();

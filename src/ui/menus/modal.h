@@ -24,6 +24,9 @@ protected:
     virtual void handle(MenuAction action) = 0;
     virtual std::vector<Hint> hints() const;
 
+    // Makes the frame as large as it can be, and gives its header.
+    Element* start_page();
+
     // Makes the frame a box in the middle, and gives the place for what the dialog says.
     Element* start_dialog(float width, std::string_view title, std::string_view text);
     Element* add_dialog_footer();

@@ -3,6 +3,8 @@
 #include "ui/menus/modal.h"
 #include "ui/widgets/choice.h"
 #include "ui/widgets/slider.h"
+#include "ui/widgets/text_input.h"
+#include "ui/widgets/toggle.h"
 
 namespace zarnui {
 
@@ -26,8 +28,8 @@ Element* add_lit_row(Element* list, ThemeColor at_rest, std::function<void()> on
     return row;
 }
 
-ConfigPageOptionsMenu::ConfigPageOptionsMenu(ResourceId id, Element* parent, Config& config)
-    : Element(id, parent), config(config)
+ConfigPageOptionsMenu::ConfigPageOptionsMenu(ResourceId id, Element* parent, Config& config, bool has_markup)
+    : Element(id, parent), config(config), has_markup(has_markup)
 {
     fill_rest(as_column(this));
     Element* const body = add_row(this);
@@ -42,9 +44,9 @@ ConfigPageOptionsMenu::ConfigPageOptionsMenu(ResourceId id, Element* parent, Con
 
     const std::vector<ConfigOption> options = config.get_options();
     for (std::size_t index = 0; index < options.size(); ++index)
-        if (options[index].type() == ConfigOptionType::Enum || options[index].type() == ConfigOptionType::Number)
-            add_option_row(list, index, options[index]);
-    if (!rows.empty()) described = rows.begin()->first;
+        if (options[index].type() != ConfigOptionType::None) add_option_row(list, index, options[index]);
+    const auto first = std::ranges::find_if(rows, [&](const auto& row) { return !options[row.first].hidden; });
+    if (first != rows.end()) described = first->first;
 
     if (config.requires_confirmation) {
         Element* const footer = add_footer(this);
@@ -87,26 +89,21 @@ void ConfigPageOptionsMenu::add_option_row(Element* list, std::size_t index, con
     Element* const place = add_column(row.box, 12);
     place->set_width(620);
     place->set_flex_shrink(0);
-    add_control(row, place, option);
+    std::visit(
+        [&]<class Data>(const Data& data) {
+            if constexpr (!std::is_same_v<Data, std::monostate>) add_control(row, place, option.id, data);
+        },
+        option.data);
     row.reason = add_small(place, "", PrimaryL);
 }
 
-void ConfigPageOptionsMenu::add_control(Row& row, Element* place, const ConfigOption& option)
+void ConfigPageOptionsMenu::add_control(Row& row, Element* place, const std::string& id, const EnumOptionData& choices)
 {
-    if (const auto* range = std::get_if<NumberOptionData>(&option.data)) {
-        Slider* const slider = place->create_child<Slider>(*range);
-        slider->on_pick = [this, id = option.id](double value) { change(id, value); };
-        row.show_value = [slider](const ConfigOption&, const ConfigValue& value) {
-            slider->show_value(std::get<double>(value));
-        };
-        row.control = slider;
-        return;
-    }
-    const std::vector<EnumOptionValue>& values = std::get<EnumOptionData>(option.data).values;
+    const std::vector<EnumOptionValue>& values = choices.values;
     std::vector<std::string> labels;
     for (const EnumOptionValue& value : values) labels.push_back(value.label);
     Choice* const choice = add_choice(place, labels);
-    choice->on_pick = [this, id = option.id, values](int index) { change(id, values[index].value); };
+    choice->on_pick = [this, id, values](int index) { change(id, values[index].value); };
     row.show_value = [choice, values](const ConfigOption& now, const ConfigValue& value) {
         int chosen = 0;
         choice->disabled_values.clear();
@@ -117,6 +114,35 @@ void ConfigPageOptionsMenu::add_control(Row& row, Element* place, const ConfigOp
         choice->show_value(chosen);
     };
     row.control = choice;
+}
+
+void ConfigPageOptionsMenu::add_control(Row& row, Element* place, const std::string& id, const NumberOptionData& range)
+{
+    Slider* const slider = place->create_child<Slider>(range);
+    slider->on_pick = [this, id](double value) { change(id, value); };
+    row.show_value = [slider](const ConfigOption&, const ConfigValue& value) { slider->show_value(std::get<double>(value)); };
+    row.control = slider;
+}
+
+void ConfigPageOptionsMenu::add_control(Row& row, Element* place, const std::string& id, const StringOptionData&)
+{
+    TextInput* const input = place->create_child<TextInput>();
+    input->on_edit = [this, id](const std::string& text) { change(id, text); };
+    row.show_value = [input](const ConfigOption&, const ConfigValue& value) {
+        input->set_input_text(std::get<std::string>(value));
+    };
+    row.control = input;
+}
+
+void ConfigPageOptionsMenu::add_control(Row& row, Element* place, const std::string& id, const BoolOptionData&)
+{
+    Element* const line = add_row(place);
+    line->set_height(48);
+    line->set_justify_content(JustifyContent::FlexEnd);
+    Toggle* const toggle = line->create_child<Toggle>();
+    toggle->on_flip = [this, id](bool on) { change(id, on); };
+    row.show_value = [toggle](const ConfigOption&, const ConfigValue& value) { toggle->show_value(std::get<bool>(value)); };
+    row.control = toggle;
 }
 
 // The next key may come within the same frame, and must find the page as this change has left it.
@@ -139,7 +165,7 @@ void ConfigPageOptionsMenu::refresh()
         row.reason->set_display(option.disabled_reason.empty() ? Display::None : Display::Block);
     }
     if (apply) apply->set_enabled(config.has_unapplied_changes());
-    if (!rows.empty()) describe(described);
+    if (described) describe(*described);
 }
 
 void ConfigPageOptionsMenu::describe(std::size_t index)
@@ -148,7 +174,7 @@ void ConfigPageOptionsMenu::describe(std::size_t index)
     const ConfigOption option = config.get_option_by_index(index);
     // An option without a name refines the one above it.
     title->set_text(option.name.empty() && index > 0 ? config.get_option_by_index(index - 1).name : option.name);
-    description->set_text_unescaped(option.description);
+    description->set_text_unescaped(has_markup ? option.description : escape_markup(option.description));
 }
 
 }

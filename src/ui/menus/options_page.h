@@ -10,7 +10,8 @@ namespace zarnui {
 
 class ConfigPageOptionsMenu : public Element {
 public:
-    ConfigPageOptionsMenu(ResourceId id, Element* parent, zarn::config::Config& config);
+    // Descriptions that mods have written are plain text.
+    ConfigPageOptionsMenu(ResourceId id, Element* parent, zarn::config::Config& config, bool has_markup = true);
 
 private:
     using ConfigOption = zarn::config::ConfigOption;
@@ -24,14 +25,18 @@ private:
 
     void add_panel(Element* body);
     void add_option_row(Element* list, std::size_t index, const ConfigOption& option);
-    void add_control(Row& row, Element* place, const ConfigOption& option);
+    void add_control(Row& row, Element* place, const std::string& id, const zarn::config::EnumOptionData& choices);
+    void add_control(Row& row, Element* place, const std::string& id, const zarn::config::NumberOptionData& range);
+    void add_control(Row& row, Element* place, const std::string& id, const zarn::config::StringOptionData& text);
+    void add_control(Row& row, Element* place, const std::string& id, const zarn::config::BoolOptionData& flag);
     void change(const std::string& id, zarn::config::ConfigValue value);
     void refresh();
     void describe(std::size_t index);
 
     zarn::config::Config& config;
+    const bool has_markup;
     std::map<std::size_t, Row> rows;  // by the option's index
-    std::size_t described = 0;
+    std::optional<std::size_t> described;
     Label *title, *description;
     Button* apply = nullptr;
 };

@@ -4,14 +4,17 @@
 
 namespace zarnui {
 
-void Prompt::show_prompt(std::string_view header, std::string_view content, const std::vector<Answer>& answers)
+void Prompt::show_prompt(std::string_view header, std::string_view content, const std::vector<Answer>& answers,
+                         std::function<void()> dismissed)
 {
+    has_answers = !answers.empty();
+    on_dismiss = std::move(dismissed);
     const ContextScope scope(context);
     start_dialog(800, header, content);
-    Element* const footer = add_dialog_footer();
+    Element* const footer = has_answers ? add_dialog_footer() : nullptr;
     for (const Answer& answer : answers) {
         Button* const button = add_button(footer, answer.text, answer.style, [this, action = answer.action] {
-            screens.hide_context(context);
+            close_prompt();
             if (action) action();
         });
         fill_rest(button);
@@ -33,7 +36,9 @@ void Prompt::open_quit_game_prompt()
 
 void Prompt::handle(MenuAction action)
 {
-    if (action == MenuAction::Back || action == MenuAction::Toggle) screens.hide_context(context);
+    if (!has_answers || (action != MenuAction::Back && action != MenuAction::Toggle)) return;
+    close_prompt();
+    if (const std::function<void()> dismissed = on_dismiss) dismissed();
 }
 
 }

@@ -15,13 +15,20 @@ public:
 
     explicit Prompt(Screens& screens) : Modal(screens, ThemeColor::BGShadow2) {}
 
-    // The last answer has the focus. Back and Toggle give no answer, and only close the prompt.
-    void show_prompt(std::string_view header, std::string_view content, const std::vector<Answer>& answers);
+    // The last answer has the focus. Back and Toggle give no answer: they close the prompt, and `on_dismiss` hears of it.
+    // One without answers stays until it is closed from outside.
+    void show_prompt(std::string_view header, std::string_view content, const std::vector<Answer>& answers,
+                     std::function<void()> on_dismiss = {});
+    void close_prompt() { screens.hide_context(context); }
     void show_notice(std::string_view header, std::string_view content);
     void open_quit_game_prompt();
 
 private:
     void handle(MenuAction action) override;
+    std::vector<Hint> hints() const override { return has_answers ? Modal::hints() : std::vector<Hint>(); }
+
+    bool has_answers = false;
+    std::function<void()> on_dismiss;
 };
 
 }

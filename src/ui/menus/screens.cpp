@@ -19,29 +19,51 @@ void Screens::hide_context(ContextId context)
     has_changed = true;
 }
 
-void Screens::settle()
+void Screens::hide_all_contexts()
 {
-    if (!std::exchange(has_changed, false)) return;
-    if (!settled.is_none()) settled.get_root_element()->let_go();
-    settled = top();
-    input.game_input_blocked = !stack.empty();
-    if (!mouse_active) restore_focus();
+    stack.clear();
+    has_changed = true;
 }
 
-void Screens::restore_focus() const
+ContextId Screens::topmost(bool (ContextId::*captures)() const) const
 {
-    if (stack.empty()) return;
-    const ContextScope scope(top());
-    const Document& root = *top().get_root_element();
-    for (Element* const candidate : {top().get_focused_resource(), mouse_active ? root.hovered_element : nullptr,
+    if (!stack.empty()) return stack.back();
+    const auto found = std::find_if(of_mods.rbegin(), of_mods.rend(), std::mem_fn(captures));
+    return found == of_mods.rend() ? ContextId{} : *found;
+}
+
+void Screens::settle()
+{
+    const ContextId wanted = top();
+    if (!has_changed && settled == wanted) return;
+    input.game_input_blocked = !wanted.is_none();
+    if (!settled.is_none()) {
+        const ContextScope scope(settled, std::try_to_lock);
+        if (scope) settled.get_root_element()->let_go();
+    }
+    settled = wanted;
+    has_changed = !mouse_active && !restore_focus();
+}
+
+bool Screens::restore_focus() const
+{
+    const ContextId context = top();
+    if (context.is_none()) return true;
+    const ContextScope scope(context, std::try_to_lock);
+    if (!scope) return false;
+    const Document& root = *context.get_root_element();
+    for (Element* const candidate : {context.get_focused_resource(), mouse_active ? root.hovered_element : nullptr,
                                      root.last_focused_element.load(), root.autofocus_element.load(), root.first_tab_stop()})
-        if (candidate && candidate->check_focusable() == FocusCheck::Focusable && candidate->focus()) return;
+        if (candidate && candidate->check_focusable() == FocusCheck::Focusable && candidate->focus()) break;
+    return true;
 }
 
 void Screens::enter_mouse_mode()
 {
     controller_active = false;
-    if (!std::exchange(mouse_active, true) && !stack.empty()) top().get_root_element()->blur();
+    const ContextId context = top();
+    if (std::exchange(mouse_active, true) || context.is_none()) return;
+    if (const ContextScope scope{context, std::try_to_lock}) context.get_root_element()->blur();
 }
 
 void Screens::change_controls(const std::function<void(Controls&)>& change)

@@ -18,19 +18,27 @@ public:
 
     void show_context(ContextId context);
     void hide_context(ContextId context);
+    void hide_all_contexts();
     bool is_context_shown(ContextId context) const { return std::ranges::find(stack, context) != stack.end(); }
     const std::vector<ContextId>& shown() const { return stack; }  // the lowest first
-    ContextId top() const { return stack.empty() ? ContextId{} : stack.back(); }
+
+    // Those of mods lie beneath the program's own, and take only the input that they ask for. A game's thread may have one open
+    // for as long as it likes, so nobody waits for them.
+    std::vector<ContextId> of_mods;
+    ContextId top() const { return topmost(&ContextId::captures_input); }
+    ContextId top_for_mouse() const { return topmost(&ContextId::captures_mouse); }
 
     // Hands the focus to a screen that has come to the top. It is done between events, whose handlers show and hide screens.
     void settle();
-    void restore_focus() const;  // unless the topmost has it already
+    bool restore_focus() const;  // unless the topmost has it already; false while that is busy
     void enter_mouse_mode();
 
     void change_controls(const std::function<void(zarninput::Controls&)>& change);
     const zarninput::InputProfile& menu_profile(zarninput::InputDevice device) const;
 
 private:
+    ContextId topmost(bool (ContextId::*captures)() const) const;
+
     std::vector<ContextId> stack;
     ContextId settled;
     bool has_changed = false;

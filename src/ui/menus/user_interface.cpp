@@ -4,8 +4,8 @@
 
 namespace zarnui {
 
-UserInterface::UserInterface(zarninput::Input& input, std::string game_id)
-    : screens(input), launcher(screens, prompt, settings, std::move(game_id))
+UserInterface::UserInterface(zarninput::Input& input, zarn::mods::ModContext& mod_manager, const zarn::GameEntry& game)
+    : screens(input), mods(mod_manager, game.mod_game_id, presenter.images()), launcher(screens, prompt, settings, mods, game)
 {}
 
 UserInterface::~UserInterface() { destroy_all_contexts(); }
@@ -26,14 +26,27 @@ bool UserInterface::should_show_cursor() const
 }
 
 // A capture would keep the answer from the prompt.
-void UserInterface::open_quit_game_prompt()
+void UserInterface::interrupt()
 {
     screens.input.cancel_scanning();
     screens.change_controls(&zarninput::Controls::stop_player_assignment);
+    settings.save_if_open();
+}
+
+void UserInterface::open_quit_game_prompt()
+{
+    interrupt();
     screens.enter_mouse_mode();
     mouse_in_use = true;
-    settings.save_if_open();
     prompt.open_quit_game_prompt();
+}
+
+void UserInterface::open_mods_tab()
+{
+    interrupt();
+    screens.hide_all_contexts();
+    launcher.update();
+    settings.open_tab("mods");
 }
 
 void UserInterface::update(Point window_size, MenuKeys::Time now)
@@ -44,7 +57,9 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
         events.swap(queued_events);
     }
     if (!events.empty() || !screens.shown().empty()) screens.controls = screens.input.get_controls();
+    screens.of_mods = mod_interface.get_shown_contexts();
     launcher.update();
+    installer.update();
     screens.settle();
 
     const float pixels_per_point = window_width > 0 ? window_size.x / float(window_width) : 1;
@@ -56,7 +71,10 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
     keys.repeat(now);
     if (is_quit_requested.exchange(false)) open_quit_game_prompt();
     screens.settle();
-    presenter.update(std::vector(screens.shown()), window_size);
+
+    std::vector<ContextId> drawn = screens.of_mods;
+    drawn.insert(drawn.end(), screens.shown().begin(), screens.shown().end());
+    presenter.update(drawn, window_size);
 }
 
 }

@@ -19,6 +19,11 @@ void Choice::show_value(int index)
     show_chosen();
 }
 
+void Choice::set_input_value(const ElementValue& value)
+{
+    if (const double index = to_number(value); index >= 0 && index < double(labels.size())) show_value(int(index));
+}
+
 bool Choice::step(int direction)
 {
     for (int index = chosen + direction; index >= 0 && index < std::ssize(labels); index += direction) {

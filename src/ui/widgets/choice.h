@@ -10,6 +10,8 @@ namespace zarnui {
 class Choice : public Control {
 public:
     void show_value(int index);
+    ElementValue get_input_value() override { return uint32_t(std::max(chosen, 0)); }
+    void set_input_value(const ElementValue& value) override;
 
     std::function<void(int index)> on_pick;
     std::set<int> disabled_values;  // shown from the next `show_value` on

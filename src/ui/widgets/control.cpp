@@ -4,8 +4,8 @@
 
 namespace zarnui {
 
-Control::Control(ResourceId id, Element* parent, float radius)
-    : Element(id, parent, button_events | events(EventType::Navigate))
+Control::Control(ResourceId id, Element* parent, float radius, std::string_view tag)
+    : Element(id, parent, button_events | events(EventType::Navigate, EventType::Text), tag)
 {
     as_row(this);
     enable_focus();

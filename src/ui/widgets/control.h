@@ -8,7 +8,7 @@ namespace zarnui {
 
 class Control : public Element {
 public:
-    Control(ResourceId id, Element* parent, float radius = border_radius_small);
+    Control(ResourceId id, Element* parent, float radius = border_radius_small, std::string_view tag = "div");
 
     void set_fills(ThemeColor at_rest, ThemeColor hovered);
     void set_text_colors(ThemeColor at_rest, ThemeColor hovered);

@@ -44,12 +44,19 @@ Slider::Slider(ResourceId id, Element* parent, const zarn::config::NumberOptionD
 void Slider::show_value(double value)
 {
     if (std::exchange(shown, value) == value) return;
-    const auto percent = float(range.max > range.min ? 100 * (value - range.min) / (range.max - range.min) : 0);
+    const auto percent =
+        float(range.max > range.min ? 100 * std::clamp((value - range.min) / (range.max - range.min), 0.0, 1.0) : 0);
     filled->set_width(percent, Unit::Percent);
     handle->set_left(percent, Unit::Percent);
     char text[32];
     std::snprintf(text, sizeof text, "%.*f%s", range.precision, value, range.percent ? "%" : "");
     number->set_text(text);
+}
+
+void Slider::set_input_value(const ElementValue& value)
+{
+    const double wanted = to_number(value);
+    show_value(range.step != 0 ? std::round(wanted / range.step) * range.step : wanted);
 }
 
 bool Slider::pick(double value)

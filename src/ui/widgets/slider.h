@@ -11,6 +11,8 @@ public:
     Slider(ResourceId id, Element* parent, const zarn::config::NumberOptionData& range);
 
     void show_value(double value);
+    ElementValue get_input_value() override { return shown.value_or(0); }
+    void set_input_value(const ElementValue& value) override;  // the nearest multiple of the step
 
     std::function<void(double value)> on_pick;
 

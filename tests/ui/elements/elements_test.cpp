@@ -245,16 +245,6 @@ TEST_F(Elements, DisablingReachesAllLevelsBelow)
     }
 }
 
-TEST_F(Elements, AChildThatWasTakenOffTheListCanStillMove)
-{
-    Element *const from = root->create_child(), *const to = root->create_child();
-    Probe* const child = from->create_child<Probe>();
-    EXPECT_TRUE(from->remove_child(child->resource_id, false));
-    child->set_parent(to);
-    EXPECT_EQ(to->get_children(), std::vector<Element*>{child});
-    EXPECT_EQ(Element::of(child->node.parent()), to);
-}
-
 TEST_F(Elements, MouseButtonsArriveInTheWindowsPixels)
 {
     std::vector<std::tuple<float, float, uint32_t, bool>> heard;
@@ -305,22 +295,22 @@ TEST_F(Elements, AHandlerMayDestroyItsOwnElement)
 {
     Element* const page = root->create_child();
     const auto alive = std::make_shared<int>();
-    auto* const option = page->create_child<GameOption>("Go", nullptr, GameOptionsMenuLayout::Center);
-    option->set_callback([this, alive] {
+    std::function<void()> clear = [this, alive] {
         root->clear_children();
         const ContextAside aside;
-        EXPECT_EQ(alive.use_count(), 3);
-    });
+        EXPECT_EQ(alive.use_count(), 2);
+    };
+    auto* const option = page->create_child<GameOption>("Go", std::exchange(clear, {}), GameOptionsMenuLayout::Center);
     context.set_autofocus_element(option);
     frame();
     option->focus();
     frame();
-    EXPECT_EQ(context.get_last_focused_element(), option);
+    EXPECT_EQ(root->last_focused_element, option);
     option->set_title("Gone");
     click({960, 30});
     frame();
     EXPECT_EQ(alive.use_count(), 1);
-    EXPECT_FALSE(context.get_autofocus_element() || context.get_last_focused_element() || root->hovered_element);
+    EXPECT_FALSE(root->autofocus_element || root->last_focused_element || root->hovered_element);
 }
 
 TEST_F(Elements, ModsHearOfTheNewestEvents)
@@ -402,7 +392,7 @@ TEST_F(Elements, AContextThatIsHeldStallsNeitherFramesNorTheEnd)
     frame();
     EXPECT_EQ(presses, 1);
     while_held(destroy_all_contexts);
-    EXPECT_TRUE(contexts_are_destroyed());
+    EXPECT_FALSE(context.captures_input());
 }
 
 TEST_F(Elements, ThreadsChangeAContextWhileItIsDrawn)
@@ -411,12 +401,13 @@ TEST_F(Elements, ThreadsChangeAContextWhileItIsDrawn)
     const auto build = [&] {
         for (int i = 0; i < 200; ++i) {
             const ContextScope scope(context);
-            if (root->get_children().size() == 7) root->clear_children();
+            if (context.tree().root->children().size() == 7) root->clear_children();
             root->create_child<Button>(std::to_string(i), ButtonStyle::Primary)->focus();
         }
     };
     const std::future<void> threads[] = {std::async(std::launch::async, build), std::async(std::launch::async, build)};
     for (const auto& thread : threads)
         while (thread.wait_for(std::chrono::seconds(0)) != std::future_status::ready) click({50, 50}), frame();
-    EXPECT_EQ(root->get_children().size(), 400u % 7);
+    const ContextScope scope(context);
+    EXPECT_EQ(context.tree().root->children().size(), 400u % 7);
 }

@@ -1,10 +1,12 @@
 #include "ui/menus/user_interface.h"
 
-#include "base/folders.h"
 #include "runtime/start.h"
 #include "settings/settings.h"
-#include "tests/folder.h"
+#include "tests/mods/mod_folder.h"
 #include "ui/dialogs/file_dialog.h"
+#include "ui/elements/document.h"
+#include "ui/layout/text.h"
+#include "ui/layout/tree.h"
 
 #include <gmock/gmock.h>
 
@@ -23,16 +25,27 @@ constexpr auto up = SDL_SCANCODE_UP, down = SDL_SCANCODE_DOWN, left = SDL_SCANCO
 // A player at the launcher, without a window.
 class Menus : public testing::Test {
 protected:
-    TestFolder folder;
+    ModFolder folder;
     Input input;
+    std::unique_ptr<zarn::mods::ModContext> mods;
     std::optional<zarnui::UserInterface> interface;
     zarnui::MenuKeys::Time now;
 
     void SetUp() override
     {
-        base::data_folder = folder.path;
         dravik::load_settings();
-        interface.emplace(input, "game");
+        start_program();
+    }
+
+    void start_program(const std::string& game_id = "game")
+    {
+        zarn::GameEntry game;
+        game.game_id = game_id;
+        game.display_name = "The Game";
+        game.mod_game_id = "dravik";
+        interface.reset();
+        mods = ModFolder::start();
+        interface.emplace(input, *mods, game);
         frame();
     }
 
@@ -69,26 +82,30 @@ protected:
         }
     }
 
-    void click(int x, int y)
+    void point(Uint32 type, int x, int y)
     {
-        for (const Uint32 type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
-            SDL_Event event{.button = {}};
-            event.type = type;
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.x = x;
-            event.button.y = y;
-            happen(event);
-        }
+        SDL_Event event{.button = {}};
+        event.type = type;
+        event.button.button = SDL_BUTTON_LEFT;
+        event.button.x = event.motion.x = x;
+        event.button.y = event.motion.y = y;
+        happen(event);
     }
 
-    std::string file(const char* name) const { return base::read_file(folder.path / name).value_or(""); }
+    void click(int x, int y)
+    {
+        point(SDL_MOUSEBUTTONDOWN, x, y);
+        point(SDL_MOUSEBUTTONUP, x, y);
+    }
+
+    std::string file(const char* name) const { return base::read_file(folder.data / name).value_or(""); }
 };
 
 TEST_F(Menus, GraphicsWaitUntilTheyAreAppliedOrDiscarded)
 {
     using zarn::config::ConfigValue;
     auto& graphics = dravik::graphics_config();
-    type({up, up, accept, right, accept, down, left, escape, accept});
+    type({up, up, up, accept, right, accept, down, left, escape, accept});
     EXPECT_FALSE(graphics.has_unapplied_changes());
     EXPECT_EQ(graphics.get_option_value("res_option"), ConfigValue(2u)) << "the question's focus is on Discard";
 
@@ -101,8 +118,9 @@ TEST_F(Menus, GraphicsWaitUntilTheyAreAppliedOrDiscarded)
 
 TEST_F(Menus, AHeldDirectionRepeatsUntilItIsLetGo)
 {
-    push({SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_CONTROLLER_BUTTON_A,
-          SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_CONTROLLER_BUTTON_DPAD_DOWN, SDL_CONTROLLER_BUTTON_DPAD_LEFT});
+    push({SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_CONTROLLER_BUTTON_A,
+          SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_CONTROLLER_BUTTON_DPAD_DOWN,
+          SDL_CONTROLLER_BUTTON_DPAD_LEFT});
     for (const auto& [wait, volume] : {std::pair(499ms, 99), {1ms, 98}, {49ms, 98}, {1ms, 97}}) {
         now += wait;
         frame();
@@ -157,10 +175,10 @@ TEST_F(Menus, APickedCartridgeTakesThePlaceOfTheDemonstration)
                          .internal_name = "Picked",
                          .entrypoint_address = 0,
                          .is_right_image = [](auto) { return true; }});
-    std::ofstream(folder.path / "image") << "\x80\x37\x12\x40" << std::string(0x100000 - 4, 0);
+    std::ofstream(folder.data / "image") << "\x80\x37\x12\x40" << std::string(0x100000 - 4, 0);
     const auto desktop =
         std::exchange(zarnui::open_file_dialog, [](zarnui::FileChoice) { return std::vector{base::data_folder / "image"}; });
-    interface.emplace(input, "picked");
+    start_program("picked");
     type({down, accept});
     for (int tries = 0; tries < 3000 && !zarn::is_rom_valid("picked"); ++tries) std::this_thread::sleep_for(10ms);
     zarnui::open_file_dialog = desktop;
@@ -187,11 +205,194 @@ TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
             note();
         }
         std::fputs(story.c_str(), stderr);
-        std::filesystem::remove_all(folder.path);
+        std::filesystem::remove_all(folder.data.parent_path());
         std::_Exit(!zarn::is_game_started());
     };
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(play(), testing::ExitedWithCode(0), "menu game menu game game exit");
+}
+
+class ModMenus : public Menus {
+protected:
+    void open_mods() { type({up, up, accept}); }
+
+    Texts order() const
+    {
+        Texts ids;
+        for (const auto& mod : mods->get_all_mod_details("dravik")) ids.push_back(mod.mod_id);
+        return ids;
+    }
+
+    static std::string texts_below(const zarnui::Node& node)
+    {
+        if (!node.is_visible()) return "";
+        const auto* const text = dynamic_cast<const zarnui::Text*>(node.content.get());
+        std::string all = text ? text->source + "|" : "";
+        for (const zarnui::Node* const child : node.children()) all += texts_below(*child);
+        return all;
+    }
+
+    // What the screen with the focus says.
+    static std::string screen()
+    {
+        constexpr uint32_t first_context = 1 << 20;
+        for (zarnui::ContextId context{first_context}; context.captures_mouse(); ++context.value) {
+            const zarnui::ContextScope scope(context);
+            const std::string texts = texts_below(*context.tree().root);
+            if (context.get_focused_resource() && !texts.empty()) return texts;
+        }
+        return "";
+    }
+
+    // Files are chosen and staged on threads of their own.
+    void wait_for(const std::string& text)
+    {
+        for (int tries = 0; tries < 6000 && (frame(), screen().find(text) == std::string::npos); ++tries)
+            std::this_thread::sleep_for(5ms);
+        ASSERT_THAT(screen(), HasSubstr(text));
+    }
+
+    base::Path download(const std::string& id, const std::string& members = "") const
+    {
+        ModFolder::write(folder.downloads, {{id + ".vxk", ModFolder::zipped({{"mod.json", manifest_of(id, members)}})}});
+        return folder.downloads / (id + ".vxk");
+    }
+
+    std::ptrdiff_t installed_files() const { return std::distance(std::filesystem::directory_iterator(folder.mods), {}); }
+};
+
+TEST_F(ModMenus, AModBringsAlongWhatItNeeds)
+{
+    folder.add_mod("a", R"("enabled_by_default": false, "dependencies": ["b"])");
+    folder.add_mod("b", R"("enabled_by_default": false)");
+    start_program();
+    open_mods();
+    type({down, right, accept, left, down});
+    EXPECT_THAT(screen(), HasSubstr("Enabled|A currently enabled mod requires this mod"));
+    click(690, 558);
+    start_program();
+    EXPECT_TRUE(mods->is_mod_enabled("a"));
+    EXPECT_TRUE(mods->is_mod_auto_enabled("b") && !mods->is_mod_enabled("b"));
+}
+
+TEST_F(ModMenus, ADraggedModKeepsItsPlaceAndTheSelection)
+{
+    for (const char* id : {"a", "b", "c"}) folder.add_mod(id);
+    start_program();
+    open_mods();
+    const auto drag = [&](int from, int to) {
+        point(SDL_MOUSEBUTTONDOWN, 400, from);
+        for (const int y : {from + 10, to}) point(SDL_MOUSEMOTION, 400, y);
+        point(SDL_MOUSEBUTTONUP, 400, to);
+        return order();
+    };
+    EXPECT_EQ(drag(120, 150), Texts({"a", "b", "c"}));
+    EXPECT_EQ(drag(120, 560), Texts({"b", "c", "a"}));
+    EXPECT_EQ(drag(210, 130), Texts({"c", "b", "a"}));
+    click(690, 558);
+    start_program();
+    EXPECT_EQ(order(), Texts({"c", "b", "a"}));
+    EXPECT_FALSE(mods->is_mod_enabled("c"));
+}
+
+TEST_F(ModMenus, OptionsOfAModAreEditedAndKept)
+{
+    using zarn::config::ConfigValue;
+    folder.add_mod("a", R"("config_schema": {"options": [
+        {"id": "lamps", "name": "Lamps", "description": "<b>", "type": "Bool", "default": false},
+        {"id": "plate", "name": "Plate", "description": "", "type": "String", "default": "A"}]})");
+    input.change_controls([](Controls& controls) {
+        controls.profiles[sp_keyboard_profile_index].bindings(GameInput::BACK_MENU)[0] = key(SDL_SCANCODE_Q);
+    });
+    start_program();
+    open_mods();
+    type({down, right, right, accept, down, accept});
+    EXPECT_THAT(screen(), HasSubstr("&lt;b&gt;"));
+    type({down, SDL_SCANCODE_Q});
+    SDL_Event typed{.text = {}};
+    typed.type = SDL_TEXTINPUT;
+    typed.text.text[0] = 'q';
+    happen(typed);
+    type({escape, accept});
+    EXPECT_THAT(screen(), HasSubstr("Back|Mod a")) << "the focus has come back to Configure";
+
+    start_program();
+    EXPECT_EQ(mods->get_mod_config("a")->get_option_value("lamps"), ConfigValue(true));
+    EXPECT_EQ(mods->get_mod_config("a")->get_option_value("plate"), ConfigValue("Aq")) << "a letter is no menu key there";
+}
+
+TEST_F(ModMenus, ADropInstallsAllOrNothing)
+{
+    ModFolder::write(folder.downloads, {{"notes.txt", "no mod"}});
+    interface->drop_files({download("a"), folder.downloads / "notes.txt"});
+    wait_for("Error Installing Mods|notes.txt is not a valid zip or mod.");
+    EXPECT_EQ(installed_files(), 0);
+    type({accept});
+    EXPECT_THAT(screen(), HasSubstr("You have no mods. Go get some!"));
+
+    download("a");
+    const auto desktop = std::exchange(
+        zarnui::open_file_dialog, [](zarnui::FileChoice) { return std::vector{base::data_folder / "../downloads/a.vxk"}; });
+    type({down, left, left, accept});
+    wait_for("Mod a");
+    zarnui::open_file_dialog = desktop;
+}
+
+TEST_F(ModMenus, OverwritingAsksFirst)
+{
+    copy_file(download("a"), folder.mods / "a.vxk");
+    start_program();
+    const auto answer = [&](const char* members, const char* question, std::initializer_list<SDL_Scancode> keys) {
+        interface->drop_files({download("a", members)});
+        wait_for(question);
+        type(keys);
+        EXPECT_EQ(installed_files(), 1);
+        return to_string(mods->get_mod_details("a").value().version);
+    };
+    EXPECT_EQ(answer(R"("version": "2.0.0")", "Overwrite Mods?|Mod a (1.2.3 -&gt; 2.0.0)", {accept}), "1.2.3");
+    EXPECT_EQ(answer(R"("display_name": "New")", "Mod a (1.2.3) -&gt; New (1.2.3)", {escape}), "1.2.3");
+    EXPECT_EQ(answer(R"("version": "3.0.0")", "3.0.0)", {left, accept}), "3.0.0");
+    wait_for("|3.0.0|");
+}
+
+TEST_F(ModMenus, AGameModeIsChosenAndItsScreensTakeWhatTheyAskFor)
+{
+    const auto play = [&] {
+        folder.add_mod("cup", R"("custom_gamemode": true)");
+        folder.add_mod("off", R"("custom_gamemode": true, "enabled_by_default": false)");
+        folder.add_mod("plain");
+        start_program();
+        type({accept, escape, accept});
+        EXPECT_THAT(screen(), testing::StartsWith("Select Game Mode|The Game|Mod cup|Go back|"));
+        EXPECT_FALSE(zarn::is_game_started());
+        type({down, accept});
+        EXPECT_TRUE(zarn::is_game_started());
+        interface->drop_files({download("late")});
+        frame();
+        EXPECT_FALSE(input.game_input_blocked) << "a drop opens nothing any more";
+
+        const zarnui::ContextId form = zarnui::create_context(), gauge = zarnui::create_context();
+        int presses = 0;
+        form.open();
+        zarnui::add_button(form.get_root_element(), "Go", zarnui::ButtonStyle::Primary, [&] { ++presses; });
+        gauge.set_captures_input(false);
+        zarnui::ModInterface::current->show_context(gauge);
+        const auto frame_while_form_is_held = [&] { std::thread([&] { frame(); }).join(); };
+        frame_while_form_is_held();
+        EXPECT_FALSE(input.game_input_blocked);
+        zarnui::ModInterface::current->hide_context(gauge);
+        for (const zarnui::ContextId context : {form, gauge}) zarnui::ModInterface::current->show_context(context);
+        frame_while_form_is_held();
+        EXPECT_TRUE(input.game_input_blocked);
+        form.close();
+        type({accept, escape, accept, escape, accept});
+        EXPECT_EQ(presses, 2) << "the settings lie over it in between";
+
+        std::filesystem::remove_all(folder.data.parent_path());
+        std::_Exit(HasFailure());
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
 }
 
 }

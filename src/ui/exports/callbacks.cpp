@@ -1,0 +1,63 @@
+#include "ui/exports/callbacks.h"
+
+#include "mods/texts.h"
+#include "runtime/mod_heap.h"
+#include "ui/elements/events.h"
+
+namespace zarnui {
+
+using guest::Ptr;
+
+namespace {
+
+// Mods know this layout. What doesn't apply to an event is 0.
+struct EventRecord {
+    EventType type;
+    u32 context;
+    f32 x, y;
+    u32 detail;
+    u32 pressed;
+    Ptr<u8> text;
+    u32 reserved;
+};
+static_assert(sizeof(EventRecord) == 32);
+
+}
+
+template <class Payload> static void fill_record(EventRecord& record, const Payload& event)
+{
+    if constexpr (requires { event.x; }) record.x = event.x, record.y = event.y;
+    if constexpr (requires { event.active; }) record.detail = event.active;
+    if constexpr (requires { event.phase; }) record.detail = u32(event.phase);
+    if constexpr (requires { event.direction; }) record.detail = u32(event.direction);
+    if constexpr (requires { event.action; }) record.detail = u32(event.action);
+    if constexpr (requires { event.button; }) record.detail = event.button, record.pressed = event.pressed;
+    if constexpr (requires { event.text; }) {
+        record.detail = u32(event.text.size());
+        record.text = zarn::mods::hand_out_text(event.text);
+    }
+}
+
+static void call_back(const QueuedCallback& queued)
+{
+    const guest::Local<EventRecord> record;
+    record->type = queued.event.type;
+    record->context = queued.callback.context.value;
+    std::visit([&](const auto& payload) { fill_record(*record, payload); }, queued.event.payload);
+    const Ptr<u8> text = record->text;  // the mod may write over the record
+    guest::call<void, ResourceId, EventType, u32, u32>(guest::routine_at(queued.callback.callback), queued.resource,
+                                                       queued.event.type, record.address, queued.callback.user_data);
+    if (text) zarn::free(text.as<void>());
+}
+
+void run_mod_callbacks()
+{
+    for (const QueuedCallback& queued : take_queued_callbacks()) {
+        const ContextAside aside;
+        queued.callback.context.open();
+        if (ContextId::has_resource(queued.resource)) call_back(queued);
+        try_close_current_context();  // the mod may have closed it, or opened another
+    }
+}
+
+}

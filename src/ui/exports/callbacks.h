@@ -1,0 +1,9 @@
+// Tells mods what has happened to their elements.
+#pragma once
+
+namespace zarnui {
+
+// On a thread of the game, once a frame. Each callback runs with its element's context open.
+void run_mod_callbacks();
+
+}

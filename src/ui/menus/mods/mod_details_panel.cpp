@@ -1,0 +1,94 @@
+#include "ui/menus/mods/mod_details_panel.h"
+
+#include "mods/known_issues.h"
+#include "runtime/start.h"
+
+namespace zarnui {
+
+using enum ThemeColor;
+
+ModDetailsPanel::ModDetailsPanel(ResourceId id, Element* parent, std::function<void(bool)> on_toggled,
+                                 std::function<void()> on_configure)
+    : Element(id, parent)
+{
+    fill_rest(as_column(this));
+    Element* const about = add_column(this, 32);
+    fill_rest(about);
+    about->set_padding(40);
+    add_heading(about);
+    description = add_paragraph(about, "");
+    fill_rest(description);
+
+    Element* const bar = add_row(this, 16);
+    bar->set_flex_shrink(0);
+    pad(bar, 24, 0);
+    bar->set_margin_left(40);
+    bar->set_margin_right(40);
+    bar->set_border_top_width(border_width);
+    bar->set_border_top_color(BorderSoft);
+    toggle = bar->create_child<Toggle>();
+    toggle->on_flip = std::move(on_toggled);
+    Element* const words = add_column(bar, 8);
+    fill_rest(words);
+    state = add_bold(words, "");
+    reason = add_small(words, "", SecondaryL);
+    configure = add_button(bar, "Configure", ButtonStyle::Secondary, std::move(on_configure));
+}
+
+void ModDetailsPanel::add_heading(Element* parent)
+{
+    Element* const heading = add_row(parent, 32);
+    heading->set_flex_shrink(0);
+    thumbnail = add_thumbnail(heading, 180);
+    Element* const texts = add_column(heading, 16);
+    fill_rest(texts);
+    texts->set_max_height(320);
+    texts->set_overflow(Overflow::Hidden);
+    name = texts->create_child<Label>("", Typography::Header3);
+    name->set_line_height(44);
+
+    version = add_small(add_row(texts), "", PrimaryL);
+    version->set_font_weight(700);
+    version->set_line_height(32);
+    pad(version, 0, 14);
+    fill(version, PrimaryA30, 16);
+    authors = texts->create_child<Label>("");
+    authors->set_color(TextInactive);
+}
+
+static std::string name_authors(const std::vector<std::string>& names)
+{
+    std::string line;
+    for (const std::string& name : names) line += (line.empty() ? "Authors: " : ", ") + name;
+    return line;
+}
+
+// Empty when it is up to the player.
+static std::string why_locked(const ModLibrary& mods, const ModDetails& mod)
+{
+    using namespace zarn::mods;
+    if (const KnownIssueType issue = get_mod_known_issue(mod.mod_id, mod.version); issue != KnownIssueType::None)
+        return known_issue_to_string(issue);
+    return mods.manager.is_mod_auto_enabled(mod.mod_id) ? "A currently enabled mod requires this mod" : "";
+}
+
+void ModDetailsPanel::show_mod(ModLibrary& mods, const ModDetails& mod)
+{
+    thumbnail->set_src(mods.get_mod_thumbnail_source(mod));
+    name->set_text(mod.display_name);
+    version->set_text(to_string(mod.version));
+    version->get_parent()->set_display(mod.version.major < 0 ? Display::None : Display::Flex);
+    authors->set_text(name_authors(mod.authors));
+    description->set_text(mod.description);
+
+    const bool is_active = mods.is_active(mod);
+    const std::string lock = why_locked(mods, mod);
+    toggle->show_value(is_active);
+    toggle->set_enabled(lock.empty() && (mod.runtime_toggleable || !zarn::is_game_started()));
+    state->set_text(is_active ? "Enabled" : "Disabled");
+    reason->set_text(lock);
+    reason->set_display(lock.empty() ? Display::None : Display::Block);
+    configure->set_enabled(!mods.manager.get_mod_config(mod.mod_id)->get_options().empty());
+}
+
+}

@@ -1,0 +1,24 @@
+// All about one mod, with its switch and the way to its options.
+#pragma once
+
+#include "ui/menus/mods/mod_library.h"
+#include "ui/widgets/toggle.h"
+
+namespace zarnui {
+
+class ModDetailsPanel : public Element {
+public:
+    ModDetailsPanel(ResourceId id, Element* parent, std::function<void(bool)> on_toggled, std::function<void()> on_configure);
+
+    void show_mod(ModLibrary& mods, const ModDetails& mod);
+
+private:
+    void add_heading(Element* parent);
+
+    Image* thumbnail;
+    Label *name, *version, *authors, *description, *state, *reason;
+    Toggle* toggle;
+    Button* configure;
+};
+
+}

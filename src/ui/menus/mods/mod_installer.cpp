@@ -1,0 +1,107 @@
+#include "ui/menus/mods/mod_installer.h"
+
+#include "runtime/start.h"
+#include "ui/dialogs/file_dialog.h"
+
+namespace zarnui {
+
+using base::Version;
+using zarn::mods::ModInstallEntry;
+
+constexpr char error_header[] = "Error Installing Mods";
+
+static std::string as_lines(const std::vector<std::string>& lines)
+{
+    std::string text;
+    for (const std::string& line : lines) text += (text.empty() ? "" : "\n") + line;
+    return text;
+}
+
+void ModInstaller::drop_files(const Paths& paths)
+{
+    const std::lock_guard lock(mutex);
+    dropped.insert(dropped.end(), paths.begin(), paths.end());
+}
+
+void ModInstaller::ask_for_files()
+{
+    dialog.start([] { return can_open_file_dialog() ? std::optional(open_file_dialog(FileChoice::Several)) : std::nullopt; });
+}
+
+void ModInstaller::update()
+{
+    if (const auto answer = dialog.take_result()) {
+        if (*answer) drop_files(**answer);
+        else
+            prompt.show_notice("No file dialog could be opened.",
+                               "Drop the mods on this window, or put them into the mods folder.");
+    }
+    if (auto installation = staging.take_result()) {
+        staged = std::move(*installation);
+        review();
+    }
+    if (staging.is_under_way()) return;
+    std::unique_lock lock(mutex);
+    Paths paths = std::exchange(dropped, {});
+    lock.unlock();
+    if (!paths.empty() && !zarn::is_game_started()) stage(std::move(paths));
+}
+
+void ModInstaller::stage(Paths paths)
+{
+    discard();  // a question that is still open gets no answer any more
+    open_mods_tab();
+    prompt.show_prompt("Installing Mods", "Please Wait", {});
+    staging.start([paths = std::move(paths)] { return zarn::mods::install_mods(paths); });
+}
+
+void ModInstaller::review()
+{
+    prompt.close_prompt();
+    if (!staged.errors.empty()) {
+        prompt.show_notice(error_header, as_lines(staged.errors));
+        return discard();
+    }
+    const std::string overwrites = describe_overwrites();
+    if (overwrites.empty()) return commit();
+    const auto cancel = [this] { discard(); };
+    prompt.show_prompt("Overwrite Mods?", overwrites,
+                       {{"Overwrite", ButtonStyle::Success, [this] { commit(); }}, {"Cancel", ButtonStyle::Danger, cancel}},
+                       cancel);
+}
+
+// A texture pack may have no version.
+static std::string describe_change(const std::string& old_name, const Version& old, const ModInstallEntry& entry)
+{
+    const auto is_set = [](const Version& version) { return version.major >= 0; };
+    if (old_name == entry.display_name && is_set(old) && is_set(entry.mod_version))
+        return old_name + " (" + to_string(old) + " -> " + to_string(entry.mod_version) + ")";
+    const auto named = [&](const std::string& name, const Version& version) {
+        return is_set(version) ? name + " (" + to_string(version) + ")" : name;
+    };
+    return named(old_name, old) + " -> " + named(entry.display_name, entry.mod_version);
+}
+
+std::string ModInstaller::describe_overwrites() const
+{
+    std::vector<std::string> lines;
+    for (const ModInstallEntry& entry : staged.entries) {
+        if (!entry.needs_overwrite) continue;
+        const auto old = mods.manager.get_mod_details(mods.manager.get_mod_id_from_filename(entry.mod_path.filename()));
+        lines.push_back(old ? describe_change(old->display_name, old->version, entry)
+                            : describe_change("?", {0, 0, 0, ""}, entry));
+    }
+    return as_lines(lines);
+}
+
+void ModInstaller::commit()
+{
+    if (zarn::is_game_started()) return discard();
+    const std::vector<std::string> errors = commit_staged_installation(std::exchange(staged, {}));
+    mods.rescan();
+    if (!errors.empty()) prompt.show_notice(error_header, as_lines(errors));
+}
+
+void ModInstaller::discard() { discard_staged_installation(std::exchange(staged, {})); }
+
+}

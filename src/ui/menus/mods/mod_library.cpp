@@ -1,0 +1,38 @@
+#include "ui/menus/mods/mod_library.h"
+
+#include "runtime/start.h"
+#include "ui/widgets/boxes.h"
+
+namespace zarnui {
+
+bool ModLibrary::is_active(const ModDetails& mod) const
+{
+    return manager.is_mod_enabled(mod.mod_id) || manager.is_mod_auto_enabled(mod.mod_id);
+}
+
+std::string ModLibrary::get_mod_thumbnail_source(const ModDetails& mod)
+{
+    const std::string source = "?/mods/" + mod.mod_id + "/thumb";
+    if (!thumbnail_sources.insert(source).second) return source;
+    const std::string file = manager.get_mod_thumbnail(mod.mod_id);
+    images.queue_image_from_bytes(source, {reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+    return source;
+}
+
+void ModLibrary::rescan()
+{
+    if (zarn::is_game_started()) return;
+    for (const std::string& source : std::exchange(thumbnail_sources, {})) images.release_image(source);
+    manager.scan_mods();
+    ++scans;
+}
+
+Image* add_thumbnail(Element* parent, float size)
+{
+    Image* const thumbnail = parent->create_child<Image>("");
+    fix_size(thumbnail, size, size);
+    thumbnail->set_background_color(ThemeColor::BGOverlay);
+    return thumbnail;
+}
+
+}

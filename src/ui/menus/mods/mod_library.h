@@ -1,0 +1,38 @@
+// The mods of one game, as all of their screens see them. It belongs to the thread that draws.
+#pragma once
+
+#include "mods/mod_context.h"
+#include "ui/elements/image.h"
+#include "ui/layout/images.h"
+
+namespace zarnui {
+
+using zarn::mods::ModDetails;
+
+class ModLibrary {
+public:
+    ModLibrary(zarn::mods::ModContext& manager, std::string game_mod_id, Images& images)
+        : manager(manager), game_mod_id(std::move(game_mod_id)), images(images)
+    {}
+
+    zarn::mods::ModContext& manager;
+    const std::string game_mod_id;
+
+    std::vector<ModDetails> in_order() const { return manager.get_all_mod_details(game_mod_id); }
+    bool is_active(const ModDetails& mod) const;  // enabled, or needed by one that is
+
+    // The source for an `Image`, which stays clear for a mod without a thumbnail. It lasts until the next scan.
+    std::string get_mod_thumbnail_source(const ModDetails& mod);
+
+    void rescan();
+    int scan_count() const { return scans; }
+
+private:
+    Images& images;
+    std::set<std::string> thumbnail_sources;
+    int scans = 0;
+};
+
+Image* add_thumbnail(Element* parent, float size);
+
+}

@@ -1,0 +1,25 @@
+// The options of one mod, over the settings.
+#pragma once
+
+#include "settings/options.h"
+#include "ui/menus/modal.h"
+
+namespace zarnui {
+
+class ModOptionsModal : public Modal {
+public:
+    explicit ModOptionsModal(Screens& screens) : Modal(screens, ThemeColor::Transparent) {}
+
+    void open(std::string_view mod_name, std::shared_ptr<zarn::config::Config> options);
+    void save_if_open();
+
+private:
+    void handle(MenuAction action) override;
+    std::vector<Hint> hints() const override;
+    void close();
+
+    std::shared_ptr<zarn::config::Config> config;
+    Button* back = nullptr;
+};
+
+}

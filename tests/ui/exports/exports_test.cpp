@@ -1,0 +1,138 @@
+#include "mods/loaded_mods.h"
+#include "mods/texts.h"
+#include "runtime/mod_heap.h"
+#include "tests/console.h"
+#include "ui/elements/document.h"
+#include "ui/elements/presenter.h"
+#include "ui/exports/callbacks.h"
+#include "ui/exports/mod_interface.h"
+
+#include <gmock/gmock.h>
+
+#include <regex>
+
+using namespace zarnui;
+
+namespace {
+
+constexpr u32 none = ~0u, root = ~1u;
+
+class Exports : public Console {
+protected:
+    Presenter presenter{"InterVariable.ttf"};
+    ModInterface interface {
+        presenter.images()
+    };
+
+    void SetUp() override
+    {
+        Console::SetUp();
+        zarn::init_heap(0x82000000);
+    }
+    ~Exports() override
+    {
+        try_close_current_context();
+        destroy_all_contexts();
+        take_queued_callbacks();
+    }
+
+    static u32 run(const std::string& name, u32 first = 0, u32 second = 0, u32 third = 0)
+    {
+        Frame frame(3);
+        u8 place = reg::a0;
+        for (const u32 argument : {first, second, third}) write(frame, place++, argument);
+        zarn::overlays::get_base_export("zarnui_" + name)(memory, &frame);
+        return u32(frame.r[reg::v0]);
+    }
+};
+
+}
+
+TEST_F(Exports, AllThatTheHeaderForModsDeclaresAreThere)
+{
+    const std::string header = base::read_file("examples/zarn_ui.h").value();
+    const std::regex name("zarnui_\\w+");
+    const std::set<std::string> names(std::sregex_token_iterator(header.begin(), header.end(), name), {});
+    EXPECT_EQ(names.size(), 103u);
+    for (const std::string& declared : names) EXPECT_TRUE(zarn::overlays::get_base_export(declared)) << declared;
+}
+
+TEST_F(Exports, AModBuildsAFormAndHearsWhatThePlayerDoes)
+{
+    using namespace zarn::mods;
+    const base::Path package = base::Path(std::getenv("DRAVIK_BUILD")) / "form.vxk";
+    const LoadedMods loaded({std::make_shared<Mod>(open_mod(package, package.filename()))}, 0x81000000);
+    loaded.find_code("form")->find_exported_function("show_form")(memory, cpu);
+    const std::vector<ContextId> shown = interface.get_shown_contexts();
+    ASSERT_EQ(shown.size(), 1u);
+
+    const auto frame = [&](std::initializer_list<InputEvent> events) {
+        for (const InputEvent& event : events) presenter.send(shown[0], event);
+        presenter.update(shown, {1920, 1080});
+        run_mod_callbacks();
+    };
+    const auto button = [](float x, float y, bool pressed) { return PointerButton{{x, y}, 0, pressed}; };
+    testing::internal::CaptureStdout();
+    frame({});
+    frame({button(400, 125, true), button(400, 125, false), TextTyped{"da"}});
+    frame({button(400, 185, true), button(400, 185, false), KeyPressed{SDLK_DOWN}, KeyPressed{SDLK_RIGHT}});
+    frame({button(440, 50, true), button(440, 50, false), button(440, 50, true), button(440, 50, false)});
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "size=1 name=Ada(3) size=2 done at 440 50: Ada 0.75 ")
+        << "the second click finds the button gone";
+    EXPECT_TRUE(interface.get_shown_contexts().empty());
+    EXPECT_FALSE(has_open_context());
+    EXPECT_THAT(presenter.images().find("?/mod_api/0")->image.texels, testing::ElementsAre(255, 0, 0, 255, 0, 0, 255, 128));
+}
+
+TEST_F(Exports, StylesTakeFloatsFromIntegerRegistersAndColoursInTheGamesOrder)
+{
+    const u32 context = run("create_context");
+    run("open_context", context);
+    const u32 style = run("create_style", context);
+    *Ptr<u32>(free_memory) = 0x01020304;
+    run("set_left", style, std::bit_cast<u32>(100.f), u32(Unit::Percent));
+    run("set_border_top_color", style, free_memory);
+    const Properties& properties = ContextId::get_resource_from_id({style})->properties();
+    EXPECT_EQ(*properties.find<Length>(Property::Left), (Length{100, Unit::Percent}));
+    EXPECT_EQ(*properties.find<Color>(Property::BorderTopColor), (Color{1, 2, 3, 4}));
+}
+
+TEST_F(Exports, TexturesHaveIdsOfTheirOwnAndNeverReachOutsideTheMemory)
+{
+    const std::string png = base::read_file("examples/rainbow/thumb.png").value();
+    const auto is_shown = [&](u32 texture) { return presenter.images().find(get_texture_source(texture)) != nullptr; };
+    EXPECT_TRUE(is_shown(run("create_texture_image_bytes", zarn::mods::hand_out_text(png).address, u32(png.size()))));
+    run("destroy_texture", 0);
+    EXPECT_FALSE(is_shown(0));
+    EXPECT_EQ(run("create_texture_rgba32", free_memory, 1, 1), 1u);
+
+    const u32 last_word = memory_start + memory_size - 4;
+    EXPECT_FALSE(is_shown(run("create_texture_image_bytes", last_word, 100)));
+    for (const auto& [pixels, width, height] : {std::array{last_word, 2u, 1u},
+                                                {0, 1, 1},
+                                                {free_memory, 0, 1},
+                                                {free_memory, 1u << 30, 4},
+                                                {free_memory, 1u << 31, 1u << 31}})
+        EXPECT_FALSE(is_shown(run("create_texture_rgba32", pixels, width, height)));
+}
+
+TEST_F(Exports, MisuseEndsTheProgram)
+{
+    const u32 context = run("create_context");
+    run("open_context", context);
+    const u32 style = run("create_style", context), box = run("create_element", context, root), text = free_memory;
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"attempted to set text of non-element", [&] { run("set_text", style, text); }},
+        {"attempted to get value of non-element", [&] { run("get_input_value_u32", none); }},
+        {"attempted to remove child from wrong parent", [&] { run("destroy_element", box, box); }},
+        {"attempted to set element navigation to non-element", [&] { run("set_nav", box, 0, style); }},
+        {"attempted to register callback with no active",
+         [&] { run("close_context", context), run("register_callback", box); }},
+        {"attempted to destroy texture that doesn't exist!", [&] { run("destroy_texture", 0); }},
+        {"attempted to pass an address outside", [&] { run("create_label", context, box, 0); }},
+        {"Failed to get a UI resource", [&] { run("create_element", context, style); }},
+        {"Attempted to get the document of an invalid", [&] { run("show_context", context + 1); }},
+    };
+    for (const auto& [message, misuse] : cases)
+        EXPECT_EXIT((join_outputs(), misuse()), testing::ExitedWithCode(1), std::string("Fatal error in mod - ") + message);
+}
