@@ -1,7 +1,8 @@
 // Whole races of the three kinds that have tracks of their own.
 
 #include "game/battle/shots.h"
-#include "game/core/settings.h"
+#include "game/core/clock.h"
+#include "game/frontend/modes.h"
 #include "game/library/rotations.h"
 #include "game/menus/pause_box.h"
 #include "game/race/car_look/models.h"
@@ -195,5 +196,41 @@ TEST_F(Arenas, ASpinIsShownAndScored)
         ASSERT_TRUE(reach(state_race_menu, 10));
         EXPECT_EQ(standings[0], 1);
         EXPECT_TRUE(icons_of(1, "SPIN").empty());
+    });
+}
+
+TEST_F(Arenas, EachKindLeadsFromTheMenusToItsResultsAndBack)
+{
+    play([&] {
+        host.connected[1].connected_device = ConnectedDevice::Controller;
+        host.inputs[1].emplace();
+        const auto press_on_to = [&](u32 states) {
+            for (s32 i = 0; i < 30 && !(state_flags & states); ++i) press(pad_a, i % 2);
+            return state_flags & states;
+        };
+        ASSERT_TRUE(reach(state_start_screen, 10));
+        pass(1);
+
+        const std::pair<RaceMode, s32> kinds[] = {{RaceMode::Battle, first_battle_track},
+                                                  {RaceMode::Tricks, first_trick_track},
+                                                  {RaceMode::Obstacles, obstacle_track}};
+        for (const auto& [mode, track] : kinds) {
+            SCOPED_TRACE(testing::Message() << "mode " << s32(mode));
+            ASSERT_TRUE(walk_to(state_main_menu));
+            player_count = 2;
+            ASSERT_TRUE(press_on_to(state_race_kinds));
+            for (s32 i = 0; i < 7 && frontend::modes::selected != s32(mode); ++i) press(pad_down);
+            ASSERT_TRUE(press_on_to(race_stages) && reach(state_race_runs, 5));
+            ASSERT_TRUE(race_mode == mode && selected_track == track && view_count == 2);
+
+            battle_goal = BattleGoal::Time;
+            game_clock_start_timer(0.2f);
+            ASSERT_TRUE(pass_until([] { return state_flags & (state_results | state_race_menu); }, 5));
+            ASSERT_TRUE(press_on_to(state_race_menu));
+            pass(0.5f);
+            press(pad_up);
+            press(pad_a);
+            ASSERT_TRUE(reach(state_main_menu, 2));
+        }
     });
 }
