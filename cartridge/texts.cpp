@@ -27,8 +27,15 @@ static Words::Groups& all_groups()
     return groups;
 }
 
-Words::Words(Texts texts, Groups groups)
+static Words::Options& all_options()
 {
+    static Words::Options options;
+    return options;
+}
+
+Words::Words(Texts texts, Groups groups, Options options)
+{
+    all_options().merge(options);
     all_texts().merge(texts);
     all_groups().merge(groups);
 }
@@ -43,8 +50,6 @@ static const Words::Texts shared_texts = {
     {127, ""},
     {128, ""},
     {130, "Points"},
-    {143, "%s"},
-    {146, "%s"},
     {170, "No rumble pak"},
     {171, "Rumble pak ready"},
     {198, "%d%s place"},
@@ -115,9 +120,10 @@ static const Subject subject("texts", [] {
         grouped.push_back(std::to_string(i / texts_in_group) + '.' + std::to_string(i % texts_in_group));
     for (const auto& [group, words] : all_groups()) std::ranges::copy(words, grouped.begin() + group * texts_in_group);
     for (u32 i = 0; i < hints.size(); ++i) grouped[game::hint_titles * texts_in_group + i] = hints[i].title;
+    options.resize(option_count * (values_of_option + 1));
     for (u32 i = 0; i < option_count; ++i) {
-        options.push_back("option " + std::to_string(i));
-        for (u32 value = 0; value < values_of_option; ++value) options.push_back(std::to_string(value));
+        const auto words = all_options().contains(i) ? all_options().at(i) : std::vector{"Not in the demonstration"};
+        std::ranges::copy(words, options.begin() + i * (values_of_option + 1));
     }
     file.add_texts(single);
     file.add_steps(group_count, texts_in_group);

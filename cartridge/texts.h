@@ -11,8 +11,9 @@ namespace cartridge {
 struct Words {
     using Texts = std::map<u32, const char*>;
     using Groups = std::map<u32, std::vector<const char*>>;
+    using Options = Groups;  // the name of an extra, then its values
 
-    explicit Words(Texts texts, Groups groups = {});
+    explicit Words(Texts texts, Groups groups = {}, Options options = {});
 };
 
 }

@@ -5,6 +5,7 @@
 #include "cartridge/lettering/shapes.h"
 #include "cartridge/models/model_file.h"
 #include "cartridge/texts.h"
+#include "game/frontend/boot_screen.h"
 #include "game/frontend/start_screen.h"
 #include "game/text/elements.h"
 
@@ -153,17 +154,20 @@ static Image title_picture()
 static const Subject pictures("title", [] {
     static const Image title = title_picture();
     put_resource(54, ModelFile{.images = {{"title", title}}});
-    for (const u32 file : {55, 56, 57, 59}) put_resource(file, ModelFile());
+    for (const u32 file : {55, 56, 59}) put_resource(file, ModelFile());
 });
 
-static const Words words({{frontend::start_footnote_text, ""}});
+static const Words words({{frontend::notice_text, "Tracks, cars and music are made up."},
+                          {frontend::expansion_text, ""},
+                          {frontend::start_footnote_text, ""}});
 
 static const Subject screens("title screens", Section::FrontEnd, [] {
     const Ptr<u8> image = free_text("title");
     const Ptr<ElementDescriptor> boot_screen = room<ElementDescriptor>(0x803B4284, 2);
     const Ptr<ElementDescriptor> start_screen = room<ElementDescriptor>(0x803B6A78, 3);
     describe(boot_screen[0], image, nullptr);
-    describe(boot_screen[1], box_element, nullptr);
+    describe(boot_screen[1], drawn_by_itself, frontend::draw_notice_panel);
+    put_text(frontend::version_format.address, "%d %d");
     describe(start_screen[0], image, nullptr);
     describe(start_screen[1], drawn_by_itself, frontend::draw_screen_notice);
     describe(start_screen[2], box_element, nullptr);

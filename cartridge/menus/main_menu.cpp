@@ -41,11 +41,11 @@ static const Subject subject("main menu", Section::FrontEnd, [] {
     put_items(room(items), {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 3, 5, 6, 7});
     *room(layout) = {.scale = 1, .spacing = 38, .x = -70, .top = 95, .depth = 300, .cursor_depth = 225};
     *room(motion) = {plate_speed, plate_threshold, 0.97f, plate_out, cursor_spin, cursor_size, 0.5f};
-    *room(furniture) = {0, hint_y, choose_button_x, 0, choose_word_x, hint_y, back_button_x, back_word_x};
+    *room(furniture) = hints_at(hint_y).places();
     room(label_bounds)->pulsing = plate_threshold;
     put(passing_music_fade, 0.5);
     put(colour, 0xFFFFFFFF);
-    put_text(number_format, "%d");
+    for (const Text format : {plain_number_format, number_format}) put_text(format, "%d");
     put_text(title_image, image_of_title);
     put_text(first_button_image, image_of_a);
     put_text(second_button_image, image_of_b);

@@ -25,7 +25,7 @@ static const Subject subject("modes", Section::FrontEnd, [] {
     put_items(room(items), {0, 0, 0, 0, 0, 0, 0, 5, 2, 3, 2, 4, 1});
     *room(layout) = {.scale = 1, .spacing = 38, .x = 0, .top = 105, .depth = 300, .cursor_depth = 225};
     *room(motion) = {plate_threshold, plate_speed, plate_out, cursor_spin};
-    *room(furniture) = {0, hint_y, choose_button_x, 0, choose_word_x, back_button_x, back_word_x};
+    *room(furniture) = hints_at(hint_y);
     room(label_bounds)->pulsing = plate_threshold;
     put(colour, 0xFFFFFFFF);
     put_text(title_image, image_of_title);

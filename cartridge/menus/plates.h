@@ -22,10 +22,15 @@ constexpr const char *image_of_a = "a", *image_of_b = "b";
 
 constexpr f32 plate_threshold = 0.3f, plate_out = 0.6f, plate_speed = 4, cursor_spin = 6.2832f, cursor_size = 0.4f;
 constexpr f32 hint_y = -60, choose_button_x = -40, choose_word_x = -20, back_button_x = 14, back_word_x = 34;
+constexpr f32 low_hint_y = -64;  // below a large panel
+constexpr game::frontend::HintRow hints_at(f32 y)
+{
+    return {0, y, choose_button_x, 0, choose_word_x, back_button_x, back_word_x};
+}
 
 void put_text(game::Text place, std::string_view text);
 void put_names(Ptr<game::Text> table, std::initializer_list<const char*> names);
-void put_fixtures(const game::frontend::FixtureImages& images, game::frontend::FixturePlaces& places);
+void put_fixture_images(const game::frontend::FixtureImages& images);
 
 // Gives each item its model, by its place among the screen's names.
 template <class Item> void put_items(Ptr<Item> items, std::initializer_list<s32> models)

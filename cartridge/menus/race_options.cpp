@@ -18,7 +18,7 @@ using namespace game;
 using namespace frontend::race_options;
 
 static const Words
-    words({{title_text, "Race options"}, {memory_text, "This track needs more memory"}, {wrecks_text, "Wrecks"}},
+    words({{title_text, "Race options"}, {memory_text, "This track needs more memory"}},
           {{name_texts,
             {"Track",  "Ghosts", "Laps",          "Goal",          "Variant",          "Points to reach", "Minutes",
              "Wrecks", "Goal",   "Points to win", "Minutes",       "Own faults count", "Backwards",       "Mirrored",
@@ -147,7 +147,8 @@ static const Subject screen("race options", Section::FrontEnd, [] {
     put_items(all + first_fixture, {2, 3, 4, 5, 4, 6});
     *room(layout) = {.scale = 1, .spacing = 34, .x = 40, .top = -16, .bottom = -118, .depth = 300, .cursor_depth = 210};
     *room(motion) = {cursor_spin, cursor_size, plate_threshold, plate_out, plate_speed, plate_speed};
-    put_fixtures(fixture_images, *room(fixture_places));
+    put_fixture_images(fixture_images);
+    *room(fixture_places) = hints_at(hint_y).places();
     for (const auto bounds : {room(gauge_bounds), room(name_bounds), room(value_bounds)}) bounds->pulsing = plate_threshold;
     put(colour, 0xFFFFFFFF);
     put(row_colour, 0xFFFFFFFF);

@@ -21,7 +21,8 @@ using namespace game;
 
 static const Words::Texts texts = {
     {0, "Lap times"},
-    {42, "series"},
+    {12, "Wrecks"},
+    {42, "Series"},
     {55, "Well done!"},
     {56, "You have opened"},
     {63, "Results"},

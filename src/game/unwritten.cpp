@@ -24,7 +24,6 @@ namespace game {}
 
 namespace game::frontend {
 
-CARTRIDGE_ROUTINE(0x8039C140, run_series_screen);
 CARTRIDGE_ROUTINE(0x80391470, reset_frontend_car_slots);
 CARTRIDGE_ROUTINE(0x8039156C, reset_car_model_cache);
 
@@ -47,9 +46,6 @@ GAME_STAND_IN(0x800D7DC4, void, close_options_menus)() { std::ranges::fill(contr
 }
 
 namespace game::frontend {
-
-GAME_STAND_IN(0x80394058, void, run_records_screen)() { request_game_state(state_main_menu); }
-GAME_STAND_IN(0x8039C910, void, run_unlockable_options_screen)() { request_game_state(state_main_menu); }
 
 // Without this screen a race begins at once.
 GAME_STAND_IN(0x803A1EAC, void, run_car_setup_screen)()

@@ -6,6 +6,8 @@
 #include "game/core/profiles.h"
 #include "game/core/scheduler.h"
 #include "game/frontend/paks/manager.h"
+#include "game/frontend/profiles/state.h"
+#include "game/frontend/series/state.h"
 #include "game/library/memory.h"
 #include "game/loop/setup.h"
 #include "game/menus/message_panels.h"
@@ -173,6 +175,40 @@ static std::string texts_of(const std::function<void()>& draw)
     drawn.clear();
     draw();
     return drawn;
+}
+
+static std::string texts_in_front_end(const std::function<void()>& draw)
+{
+    frontend_overlay_load();
+    const std::string texts = texts_of(draw);
+    frontend_overlay_unload();
+    return texts;
+}
+
+static void check_series_line(const Call& call, const char* line)
+{
+    texts_in_front_end([&] {
+        frontend::series::record = make<SeriesRecord>();
+        frontend::series::record->races_run = 1;
+        series_length = 8;
+        call(first_text);
+    });
+    EXPECT_EQ(get(first_text), line);
+}
+
+// Only the last player's panel has these words.
+static void check_player_panel(const Call& call, const char* words)
+{
+    using namespace frontend::profiles;
+    a_profile();
+    player_count = 4;
+    player_inputs[3].save_profile = address_of(guest_profiles) + 3;
+    const auto draw = [&] {
+        put(address_of(typed_names[3][0]), "ZOE");
+        delete_asking[3] = 1;
+        call(3);
+    };
+    EXPECT_THAT(texts_in_front_end(draw), ContainsRegex(words));
 }
 
 static void start_race()
@@ -717,6 +753,29 @@ static const Row rows[] = {
     {"draw_panel_pak_question", {0x800DD0C0, {stack, stack + 4}}, [](const Call& call) {
         EXPECT_THAT(texts_of([&] { call(2, a_message()); }), ContainsRegex("no controller pak.@[0-9]"));
     }},
+    {"format_race_time", {0x803AC330, {a0, f12}}, [](const Call& call) {
+        texts_in_front_end([&] { call(first_text, 1925.25f); });
+        EXPECT_EQ(get(first_text), "32:05.250");
+    }},
+    {"draw_stats_page_times", {0x803ACF5C, {s4}}, [](const Call& call) {
+        EXPECT_THAT(texts_in_front_end([&] { call(2); }), ContainsRegex("Best ghost races"));
+    }},
+    {"format_points_line", {0x8039B908, {s0, s1}}, [](const Call& call) {
+        series_entries[1].points = 42;
+        texts_in_front_end([&] { call(first_text, 1); });
+        EXPECT_EQ(get(first_text), "42 Points");
+    }},
+    {"format_place_line", {0x8039B988, {s0, s2}}, [](const Call& call) {
+        series_entries[1].standing = 2;
+        texts_in_front_end([&] { call(first_text, 1); });
+        EXPECT_EQ(get(first_text), "You are in 3rd place");
+    }},
+    {"format_races_left_line", {0x8039BA28, {s0}}, [](const Call& call) { check_series_line(call, "7 races to go"); }},
+    {"format_races_run_line", {0x8039BAE0, {s0}}, [](const Call& call) { check_series_line(call, "1 race driven"); }},
+    {"draw_player_profile_menu", {0x803A7B58, {s2}}, [](const Call& call) { check_player_panel(call, "Player 4"); }},
+    {"draw_player_delete_menu", {0x803A9088, {s2}}, [](const Call& call) { check_player_panel(call, "Yes"); }},
+    {"draw_player_waiting_panel", {0x803A87D4, {s3}}, [](const Call& call) { check_player_panel(call, "Player 4"); }},
+    {"draw_player_name_keyboard", {0x803A8B74, {stack}}, [](const Call& call) { check_player_panel(call, "ZOE"); }},
     {"race_option_available", {0x8038ACB0, {a1}}, [](const Call& call) {
         frontend_overlay_load();
         selected_track = 0;

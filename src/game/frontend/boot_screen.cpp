@@ -1,13 +1,16 @@
-// The title picture, with which the game begins.
+#include "game/frontend/boot_screen.h"
 
 #include "game/core/clock.h"
 #include "game/core/controllers.h"
 #include "game/core/game_state.h"
-#include "game/frontend/screens.h"
+#include "game/core/heap.h"
+#include "game/hud/drawing.h"
 #include "game/menus/pak_messages.h"
 #include "game/saves/paks.h"
 #include "game/saves/profile_block.h"
-#include "game/text/elements.h"
+#include "game/text/font.h"
+#include "game/text/text_bank.h"
+#include "game/text/text_layer.h"
 
 #include <algorithm>
 
@@ -17,6 +20,26 @@ constexpr Global<ElementDescriptor[2]> title_picture{0x803B4284};
 constexpr Global<ElementGroup> title{0x803B42CC};
 constexpr Global<u8> is_shown{0x803B42D0};
 constexpr f32 title_seconds = 3;
+
+constexpr Global<s32[2]> version{0x8002E440};
+constexpr u32 buttons_for_version = 0x3C000;
+
+GAME_ROUTINE(0x803A6A28, HudResult, draw_notice_panel)(HudElement&)
+{
+    begin_texts(AlignH::Centre, AlignV::Middle);
+    select_font_locked(0);
+    set_font_fixed_width(false);
+    set_letter_spacing(2);
+    set_text_color(normal_colour);
+    draw_text_wrapped(screen_middle, 165, 288, 110, -1, 0, text_bank_strings[notice_text]);
+    set_text_color(bright_colour);
+    if (frame_held[0] == buttons_for_version) draw_text(210, 30, Formatted(version_format, version[0], version[1]));
+    if (expansion_memory_flag) draw_text(screen_middle, 10, text_bank_strings[expansion_text]);
+    set_font_fixed_width(true);
+    set_letter_spacing(-1);
+    end_texts();
+    return HudResult::Keep;
+}
 
 static bool is_button_held()
 {

@@ -10,6 +10,20 @@ struct ColumnLayout {
     f32 scale, spacing, x, top, depth, cursor_depth;
 };
 
+struct FixturePlaces {
+    f32 tilt, first_y, first_button_x, first_word_turn, first_word_x, second_y, second_button_x, second_word_x;
+};
+
+// The same, of a screen that has one height for both hints.
+struct HintRow {
+    f32 tilt, y, first_button_x, first_word_turn, first_word_x, second_button_x, second_word_x;
+
+    FixturePlaces places() const
+    {
+        return {tilt, y, first_button_x, first_word_turn, first_word_x, y, second_button_x, second_word_x};
+    }
+};
+
 void place_title(MenuItem& title, Text image, f32 tilt, f32 y = 115);
 void place_button_hint(MenuItem& button, MenuItem& word, Text image, f32 tilt, f32 button_x, f32 word_x, f32 y);
 

@@ -40,10 +40,6 @@ struct FixtureImages {
     Text title, cursor, first_button, second_button;
 };
 
-struct FixturePlaces {
-    f32 tilt, first_y, first_button_x, first_word_turn, first_word_x, second_y, second_button_x, second_word_x;
-};
-
 void place_fixtures(Ptr<MenuRow> fixtures, const FixtureImages& images, const FixturePlaces& at);
 
 // A plate's words are gone while its slide lies between the first two.

@@ -4,6 +4,7 @@
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/frontend/codes.h"
+#include "game/frontend/list.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
 #include "game/sound/commands.h"
@@ -30,7 +31,7 @@ constexpr u32 destinations[row_count] = {
 };
 
 extern Routine<s32(s32 row)> main_menu_item_available;
-extern Routine<void()> main_menu_build, main_menu_draw;
+extern Routine<void()> main_menu_build, main_menu_draw, draw_menu_panel_3d;
 
 GAME_ROUTINE(0x8038F744, s32, main_menu_item_available)(s32 row)
 {
@@ -50,7 +51,7 @@ GAME_ROUTINE(0x8038FFD8, void, main_menu_build)()
     start_music(motion->music_fade);
     create_view_overlays();
     for (MenuItem& item : items) create_item(item, model_names, item.model <= 1, colour);
-    const Furniture& at = furniture;
+    const FixturePlaces& at = furniture;
     place_title(items[Title], title_image, at.tilt);
     place_button_hint(items[FirstButton], items[FirstWord], first_button_image, at.tilt, at.first_button_x, at.first_word_x,
                       at.first_y);
@@ -185,15 +186,15 @@ static void draw_player_counts()
     }
 }
 
-// The element lives only as long as the scene does, so the words always have their plates.
-GAME_ROUTINE(0x803AE1C0, HudResult, draw_menu_panel)(HudElement&)
+static void set_row_colour(bool chosen)
 {
-    set_text_depth(0);
-    set_text_alignment(AlignH::Left, AlignV::Middle);
-    select_font_locked(title_font);
-    set_text_color(normal_colour);
-    const LabelPlace title = label_place(items[Title].transform.position);
-    draw_centred(title.x, title.y, text_bank_strings[title_text]);
+    if (chosen) set_text_color(pulsing_colour);
+    else set_text_rgba(224, 224, 224, 255);
+}
+
+GAME_ROUTINE(0x803ADDA8, void, draw_menu_panel_3d)()
+{
+    draw_title(items[Title], text_bank_strings[title_text]);
     select_font_locked(row_font);
     const LabelBounds& bounds = label_bounds;
     for (s32 row = 0; row < row_count; ++row) {
@@ -201,12 +202,50 @@ GAME_ROUTINE(0x803AE1C0, HudResult, draw_menu_panel)(HudElement&)
         if (!main_menu_item_available(row) || lies_between(slide, bounds.gone_lower, bounds.gone_upper)) continue;
         set_2d_alpha(lies_between(slide, bounds.faint_lower, bounds.faint_upper) ? 128.0f : -1.0f);
         reset_pulse_colours();
-        if (slide >= bounds.pulsing) set_text_color(pulsing_colour);
-        else set_text_rgba(224, 224, 224, 255);
+        set_row_colour(slide >= bounds.pulsing);
         const auto [x, y] = label_place(items[row].transform.position);
         draw_text(x - 35, y, grouped_text(row_texts, row));
         if (row == Race) draw_player_counts();
     }
+}
+
+static void draw_plain_counts(s32 y)
+{
+    const Local<u8> number(16);
+    for (s32 count = 1; count <= port_count; ++count) {
+        const s32 x = 230 + 16 * (count - 1);
+        format_text(number, plain_number_format, count);
+        if (count == player_count && selected != Race) {
+            set_text_rgba(0, 0, 0, 255);
+            draw_text(x + 1, y + 1, number);
+        }
+        if (count == player_count) set_row_colour(selected == Race);
+        else set_text_rgba(64, 64, 64, 255);
+        draw_text(x, y, number);
+    }
+}
+
+static void draw_plain_list()
+{
+    set_text_alignment(AlignH::Centre, AlignV::Top);
+    select_font_locked(title_font);
+    draw_text_in_color(screen_middle, 10, normal_colour, text_bank_strings[title_text]);
+    select_font_locked(row_font);
+    f32 y = 40;
+    for (s32 row = 0; row < row_count; ++row) {
+        if (!main_menu_item_available(row)) continue;
+        set_row_colour(row == selected);
+        draw_text(screen_middle, truncate(y), grouped_text(row_texts, row));
+        if (row == Race) draw_plain_counts(truncate(y));
+        y += 22.5f;
+    }
+}
+
+GAME_ROUTINE(0x803AE1C0, HudResult, draw_menu_panel)(HudElement&)
+{
+    set_text_depth(0);
+    if (scene_is_built == 1) draw_menu_panel_3d();
+    else draw_plain_list();
     end_labels();
     return HudResult::Keep;
 }

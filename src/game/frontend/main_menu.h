@@ -31,10 +31,6 @@ struct Motion {
     f32 speed, threshold, count_plate_nearness, out, spin, cursor_size, music_fade;
 };
 
-struct Furniture {
-    f32 tilt, first_y, first_button_x, first_word_turn, first_word_x, second_y, second_button_x, second_word_x;
-};
-
 // A row's word is faint, or gone, while its slide lies between these.
 struct LabelBounds {
     f32 faint_upper, faint_lower, gone_upper, gone_lower, pulsing;
@@ -48,11 +44,11 @@ inline constexpr Global<ColumnLayout> layout{0x803B6A50};
 inline constexpr Global<s32> selected{0x803B6A68};
 inline constexpr Global<u32> colour{0x803B6A74};
 inline constexpr Global<Motion> motion{0x803B93C4};
-inline constexpr Global<Furniture> furniture{0x803B93E0};
+inline constexpr Global<FixturePlaces> furniture{0x803B93E0};
 inline constexpr Global<f32> passing_music_fade{0x803B9400};
 inline constexpr Global<LabelBounds> label_bounds{0x803B99C0};
 
-constexpr Text number_format{0x803B8CDC};
+constexpr Text plain_number_format{0x803B8CD8}, number_format{0x803B8CDC};
 constexpr Text title_image{0x803B8CE0}, first_button_image{0x803B8CF0}, second_button_image{0x803B8CF4},
     cursor_image{0x803B8CF8};
 constexpr Text row_out{0x803B8D00}, row_at_rest{0x803B8D10}, count_out{0x803B8D18}, count_at_rest{0x803B8D28};

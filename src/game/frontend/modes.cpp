@@ -2,6 +2,8 @@
 
 #include "game/core/profiles.h"
 #include "game/core/race_rules.h"
+#include "game/frontend/lines.h"
+#include "game/frontend/list.h"
 #include "game/hooks.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
@@ -22,6 +24,7 @@ constexpr Global<Decision> decision{0x803B46A0};
 constexpr Global<f32> cursor_speed{0x803BAC18};
 
 constexpr f32 cursor_size = 0.4f;
+constexpr s32 plain_title_y = 10;
 
 extern Routine<s32(s32 mode)> mode_is_available;
 extern Routine<void()> mode_select_build, mode_select_draw;
@@ -38,7 +41,7 @@ GAME_ROUTINE(0x803998C0, void, mode_select_build)()
     create_view_overlays();
     for (MenuItem& item : items) create_item(item, model_names, item.model <= 1, colour);
     set_item_image(items[Cursor], cursor_image);
-    const Furniture& at = furniture;
+    const HintRow& at = furniture;
     place_button_hint(items[FirstButton], items[FirstWord], first_button_image, at.tilt, at.first_button_x, at.first_word_x,
                       at.y);
     rotate_matrix_z(at.first_word_turn, items[FirstWord].transform.rotation);
@@ -116,15 +119,22 @@ static void run()
     leave(race_mode == RaceMode::Series ? state_series : state_race_options);
 }
 
-// The element lives only as long as the scene does, so the words always have their plates.
-GAME_ROUTINE(0x803A6B50, HudResult, draw_mode_list_panel)(HudElement&)
+static void draw_plain_list()
 {
-    set_text_depth(0);
-    select_font_locked(title_font);
-    set_text_color(normal_colour);
-    set_text_alignment(AlignH::Left, AlignV::Middle);
-    const LabelPlace title = label_place(items[Title].transform.position);
-    draw_centred(title.x, title.y, text_bank_strings[title_text]);
+    draw_centred(screen_middle, plain_title_y, text_bank_strings[title_text]);
+    s32 y = plain_title_y + 4 * get_line_height();
+    select_font_locked(row_font);
+    for (s32 mode = 0; mode < mode_count; ++mode) {
+        if (!mode_is_available(mode)) continue;
+        set_choice_colour(mode == selected);
+        draw_text(screen_middle, y, grouped_text(row_texts, mode));
+        y += get_line_height();
+    }
+}
+
+static void draw_on_plates()
+{
+    draw_title(items[Title], text_bank_strings[title_text]);
     select_font_locked(row_font);
     const LabelBounds& bounds = label_bounds;
     for (s32 mode = 0; mode < mode_count; ++mode) {
@@ -132,10 +142,19 @@ GAME_ROUTINE(0x803A6B50, HudResult, draw_mode_list_panel)(HudElement&)
         if (!mode_is_available(mode) || lies_between(slide, bounds.gone_lower, bounds.gone_upper)) continue;
         set_2d_alpha(lies_between(slide, bounds.faint_lower, bounds.faint_upper) ? 128.0f : -1.0f);
         reset_pulse_colours();
-        set_text_color(slide < bounds.pulsing ? normal_colour : pulsing_colour);
-        const auto [x, y] = label_place(items[mode].transform.position);
-        draw_text(x - 45, y, grouped_text(row_texts, mode));
+        set_choice_colour(slide >= bounds.pulsing);
+        const auto [x, y] = words_place(items[mode], 45);
+        draw_text(x, y, grouped_text(row_texts, mode));
     }
+}
+
+GAME_ROUTINE(0x803A6B50, HudResult, draw_mode_list_panel)(HudElement&)
+{
+    set_text_depth(0);
+    select_font_locked(title_font);
+    set_text_color(normal_colour);
+    if (scene_is_built == 1) draw_on_plates();
+    else draw_plain_list();
     end_labels();
     return HudResult::Keep;
 }

@@ -14,10 +14,6 @@ struct Motion {
     f32 threshold, speed, out, spin;
 };
 
-struct Furniture {
-    f32 tilt, y, first_button_x, first_word_turn, first_word_x, second_button_x, second_word_x;
-};
-
 // A row's word is gone, or faint, while its slide lies between these.
 struct LabelBounds {
     f32 gone_lower, gone_upper, faint_lower, faint_upper, pulsing;
@@ -31,7 +27,7 @@ inline constexpr Global<s8[4 * mode_count]> offered{0x803B4680};  // to one to f
 inline constexpr Global<s32> selected{0x803B469C};
 inline constexpr Global<u32> colour{0x803B46A4};
 inline constexpr Global<Motion> motion{0x803B951C};
-inline constexpr Global<Furniture> furniture{0x803B952C};
+inline constexpr Global<HintRow> furniture{0x803B952C};
 inline constexpr Global<LabelBounds> label_bounds{0x803B9820};
 
 constexpr Text cursor_image{0x803B8864}, first_button_image{0x803B886C}, second_button_image{0x803B8870},

@@ -29,6 +29,10 @@ enum class Decision : s32 { None, Confirm, Back };
 constexpr s32 title_font = 13, row_font = 10, plain_font = 11, small_font = 12;
 constexpr s32 screen_middle = 160;
 
+// Words that several screens use.
+constexpr s32 series_text = 42, points_text = 130, totals_text = 176;
+constexpr s32 series_names = 44;  // a group of texts
+
 inline constexpr Global<u8> profile_pages_needed{0x803BA7EB};
 
 }

@@ -10,6 +10,7 @@
 #include "game/core/race_rules.h"
 #include "game/core/resources.h"
 #include "game/core/settings.h"
+#include "game/frontend/upwards.h"
 #include "game/library/memory.h"
 #include "game/race/rules.h"
 #include "game/saves/pak_scan.h"
@@ -52,7 +53,7 @@ extern Routine<void()> leave_game_state;
 extern Routine<void(bool loaded)> set_frontend_overlay;
 extern Routine<void()> release_frontend_resources, load_frontend_resources, release_font_resources;
 extern Routine<void(u8 id)> ensure_resource_loaded;
-extern Routine<void()> reset_frontend_state, reset_menu_state_tables;
+extern Routine<void()> reset_frontend_state;
 
 GAME_ROUTINE(0x800C8FA4, void, set_frontend_overlay)(bool loaded)
 {

@@ -39,8 +39,6 @@ const Live<Profile[most_profiles]> profile_records{0x8013E5D8};
 constexpr s32 letters_in_note_name = 6, number_digits = 5;
 constexpr s32 note_name_length = game_name_length + letters_in_note_name;
 
-extern Routine<void(ProfileReference profile)> merge_save_best_times;
-
 static ProfileHead& head_of(ProfileReference profile) { return *block_of(profile).as<ProfileHead>(); }
 
 void copy_player_name(Text destination, Ptr<u8> source)

@@ -98,6 +98,8 @@ inline const Live<u8[20][13]> name_table{0x80151968};
 inline const Live<u16[20]> name_ages{0x80151A78};
 inline constexpr Global<s8[3][5]> record_setters{0x80151AC0};  // the players who have set them in this race; -1 for none
 
+// Add a profile's records to the second set: its counts, and its best times. One that is not loaded adds nothing.
+extern Routine<void(ProfileReference profile)> accumulate_profile_stats, merge_save_best_times;
 extern Routine<void(ProfileReference profile)> remove_profile_from_records;
 
 }

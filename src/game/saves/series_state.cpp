@@ -48,6 +48,8 @@ static s32 courses_of(s32 kind)
     return std::clamp(s32(series_course_counts[kind]), 1, expansion_memory_flag ? series_courses : courses_in_small_memory);
 }
 
+s32 races_in_series(s32 kind) { return rounds_of(kind) * courses_of(kind); }
+
 Ptr<SeriesRecord> current_series()
 {
     const Ptr<ProfileRecords> records = records_of(series_profile());
@@ -171,7 +173,7 @@ GAME_ROUTINE(0x800F34D8, void, rebuild_series)()
         store_profile_entry76(series_profile());
     }
     series_seed = series->seed;
-    series_length = rounds_of(series->kind) * courses_of(series->kind);
+    series_length = races_in_series(series->kind);
     series_race_number = std::min<s32>(series->races_run, series_length - 1);
     draw_drivers();
     draw_races(series->kind);
@@ -260,7 +262,7 @@ static bool is_possible(const Fields& fields)
 {
     const s32 kind = s32(fields[Kind]);
     const u32 races = fields[RacesRun];
-    if (kind >= series_kinds || races == 0 || s32(races) >= rounds_of(kind) * courses_of(kind)) return false;
+    if (kind >= series_kinds || races == 0 || s32(races) >= races_in_series(kind)) return false;
     const auto points = std::span(fields).subspan(Points);
     const auto sum = [](const auto& numbers) { return std::accumulate(numbers.begin(), numbers.end(), 0u); };
     return fields[Stage] <= last_stage && std::ranges::max(points) <= races * series_points[0] &&

@@ -3,6 +3,7 @@
 
 #include "game/vehicle/car_body.h"
 
+#include "game/core/extras.h"
 #include "game/core/race_rules.h"
 #include "game/vehicle/player.h"
 #include "game/vehicle/upwards.h"
@@ -11,9 +12,6 @@
 #include <cmath>
 
 namespace game {
-
-constexpr Global<s8> tyre_option{0x80142DB0};
-constexpr s32 all_terrain_tyres = 2;
 
 constexpr Global<f32[3]> flight_drag{0x8011416C};
 constexpr Global<f32[3]> flight_gravity{0x80114178};

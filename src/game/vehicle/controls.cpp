@@ -1,6 +1,7 @@
 #include "game/vehicle/controls.h"
 
 #include "game/core/controllers.h"
+#include "game/core/extras.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/vehicle/player.h"
@@ -10,7 +11,6 @@
 
 namespace game {
 
-constexpr Global<u8> brakes_fail{0x8013F2FC};
 constexpr Global<f32> least_brake{0x801244AC};
 
 // Steering with a dead zone: what is added left of it, and where it ends on either side.

@@ -1,5 +1,6 @@
 #include "game/vehicle/physics.h"
 
+#include "game/core/extras.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/vehicle/car_body.h"
@@ -11,8 +12,6 @@
 #include <cmath>
 
 namespace game {
-
-constexpr Global<s8> players_never_wreck{0x80142B00};
 
 constexpr Global<f32> finished_brake{0x801243F0}, race_over_brake{0x801243F4};
 constexpr Global<f32> full_brake{0x801243F8};

@@ -1,5 +1,6 @@
 #include "game/vehicle/pushes.h"
 
+#include "game/core/extras.h"
 #include "game/core/race_rules.h"
 #include "game/library/maths.h"
 #include "game/vehicle/player.h"
@@ -16,14 +17,11 @@ struct Stiffness {
     f32 speed, upper, lower;
 };
 
-enum class WreckRule : u8 { ByForce, Always, Players };
-
 }
 
 constexpr Global<f32> push_force{0x801247FC}, wreck_push_force{0x80124800}, least_squared_direction{0x80124804};
 constexpr Global<Stiffness> stiffness_z{0x80124808}, stiffness_x{0x80124814};
 constexpr Global<f32> wrecking_share{0x80124820};  // of what a crash takes
-constexpr Global<WreckRule> box_wreck_rule{0x8017A634};
 
 constexpr f32 least_response = 4000, vertical_stiffness = 100;
 
@@ -69,8 +67,8 @@ GAME_ROUTINE(0x800FD9F8, void, push_car_from_box)
     const Vec3 force = in_axes(world, car.shown_orientation) * (box.mass / ((car.collision_mass + box.mass) * 0.5f));
     car.external_force -= force;
 
-    const bool wrecks = box_wreck_rule == WreckRule::Always ||
-                        (box_wreck_rule == WreckRule::Players && car.driver == Driver::Player) ||
+    const bool wrecks = box_wreck_rule == WrecksEverybody ||
+                        (box_wreck_rule == WrecksPlayers && car.driver == Driver::Player) ||
                         vec3_length(force) > wrecking_share * car.crash_force;
     if (wrecks && race_mode != RaceMode::Battle && players[car.index].race_state != RaceState::OutOfRace && !car.wrecked)
         car.wrecked = 1;

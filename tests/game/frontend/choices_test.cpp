@@ -1,11 +1,22 @@
 // The screens on which a race, a series and the extras are chosen, and the records.
+#include "game/core/extras.h"
 #include "game/core/heap.h"
+#include "game/frontend/codes.h"
 #include "game/frontend/race_options/outlines.h"
+#include "game/frontend/records/state.h"
+#include "game/frontend/series/state.h"
+#include "game/race/start.h"
 #include "game/saves/awards.h"
+#include "game/saves/codes.h"
+#include "game/saves/profile_block.h"
 #include "game/saves/profile_choices.h"
+#include "game/saves/profile_files.h"
 #include "game/saves/profile_settings.h"
+#include "game/saves/records.h"
 #include "game/scene/flat.h"
 #include "game/scene/models.h"
+#include "game/text/font.h"
+#include "tests/game/game.h"
 #include "tests/game/played.h"
 
 #include <algorithm>
@@ -32,6 +43,29 @@ struct Choices : Played {
         ASSERT_TRUE(race_mode == mode);
     }
 
+    void open_from_main_menu(s32 rows_down)
+    {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        for (s32 i = 0; i < rows_down; ++i) press(pad_down);
+        press(pad_a);
+    }
+
+    // The texts of the next picture, as one reads them.
+    static std::string words_on_screen()
+    {
+        static std::map<std::pair<s16, s16>, std::string> texts;
+        texts.clear();
+        pass(0.3f);
+        draw_text.instead = [](u8*, zarn_context* call) {
+            texts[{s16(call->r[reg::a0 + 1]), s16(call->r[reg::a0])}] = get(Text(u32(call->r[reg::a0 + 2])));
+        };
+        pass(0.1f);
+        draw_text.instead = nullptr;
+        std::string words = "|";
+        for (const auto& [place, text] : texts) words += text + '|';
+        return words;
+    }
+
     void go_to(race_options::Option option)
     {
         for (s32 i = 0; i < race_options::listed_count && race_options::chosen_option() != option; ++i) press(pad_down);
@@ -48,6 +82,8 @@ static auto things_in_use()
     return std::tuple(heap_free_total(nullptr), std::count_if(nodes.begin(), nodes.begin() + node_count, is_node),
                       std::count_if(flat_elements.begin(), flat_elements.begin() + flat_element_count, is_element));
 }
+
+#define EXPECT_SHOWN(words) EXPECT_PRED_FORMAT2(testing::IsSubstring, words, words_on_screen())
 
 static std::vector<s32> listed_options()
 {
@@ -134,5 +170,166 @@ TEST_F(Choices, ATubeIsClosedAsLongAsItsTrackAndTurnedInsideOutForTheMirror)
         go_to(Direction);
         press(pad_right);
         EXPECT_NEAR(volume_of_closed_model(large_tube) / volume, -1, 0.01);
+    });
+}
+
+TEST_F(Choices, RecordsAreThoseOfOneProfileOrTheSumOfAll)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        const auto drive = [](ProfileReference profile, s32 laps, f32 seconds) {
+            constexpr s32 bowl_backwards = track_count;
+            CourseRecord& record = records_of(profile)->courses[circuits];
+            record.laps = laps, record.seconds = seconds, record.times[best_laps][0] = seconds / f32(laps);
+            record.distance = 100, record.coins = 0x0703;
+            seal_record(profile, bowl_backwards);
+        };
+        drive(address_of(guest_profiles), 1, 6125.25f);
+        const ProfileReference ada = create_profile(0, put(first_text, "ADA"));
+        drive(ada, 4, 122);
+        pak_file_release(ada);
+        setting(Setting::Kilometres) = 1;
+        select_font_locked(2);  // a font stays once it is loaded
+        const auto before = things_in_use();
+
+        open_from_main_menu(1);
+        press_each({pad_a, pad_right});
+        EXPECT_SHOWN(
+            "|Totals|Records of|Bowl backwards|Page|Overview|Time driven|04:07.250|Kilometres|33.3|Laps|5|Average lap|");
+        press_each({pad_down, pad_right});
+        EXPECT_SHOWN("|Best laps|00:30.500|02:05.250|00:00.000|");
+        press_each({pad_left, pad_up, pad_left, pad_left});
+        EXPECT_SHOWN("|Records of|Master Series|") << "everybody together has no totals";
+
+        press_each({pad_b, pad_up, pad_a, pad_right});
+        EXPECT_SHOWN("|ADA|Records of|Totals|Page|Overview|Kilometres|16.6|");
+        press_each({pad_right, pad_right});
+        EXPECT_SHOWN("|Laps|4|Silver coins|2|Average lap|00:30.500|Gold coins|3|");
+
+        press_each({pad_b, pad_right, pad_a});
+        EXPECT_SHOWN("|Yes|No|");
+        EXPECT_EQ(get(records::erased_name), "ADA");
+        press(pad_a);
+        ASSERT_TRUE(load_profile(ada));
+        EXPECT_EQ(records_of(ada)->courses[circuits].laps, 4) << "the first answer is no";
+        press_each({pad_a, pad_left, pad_a});
+        EXPECT_EQ(records_of(ada)->courses[circuits].laps, 0);
+        press_each({pad_b, pad_b});
+        pak_file_release(ada);
+        ASSERT_EQ(state_flags, state_main_menu);
+        EXPECT_EQ(things_in_use(), before);
+    });
+}
+
+TEST_F(Choices, TheListOfProfilesScrollsAndLosesAProfileThatGoes)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        for (char name = 'A'; name <= 'J'; ++name) pak_file_release(create_profile(0, put(first_text, {name})));
+        const auto chosen_name = [] { return get(address_of((*ProfileReference(records::source))->name)); };
+        open_from_main_menu(1);
+        press(pad_up);
+        EXPECT_EQ(chosen_name(), "J");
+        for (s32 i = 0; i < 8; ++i) press(pad_up);
+        EXPECT_EQ(chosen_name(), "B");
+        EXPECT_SHOWN("|B|Erase|C|D|");
+
+        press_each({pad_right, pad_a, pad_left});
+        delete_profile(records::source);
+        press(pad_a);
+        EXPECT_TRUE(!records::source && !records::asking && !records::erased && records::source_cursor == records::Port);
+    });
+}
+
+static void finish_series_races(s32 races)
+{
+    for (s32 race = 0; race < races; ++race) {
+        const Local<u8> places(series_drivers);
+        for (s32 car = 0; car < series_drivers; ++car) places[car] = car < 2 ? 1 - car : car;
+        rebuild_series();
+        record_series_race(places, 100);
+    }
+}
+
+TEST_F(Choices, ASeriesIsBegunGivenUpOnlyOnRequestAndEndsWithATrophy)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_race_kinds));
+        select_font_locked(5);  // a font stays once it is loaded
+        const auto before = things_in_use();
+        press_each({pad_down, pad_down, pad_down, pad_a, pad_right});
+        EXPECT_SHOWN("|Series|New series|Club|Enter a code|Club Series|10 races|");
+        press_each({pad_a, pad_right, pad_up, pad_right});
+        ASSERT_EQ(state_flags, state_race_options);
+        EXPECT_EQ(selected_track, 0) << "the series chooses its tracks";
+        EXPECT_TRUE(current_series()->final_wrecks);
+
+        finish_series_races(9);
+        press(pad_b);
+        EXPECT_SHOWN("|Club Series in progress|9 races driven|1 race to go|You are in 2nd place|54 Points|");
+        press_each({pad_down, pad_right});
+        EXPECT_SHOWN("|Standings|Race 1|");
+        EXPECT_SHOWN("|10 Points|3 Points|");
+        press_each({pad_down, pad_a, pad_a, pad_a, pad_left, pad_b});
+        EXPECT_TRUE(state_flags == state_series && current_series()->races_run == 9);
+
+        press(pad_b);
+        finish_series_races(1);
+        press(pad_a);
+        EXPECT_EQ(words_on_screen(), "|Series|Club Series completed|You finished in 2nd place|60 Points|");
+        press_each({pad_a, pad_b});
+        ASSERT_EQ(state_flags, state_race_kinds);
+        EXPECT_EQ(things_in_use(), before);
+    });
+}
+
+TEST_F(Choices, ACodeIsTypedCorrectedAndBringsBackItsSeries)
+{
+    play([&] {
+        all_tracks_open = 0;
+        choose_mode(RaceMode::Series);
+        reset_profile_record(2);
+        finish_series_races(3);
+        make_series_code(first_text);
+        const std::string code = get(first_text), keys = get(code_alphabet);
+        reset_profile_record(0);
+
+        // Each way begins and ends at the first key.
+        const auto type = [&](char character) {
+            const std::size_t key = keys.find(character), rows = key / 12, columns = key % 12;
+            for (std::size_t i = 0; i < rows + columns; ++i) press(i < rows ? pad_down : pad_right);
+            press(pad_a);
+            for (std::size_t i = 0; i < rows + columns; ++i) press(i < columns ? pad_left : pad_up);
+        };
+        press_each({pad_down, pad_a});
+        for (const char character : code.substr(0, 19) + (code[19] == 'A' ? 'B' : 'A')) type(character);
+        EXPECT_SHOWN("|This code is not right|");
+        press_each({pad_left, pad_up, pad_a, pad_right, pad_down});
+        const std::size_t last = keys.find(code[19]);
+        for (std::size_t i = 0; i < last / 12 + last % 12; ++i) press(i < last / 12 ? pad_down : pad_right);
+        press(pad_a);
+        EXPECT_SHOWN("|Expert Series in progress|3 races driven|9 races to go|You are in 2nd place|18 Points|");
+        EXPECT_TRUE(open_series[0][2] && open_tracks[0][5] && !open_series[0][3]);
+    });
+}
+
+TEST_F(Choices, AnExtraChangesOnlyOnceItIsUnlockedAndKeepsItsLevel)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        codes_entered[extras_code] = 1;
+        const auto before = things_in_use();
+        press_each({pad_up, pad_a, pad_up, pad_left});
+        EXPECT_LT(backdrop_row, track_count);
+        press_each({pad_a, pad_left});
+        EXPECT_EQ(backdrop_row, 26);
+        press_each({pad_b, pad_a});
+        EXPECT_SHOWN("|Colour of the fog|Violet|");
+        press_each({pad_up, pad_right});
+        EXPECT_EQ(backdrop_row, 0);
+        for (s32 i = 0; i < 10; ++i) press(pad_up);
+        press_each({pad_a, pad_left, pad_b});
+        EXPECT_EQ(tyre_option, all_terrain_tyres);
+        EXPECT_EQ(things_in_use(), before);
     });
 }

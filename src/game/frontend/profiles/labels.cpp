@@ -1,6 +1,8 @@
 #include "game/frontend/profiles/labels.h"
 
 #include "game/core/race_rules.h"
+#include "game/frontend/lines.h"
+#include "game/hud/drawing.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_layer.h"
@@ -8,12 +10,14 @@
 
 namespace game::frontend::profiles {
 
-constexpr s32 refused_colour = 4, margin = 4;
+constexpr s32 refused_colour = 4, notice_colour = 17, margin = 4;
 constexpr u32 text_room = 256;
+
+extern Routine<void(s32 player)> draw_player_profile_menu, draw_player_delete_menu, draw_player_waiting_panel,
+    draw_player_name_keyboard;
 
 static s32 by_players(s32 one, s32 two, s32 more) { return player_count == 1 ? one : player_count == 2 ? two : more; }
 static const Area& area_of(s32 player) { return areas[player_count - 1][player]; }
-static void set_choice_colour(bool chosen) { set_text_color(chosen ? pulsing_colour : normal_colour); }
 
 // Just before the item's plate, and so far to the left of its middle.
 static LabelPlace place_on(s32 player, const Vec3& point, f32 shift = 0)
@@ -107,7 +111,7 @@ static void draw_rows(s32 player)
     }
 }
 
-static void draw_menu(s32 player)
+GAME_ROUTINE(0x803A7B58, void, draw_player_profile_menu, s2)(s32 player)
 {
     const LabelPlace at = begin_title(player, by_players(title_font, plain_font, small_font), AlignH::Left);
     const Local<u8> title(text_room);
@@ -123,7 +127,7 @@ static void draw_menu(s32 player)
     draw_rows(player);
 }
 
-static void draw_deleting(s32 player)
+GAME_ROUTINE(0x803A9088, void, draw_player_delete_menu, s2)(s32 player)
 {
     const auto [x, title_y] = begin_title(player, player_count == 1 ? title_font : small_font, AlignH::Left);
     draw_centred(x, title_y, text_bank_strings[delete_title_text]);
@@ -155,7 +159,7 @@ static void draw_deleting(s32 player)
     update_hud_element_group(boxes[player], x - area.width / 2 - margin, top, x + area.width / 2 + margin, y + margin);
 }
 
-static void draw_waiting(s32 player)
+GAME_ROUTINE(0x803A87D4, void, draw_player_waiting_panel, s3)(s32 player)
 {
     const auto [x, title_y] = begin_title(player, player_count == 1 ? title_font : plain_font, AlignH::Centre);
     draw_text_fitted(x, title_y, 69, PlayerName(player));
@@ -179,7 +183,7 @@ static void draw_waiting(s32 player)
     update_hud_element_group(boxes[player], middle - half, y - margin, middle + half, y + 2 * line + margin);
 }
 
-static void draw_keyboard(s32 player)
+GAME_ROUTINE(0x803A8B74, void, draw_player_name_keyboard, stack)(s32 player)
 {
     const bool alone = player_count == 1;
     const LabelPlace title = begin_title(player, alone ? title_font : plain_font, AlignH::Centre);
@@ -197,12 +201,36 @@ static void draw_keyboard(s32 player)
     update_hud_element_group(boxes[player], x - 56, top, x + 56, first_y + key_height * (key_count / key_columns + 1) + margin);
 }
 
+static void draw_notice(s32 player, const Notice& notice)
+{
+    const Area& area = area_of(player);
+    select_font_locked(by_players(title_font, row_font, plain_font));
+    set_text_color(player_text_colours[player]);
+    draw_centred(area.middle, area.top, Formatted(notice.title_format, text_bank_strings[player_text], player + 1));
+    const s32 y = area.top + 2 * get_line_height();
+    select_font_locked(by_players(row_font, plain_font, small_font));
+    set_text_color(notice_colour);
+    draw_centred(area.middle, y, notice.text);
+}
+
+static void draw_panel(s32 player)
+{
+    switch (steps[player]) {
+    case Step::Menu: return draw_player_profile_menu(player);
+    case Step::Ready: return draw_player_waiting_panel(player);
+    case Step::Controls: return hide_box(player);
+    case Step::Naming: return draw_player_name_keyboard(player);
+    case Step::Deleting: return draw_player_delete_menu(player);
+    case Step::FirstNotice: return draw_notice(player, first_notice);
+    case Step::SecondNotice: return draw_notice(player, second_notice);
+    }
+}
+
 GAME_ROUTINE(0x803A9EEC, HudResult, draw_player_panels)(HudElement&)
 {
-    constexpr void (*draw_step[])(s32) = {draw_menu, draw_waiting, hide_box, draw_keyboard, draw_deleting};
     for (s32 player = 0; player < player_count; ++player) {
         set_text_depth(0);
-        draw_step[s32(steps[player])](player);
+        draw_panel(player);
         end_labels();
     }
     return HudResult::Keep;

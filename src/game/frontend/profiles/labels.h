@@ -15,6 +15,11 @@ inline constexpr Global<LabelBounds> menu_bounds{0x803B9848}, deleting_bounds{0x
 constexpr Text title_format{0x803B899C}, question_format{0x803B89A4};
 constexpr Text wide_key_names[] = {Text{0x803B5EE4}, Text{0x803B5EDC}, Text{0x803B5EE0}};
 
+struct Notice {
+    Text title_format, text;
+};
+constexpr Notice first_notice{Text{0x803B89AC}, Text{0x803B89B4}}, second_notice{Text{0x803B89C0}, Text{0x803B89C8}};
+
 constexpr s32 player_text = 29, others_text = 31, controls_text = 51, guest_hint_text = 95, delete_title_text = 140;
 constexpr s32 question_text = 141, question_end_text = 142, deleted_text = 145, no_profiles_text = 148, name_text = 150;
 constexpr s32 waiting_text = 151, pak_full_text = 161;

@@ -43,7 +43,7 @@ static s32 count_beyond(ProfileReference profile, s32 direction, s32 port)
     return count;
 }
 
-static s32 status_of(s32 port)
+s32 status_of(s32 port)
 {
     if (!controllers[port].connected) return NoController;
     if (!get_pak_port_result(port)) return NoPak;

@@ -8,7 +8,8 @@
 
 namespace game::frontend::profiles {
 
-enum class Step : s32 { Menu, Ready, Controls, Naming, Deleting };
+// The screen itself never takes the last two, which only show a line of text.
+enum class Step : s32 { Menu, Ready, Controls, Naming, Deleting, FirstNotice, SecondNotice };
 
 // The rows for files are a window onto those of the chosen pak.
 enum Row : s32 { Guest, Port, PakMessage, FirstFile, LastFile = 10, NewProfile, DeleteProfile };
@@ -46,6 +47,7 @@ bool is_open(ProfileReference profile);
 bool is_taken_by_another(ProfileReference profile, s32 player);
 bool is_another_in_step(s32 player, Step step);
 
+s32 status_of(s32 port);
 void scan_paks();
 void list_rows();  // of all players
 void set_step(s32 player, Step step);

@@ -1,5 +1,6 @@
 #include "game/race/car_look/handles.h"
 
+#include "game/core/extras.h"
 #include "game/core/game_state.h"
 #include "game/library/format.h"
 #include "game/library/memory.h"
@@ -24,7 +25,6 @@ constexpr Global<Name[11]> decal_names{0x8011B438};
 
 constexpr Global<Name[229]> scene_model_names{0x8011AFDC};
 constexpr Name extra_model_name{0x8012325C};
-constexpr Global<u8[2]> extra_model_options{0x8013FECC};
 
 static s8 last_bank() { return s8(resource_bank_count - 1); }
 
@@ -86,7 +86,7 @@ GAME_ROUTINE(0x800B338C, void, load_scene_model_handles)()
 
     find_all(first_effect, first_item);
     find_all(0, first_effect);
-    if (extra_model_options[0] || extra_model_options[1]) find(extra_model_name);
+    if (first_model_option || second_model_option) find(extra_model_name);
     find_all(first_item, scene_model_names.size());
     build_scene_objects();
 }

@@ -1,12 +1,11 @@
 // When the parts of a car are seen.
 #pragma once
 
+#include "game/core/extras.h"
 #include "game/core/race_rules.h"
 #include "game/vehicle/player.h"
 
 namespace game {
-
-inline constexpr Global<u8> all_cars_blink{0x80140418};  // one of the options that players earn
 
 // In its own view.
 inline bool is_seen_from_inside(const PlayerRecord& player) { return player.camera_mode <= CameraMode::Cockpit; }

@@ -1,0 +1,25 @@
+// Lines of text, centred one below the other, and the panel that is put behind them.
+#pragma once
+
+#include "game/text/panels.h"
+#include "game/text/text.h"
+
+namespace game::frontend {
+
+struct Lines {
+    s32 x, y;
+    s32 squeeze = 0;  // pixels by which they stand closer than their font says
+    s32 width = 20;   // of the widest
+
+    void add(Text text);
+    void skip();
+    void frame(Ptr<TextPanel> panel, s32 top, s32 margin) const;  // in the middle of the screen
+};
+
+// A screen opens its panel outside the picture, where it also waits while nothing stands on it.
+Ptr<TextPanel> open_hidden_panel();
+void hide_panel(Ptr<TextPanel> panel);
+
+void set_choice_colour(bool chosen);
+
+}
