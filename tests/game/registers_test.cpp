@@ -6,7 +6,7 @@
 #include "game/core/profiles.h"
 #include "game/core/scheduler.h"
 #include "game/frontend/paks/manager.h"
-#include "game/frontend/profiles/state.h"
+#include "game/frontend/profiles/scene.h"
 #include "game/frontend/series/state.h"
 #include "game/library/memory.h"
 #include "game/loop/setup.h"
@@ -23,6 +23,7 @@
 #include "game/scene/flat.h"
 #include "game/scene/game_objects.h"
 #include "game/scene/upwards.h"
+#include "game/scene/viewports.h"
 #include "game/sound/commands.h"
 #include "game/sound/library/sounds.h"
 #include "game/sound/sequences.h"
@@ -201,10 +202,13 @@ static void check_player_panel(const Call& call, const char* words)
 {
     using namespace frontend::profiles;
     a_profile();
-    player_count = 4;
+    player_count = view_count = 4;
+    setup_menu_viewports();
+    views_reset_all();
     player_inputs[3].save_profile = address_of(guest_profiles) + 3;
     const auto draw = [&] {
         put(address_of(typed_names[3][0]), "ZOE");
+        items[3][Title].transform.position = {0, 100, 200};
         delete_asking[3] = 1;
         call(3);
     };
