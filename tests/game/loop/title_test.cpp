@@ -19,7 +19,8 @@ TEST_F(Boot, TitleIsAPictureWithALineOfText)
     host.draw = [&](const OSTask& task) {
         PictureReader picture;
         picture.read(task.data.as<GraphicsCommand>());
-        if (!done && !picture.rectangles.empty() && letter_in(picture.rectangles.back()))
+        // The small print, which comes first, ends with a full stop.
+        if (!done && !picture.rectangles.empty() && letter_in(picture.rectangles.back()) == 't')
             done = true, seen.set_value(picture.rectangles);
     };
     dravik::reset_rewind_hook = [] {
