@@ -46,19 +46,16 @@ TransformPairing::TransformPairing(const Workload& workload, const Workload& pre
 
 // To compare each with each would take too long where many are drawn alike. Those are compared that are expected nearby, and the
 // one in the same place of the list, which tells apart what stands on one spot.
-std::vector<TransformPairing::Candidate> TransformPairing::findCandidates(const GameScene& scene,
-                                                                          const GameScene& previousScene) const
+std::vector<TransformPairing::Candidate> TransformPairing::findCandidates(const Side& side, const Side& previousSide) const
 {
-    const Matrix& viewProj = workload.viewProjTransforms[scene.transformsIndices.front()];
-    const Matrix& previousViewProj = previous.viewProjTransforms[previousScene.transformsIndices.front()];
     std::vector<Candidate> candidates;
     std::vector<Pose> expected;
-    forEachCommonKey(scene.parts.transforms, previousScene.parts.transforms, [&](const auto& now, const auto& before) {
+    forEachCommonKey(side.transforms, previousSide.transforms, [&](const auto& now, const auto& before) {
         expected.clear();
         std::vector<NearestPoints::Point> places;
         for (const auto& [key, index] : before) {
             if (paired.hasPrevious(index)) continue;
-            Pose pose(index, previous.worldTransforms[index], previousViewProj);
+            Pose pose(index, previous.worldTransforms[index], previousSide.viewProj);
             if (!history[index].hasJumped) pose.place = pose.place + history[index].step;
             if (!isFinite(pose.place)) continue;
             places.push_back({pose.place, u32(expected.size())});
@@ -70,7 +67,7 @@ std::vector<TransformPairing::Candidate> TransformPairing::findCandidates(const 
         u32 rank = 0;
         for (const auto& [key, index] : now) {
             if (paired.hasCurrent(index) || !isFinite(workload.worldTransforms[index])) continue;
-            const Pose pose(index, workload.worldTransforms[index], viewProj);
+            const Pose pose(index, workload.worldTransforms[index], side.viewProj);
             const auto compare = [&](const Pose& other) {
                 const f32 score = scoreTransformPair(pose, other);
                 if (pose.isMirrored == other.isMirrored && std::isfinite(score))
@@ -82,7 +79,26 @@ std::vector<TransformPairing::Candidate> TransformPairing::findCandidates(const 
             ++rank;
         }
     });
+    std::ranges::sort(candidates);
     return candidates;
+}
+
+bool TransformPairing::isAsExpected(IndexPair pair) const
+{
+    constexpr f32 tolerance = 0.25f;
+    const auto& [step, hasJumped] = history[pair.previous];
+    const Float3 expected = positionOf(previous.worldTransforms[pair.previous]) + step;
+    return !hasJumped && length(positionOf(workload.worldTransforms[pair.current]) - expected) < tolerance * length(step);
+}
+
+// Those that are still alone, by their ids only.
+static DrawnParts::List findLeftOver(const Workload& workload, const DrawnParts& parts, const auto& isPaired)
+{
+    DrawnParts left;
+    for (const auto& [key, index] : parts.transforms)
+        if (!isPaired(index)) left.transforms.push_back({workload.groupOfWorld(index).matrixId, index});
+    left.finish();
+    return std::move(left.transforms);
 }
 
 std::vector<IndexPair> TransformPairing::pair(const GameScene& scene, const GameScene& previousScene)
@@ -91,15 +107,24 @@ std::vector<IndexPair> TransformPairing::pair(const GameScene& scene, const Game
     for (const IndexPair marked : pairInOrder(scene.parts.markedTransforms, previousScene.parts.markedTransforms))
         if (paired.take(marked)) pairs.push_back(marked);
 
+    const Side side{scene.parts.transforms, workload.viewProjTransforms[scene.transformsIndices.front()]};
+    const Side previousSide{previousScene.parts.transforms,
+                            previous.viewProjTransforms[previousScene.transformsIndices.front()]};
     // Who has lost all its candidates to others gets new ones from those that are left.
     constexpr int most_rounds = 4;
     for (int round = 0; round < most_rounds; ++round) {
-        std::vector<Candidate> candidates = findCandidates(scene, previousScene);
+        const std::vector<Candidate> candidates = findCandidates(side, previousSide);
         if (candidates.empty()) break;
-        std::ranges::sort(candidates);
         for (const auto& [score, now, before] : candidates)
             if (paired.take({now, before})) pairs.push_back({now, before});
     }
+
+    // A car that gets a finer model, or a road of which other triangles are in sight, is still known by its way.
+    const auto left = findLeftOver(workload, scene.parts, [this](u32 index) { return paired.hasCurrent(index); });
+    const auto previousLeft =
+        findLeftOver(previous, previousScene.parts, [this](u32 index) { return paired.hasPrevious(index); });
+    for (const auto& [score, now, before] : findCandidates({left, side.viewProj}, {previousLeft, previousSide.viewProj}))
+        if (isAsExpected({now, before}) && paired.take({now, before})) pairs.push_back({now, before});
     return pairs;
 }
 

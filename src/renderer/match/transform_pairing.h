@@ -19,6 +19,12 @@ public:
     std::vector<IndexPair> pair(const GameScene& scene, const GameScene& previousScene);
 
 private:
+    // The matrices of one frame that may be paired, and what they are seen through.
+    struct Side {
+        std::span<const KeyedIndex> transforms;
+        const Matrix& viewProj;
+    };
+
     struct Candidate {
         f32 score;  // the lower, the more alike
         u32 current, previous;
@@ -26,7 +32,8 @@ private:
         auto operator<=>(const Candidate&) const = default;
     };
 
-    std::vector<Candidate> findCandidates(const GameScene& scene, const GameScene& previousScene) const;
+    std::vector<Candidate> findCandidates(const Side& side, const Side& previousSide) const;
+    bool isAsExpected(IndexPair pair) const;
 
     const Workload &workload, &previous;
     const std::span<const WorldInterpolation> history;  // of the previous frame's matrices

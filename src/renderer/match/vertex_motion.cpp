@@ -4,21 +4,6 @@
 
 namespace Vantor {
 
-namespace {
-
-struct VertexRange {
-    std::size_t first, count;
-
-    VertexRange(const Workload& workload, u32 transform) : first(workload.worldFirstVertices[transform])
-    {
-        const bool isLast = transform + 1 == workload.worldFirstVertices.size();
-        count = (isLast ? workload.positions.size() : workload.worldFirstVertices[transform + 1]) - first;
-    }
-    auto of(auto& list) const { return std::span(list).subspan(first, count); }
-};
-
-}
-
 // Nobody has said that these are the same vertices. They are not if one has moved further than the model is long, or if many lie
 // much nearer to where another was than to where they were.
 static bool isSameShape(std::span<const Float3> now, std::span<const Float3> before)

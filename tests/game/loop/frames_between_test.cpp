@@ -1,5 +1,6 @@
 #include "game/core/race_rules.h"
 #include "renderer/match/frame_matcher.h"
+#include "renderer/match/vertex_motion.h"
 #include "renderer/record/state.h"
 #include "tests/game/played.h"
 
@@ -67,7 +68,8 @@ static Steps judge(const Workload& workload, const Workload& previous, FrameMatc
         const u32 world = workload.worldIndices[vertex], id = workload.groupOfWorld(world).matrixId;
         if (workload.groupOfWorld(world).vertices || !before.contains(id)) continue;
         const u32 same = previous.worldFirstVertices[before[id]] + vertex - workload.worldFirstVertices[world];
-        if (same >= previous.positions.size() || previous.positions[same] != workload.positions[vertex]) continue;
+        if (VertexRange(workload, world).count != VertexRange(previous, before[id]).count)
+            continue;  // it has another model now
         // Of what moves by itself only the middle counts, since the rim of a wheel goes round.
         const bool stands = workload.worldTransforms[world] == previous.worldTransforms[before[id]];
         const Float3 point = stands ? workload.positions[vertex] : Float3{};

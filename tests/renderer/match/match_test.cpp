@@ -133,6 +133,17 @@ TEST_F(Matching, ExpectsThingsToGoOnAsTheyMoved)
     }
 }
 
+TEST_F(Matching, KnowsAChangedModelByItsWay)
+{
+    for (const auto& [place, shown] : {std::pair{6.0f, 4.5f}, {4.0f, 4.0f}}) {
+        const Object anchor{translation(0, 0, -1000), 2};
+        play({});
+        playObjects({{}, anchor});
+        playObjects({{translation(3, 0, 0)}, anchor});
+        EXPECT_THAT(playObjects({{translation(place, 0, 0), 1}, anchor}).worldTransforms[1], IsNear(translation(shown, 0, 0)));
+    }
+}
+
 TEST_F(Matching, FollowsMarksBeforeLooks)
 {
     const struct {
