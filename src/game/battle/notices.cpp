@@ -78,7 +78,8 @@ static void tell_victim(const Notice& notice)
     select_font_locked(11);
     if (notice.scorer == notice.victim) return draw_shadowed(x, y, normal_colour, text_bank_strings[own_fault_text]);
 
-    const Formatted message(text_bank_strings[wrecked_by_text], Text(PlayerName(notice.scorer)));
+    const PlayerName name(notice.scorer);
+    const Formatted message(text_bank_strings[wrecked_by_text], Text(name));
     set_text_color(shadow_colour);
     draw_text_wrapped(x + 2, y + 2, width, height, -1, 0, message);
     set_text_color(player_text_colours[car_teams[notice.scorer]]);

@@ -5,9 +5,13 @@
 #include "game/battle/notices.h"
 #include "game/battle/powers.h"
 #include "game/battle/shot_looks.h"
+#include "game/core/profiles.h"
 #include "game/core/settings.h"
 #include "game/library/rotations.h"
 #include "game/race/standings.h"
+#include "game/text/font.h"
+#include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 #include "game/track/queries.h"
 #include "tests/game/battle/arena.h"
 
@@ -396,6 +400,22 @@ TEST_F(Battle, PointsCountWhenTheirNoticesLandAndNoneIsLost)
         EXPECT_TRUE(players[0].score == 6 - costs && players[1].score == 0);
     }
     EXPECT_TRUE(score_matrix[0][0] == -2 && score_matrix[1][1] == -2);
+}
+
+TEST_F(Battle, AmongManyTheVictimIsToldWhoItWas)
+{
+    make_font();
+    set_text_depth(0);
+    const Instead choosing(select_font_locked, [](u8*, zarn_context*) {});
+    text_bank_strings = second_text.as<Text>();
+    text_bank_strings[wrecked_by_text] = put(first_text, "Wrecked by %s");
+    const Local<Profile> profile;
+    profile->name[0] = 'A';
+    guest_profiles[0] = profile;
+
+    push_player_event(0, 1, 1);
+    draw_notices();
+    EXPECT_NE(drawn.find("Wrecked by A"), std::string::npos) << drawn;
 }
 
 TEST_F(Battle, TheHealthBarShrinksAndReddens)
