@@ -62,7 +62,7 @@ static void put_areas()
         area.centre_x = x, area.centre_y = y;
     };
     set(areas[0][0], 160, 110, 160, 108);
-    for (s32 player = 0; player < 2; ++player) set(areas[1][player], 160, 55 + 110 * player, 160, 104);
+    for (s32 player = 0; player < 2; ++player) set(areas[1][player], 120, 55 + 110 * player, 160, 104);
     for (s32 views = 3; views <= 4; ++views)
         for (s32 player = 0; player < 4; ++player)
             set(areas[views - 1][player], 80 + 160 * (player % 2), 55 + 110 * (player / 2), 144, 104);

@@ -2,6 +2,7 @@
 #include "game/core/race_rules.h"
 #include "game/vehicle/car_body.h"
 #include "game/vehicle/player.h"
+#include "game/vehicle/pushes.h"
 #include "game/vehicle/upwards.h"
 #include "tests/game/game.h"
 
@@ -177,5 +178,39 @@ TEST_F(Cars, DoTheSameInAMirroredWorld)
         const Vec3 velocity = mirrored(other.velocity), spin = mirrored_spin(other.angular_velocity);
         const f32 difference = vec3_length(car.velocity - velocity) + vec3_length(car.angular_velocity - spin);
         EXPECT_TRUE(difference < 0.001f) << show(velocity) + show(spin);
+    }
+}
+
+TEST_F(Game, ABoxPushesACarOutOfTheSideThatItFaces)
+{
+    const Mat3 straight{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    std::ranges::copy(std::array{7.0f, 9000.0f, 0.01f, 10.0f, 2000.0f, 3000.0f, 20.0f, 4000.0f, 5000.0f, 1.0f},
+                      &*Ptr<f32>(0x801247FC));
+    const Ptr<PushingBox> box{free_memory};
+    box->left = -2, box->right = 2, box->front = 4, box->back = -4, box->mass = 30;
+    const PushingObject object{box, straight, {100, 0, 0}, {0, 0, 5}};
+
+    const struct {
+        Vec3 place, contact;
+        bool was_wrecked;
+        Vec3 force;
+        bool wrecks;
+    } cases[] = {
+        {{100, 0, 9}, {1, 0, 1}, false, {0, 0, 18000}, true},     // by the square of its depth
+        {{100, 0, 9}, {1, 0, 3.5f}, false, {0, 0, 4000}, false},  // but never less than this
+        {{100, 0, 9}, {1, 0, 0}, false, {0, 0, 50}, false},       // by their speeds alone
+        {{95, 0, 0}, {-0.5f, 0, 1}, false, {-11250, 0, 0}, true},
+        {{100, 0, 0}, {1, 0, 1}, true, {0, 9000, 0}, true},  // a wreck inside is thrown out
+    };
+    for (const auto& expected : cases) {
+        CarRecord& car = cars[0];
+        car.shown_orientation = straight;
+        car.shown_position = expected.place;
+        car.external_force = {0, 0, 0};
+        car.collision_mass = 30, car.crash_force = 10000;
+        car.wrecked = expected.was_wrecked;
+        push_car_from_box(0, car, object, Vec3{0, 2, 0}, expected.contact);
+        EXPECT_LT(vec3_length(car.external_force - expected.force), 1) << &expected - cases;
+        EXPECT_EQ(bool(car.wrecked), expected.wrecks) << &expected - cases;
     }
 }
