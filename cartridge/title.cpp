@@ -154,7 +154,7 @@ static Image title_picture()
 static const Subject pictures("title", [] {
     static const Image title = title_picture();
     put_resource(54, ModelFile{.images = {{"title", title}}});
-    for (const u32 file : {55, 56, 59}) put_resource(file, ModelFile());
+    for (const u32 file : {55, 59}) put_resource(file, ModelFile());
 });
 
 static const Words words({{frontend::notice_text, "Tracks, cars and music are made up."},

@@ -10,6 +10,7 @@
 #include "game/race/car_look/shadows.h"
 #include "game/race/car_look/wheels.h"
 #include "game/race/car_look/wings.h"
+#include "game/text/names.h"
 
 #include <cmath>
 
@@ -21,9 +22,10 @@ constexpr f32 near_distance = 64;
 constexpr s32 spoke_counts[] = {5, 8, 3};
 
 // Stripes over the paint: between which distances from the middle they lie, and how many dashes they have.
+// Ghosts are shown with the first, which has none.
 constexpr struct {
     f32 inside, outside, dashes;
-} decals[] = {{0, 3, 0}, {1, 4, 0},  {0, 7, 0}, {6, 8, 0},  {11, 14, 0}, {3, 5, 0},
+} decals[] = {{0, 0, 0}, {1, 4, 0},  {0, 7, 0}, {6, 8, 0},  {11, 14, 0}, {3, 5, 0},
               {0, 3, 8}, {6, 9, 12}, {0, 9, 4}, {0, 16, 6}, {9, 16, 16}};
 
 static std::string rim_name(s32 spokes) { return "rim " + std::to_string(spokes); }
@@ -86,7 +88,12 @@ static void put_names()
     put<Ptr<u8>>(0x8011B400, free_text("wheel"));
 
     const auto types = room<Ptr<u8>>(0x80110D3C, car_types);
-    for (s32 i = 0; i < car_types; ++i) types[i] = free_text(styles[i].name);
+    const auto shown_names = room(car_names);
+    for (s32 i = 0; i < car_types; ++i) {
+        const std::string name = styles[i].name;
+        types[i] = free_text(name);
+        shown_names[i] = free_text(char(std::toupper(name[0])) + name.substr(1));
+    }
     const auto rims = room<Ptr<u8>>(0x8011B3A0, rim_images.size());
     for (u32 i = 0; i < rim_images.size(); ++i)
         rims[i] = free_text(rim_name(i < blurred_rims ? 0 : spoke_counts[i % std::size(spoke_counts)]));

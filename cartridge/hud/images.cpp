@@ -2,6 +2,7 @@
 
 #include "cartridge/lettering/logo.h"
 #include "cartridge/lettering/shapes.h"
+#include "cartridge/menus/controls.h"
 #include "cartridge/models/model_file.h"
 #include "game/core/files.h"
 #include "game/hud/countdown.h"
@@ -154,6 +155,7 @@ static ModelFile paint_all(Ptr<u16> map_palette)
         {image::corner_board, board(160, 110, {116, 22}, 72)},
     };
     for (const char digit : {'1', '2', '3'}) file.images[std::string("count ") + digit] = countdown_number(digit);
+    add_control_pictures(file);
     return file;
 }
 

@@ -18,6 +18,7 @@ static const Words::Options options = {
     {7, {"Blinking cars", "Off", "On"}},
     {9, {"No brakes", "Off", "On"}},
     {10, {"All-terrain tyres", "Off", "On"}},
+    {13, {"Own paints in battles", "Off", "On"}},
     {14, {"All cars", "Off", "On"}},
     {15, {"All tracks and series", "Off", "On"}},
     {16, {"All parts", "Off", "On"}},

@@ -19,7 +19,7 @@ static const MenuModels models([](ModelFile& file) {
     file.models["main plate"] = plate(-105, 245);
     file.models["count plate"] = plate(-55, 75, 25);
     file.models["count marker"] = plate(-16, 16, 60);
-    file.images["count"] = paint(16, 16, PixelFormat::Colour, PixelSize::Bits16, [](f32, f32) { return rgb(0xC8C0E0); });
+    file.images["count"] = paint(16, 16, PixelFormat::Colour, PixelSize::Bits16, [](f32, f32) { return rgb(0x16123C); });
     file.images["marker"] = paint(16, 16, PixelFormat::Colour, PixelSize::Bits16, [](f32, f32) { return rgb(0xD0502C); });
 });
 

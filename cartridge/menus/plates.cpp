@@ -19,6 +19,14 @@ static std::vector<void (*)(ModelFile&)>& additions()
 
 MenuModels::MenuModels(void (*add)(ModelFile&)) { additions().push_back(add); }
 
+void put_hints(const Global<frontend::ViewHints>& hints)
+{
+    frontend::ViewHints& at = *room(hints);
+    at.y_of_one = at.y_of_several = hint_y;
+    at.first_button_x = choose_button_x, at.first_word_x = choose_word_x;
+    at.second_button_x = back_button_x, at.second_word_x = back_word_x;
+}
+
 void put_text(Text place, std::string_view text) { put_text(place.address, text); }
 
 void put_names(Ptr<Text> table, std::initializer_list<const char*> names)
@@ -43,26 +51,15 @@ static Mesh sheet(f32 left, f32 right, f32 height, f32 slant, f32 texels_across,
 
 constexpr u16 plate_texels = 16, button_texels = 32, word_width = 64, word_height = 16;
 
-// Each row of a column gets the same image, so that has a part for either kind of plate: the light one is its right half.
 Model plate(f32 left, f32 right, f32 height)
 {
     return {{.mesh = sheet(left, right, height, height / 8, plate_texels / 4, plate_texels), .image = image_at_rest}};
 }
 
-Model light_plate(f32 left, f32 right)
-{
-    Model model = plate(left, right);
-    for (Mesh::Triangle& triangle : model[0].mesh.triangles)
-        for (Corner& corner : triangle) corner.s += plate_texels * 5 / 8;
-    return model;
-}
-
 static Image plate_image(u32 upper, u32 lower, u32 edge)
 {
-    return paint(plate_texels, plate_texels, PixelFormat::Colour, PixelSize::Bits32, [=](f32 x, f32 y) {
-        if (x >= plate_texels / 2) return rgb(0xC8C0E0);
-        return y > plate_texels - 2 ? rgb(edge) : mix(rgb(upper), rgb(lower), y / plate_texels);
-    });
+    return paint(plate_texels, plate_texels, PixelFormat::Colour, PixelSize::Bits32,
+                 [=](f32, f32 y) { return y > plate_texels - 2 ? rgb(edge) : mix(rgb(upper), rgb(lower), y / plate_texels); });
 }
 
 static Image button_image(const char* letter, u32 colour)

@@ -13,7 +13,6 @@ struct MenuModels {
 
 // It faces the camera, and its sides slant. Its node gives it an image.
 Model plate(f32 left, f32 right, f32 height = 30);
-Model light_plate(f32 left, f32 right);  // for words in the colour of shadows
 
 // The shared models are "plate", "narrow plate", "wide plate", "title plate", "cursor", "button", and the words "choose"
 // and "back". These are their images, and short enough for every screen's room.
@@ -28,6 +27,7 @@ constexpr game::frontend::HintRow hints_at(f32 y)
     return {0, y, choose_button_x, 0, choose_word_x, back_button_x, back_word_x};
 }
 
+void put_hints(const Global<game::frontend::ViewHints>& hints);
 void put_text(game::Text place, std::string_view text);
 void put_names(Ptr<game::Text> table, std::initializer_list<const char*> names);
 void put_fixture_images(const game::frontend::FixtureImages& images);

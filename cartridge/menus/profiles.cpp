@@ -33,7 +33,7 @@ static const Words words(
 
 static const MenuModels models([](ModelFile& file) {
     file.models["port plate"] = plate(-140, 165);
-    file.models["message plate"] = light_plate(-220, 220);
+    file.models["message plate"] = plate(-220, 220);
 });
 
 static void put_areas()
@@ -59,11 +59,9 @@ static const Subject screen("profile screen", Section::FrontEnd, [] {
                   {0, port_model, message_model, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 4, 6});
     put_areas();
     *room(motion) = {cursor_spin, plate_threshold, cursor_size, plate_speed, plate_out};
-    Furniture& at = *room(furniture);
-    at.y_of_one = at.y_of_several = hint_y;
-    at.first_button_x = choose_button_x, at.first_word_x = choose_word_x;
-    at.second_button_x = back_button_x, at.second_word_x = back_word_x;
-    at.scale_of_two = at.scale_of_four = 1.25;
+    put_hints(hints);
+    put(scale_of_two, 1.25);
+    put(scale_of_four, 1.25);
     room(menu_bounds)->pulsing = room(deleting_bounds)->pulsing = plate_threshold;
     put(colour, 0xFFFFFFFF);
     put_text(title_image, image_of_title);

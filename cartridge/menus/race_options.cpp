@@ -6,6 +6,7 @@
 #include "cartridge/texts.h"
 #include "game/frontend/race_options/labels.h"
 #include "game/frontend/race_options/preview.h"
+#include "game/frontend/screens.h"
 #include "game/saves/awards.h"
 #include "game/text/names.h"
 
@@ -84,7 +85,7 @@ static void put_offers()
     offer(RaceMode::Tricks, {GoalOfTricks, Direction, Wind});
     offer(RaceMode::Obstacles, {Direction});
     offer(RaceMode::Battle, {GoalOfBattle, Direction, Wind});
-    put(ghosts_are_offered, 1);
+    put(frontend::ghosts_are_offered, 1);
     const Ptr<u8> enabled = room(enabled_tracks);
     for (const cartridge::Track& track : tracks()) enabled[track.number] = 1;
 }

@@ -2,10 +2,14 @@
 
 #include "base/mailbox.h"
 #include "game/core/controllers.h"
+#include "game/core/heap.h"
 #include "game/core/race_rules.h"
 #include "game/core/scheduler.h"
 #include "game/menus/bindings.h"
 #include "game/saves/awards.h"
+#include "game/scene/flat.h"
+#include "game/scene/nodes.h"
+#include "game/scene/quads.h"
 
 #include <future>
 
@@ -36,6 +40,16 @@ static void hold_retraces()
 }
 
 using namespace played;
+
+std::array<s64, 4> things_in_use()
+{
+    const auto is_node = [](const ObjectNode& node) { return node.model_handle != free_node; };
+    const auto is_quad = [](const SpriteQuad& quad) { return quad.vertex_count != 0; };
+    const auto is_element = [](const FlatElement& element) { return element.state != Free; };
+    return {heap_free_total(nullptr), std::count_if(nodes.begin(), nodes.begin() + node_count, is_node),
+            std::count_if(sprite_quads.begin(), sprite_quads.begin() + sprite_quad_count, is_quad),
+            std::count_if(flat_elements.begin(), flat_elements.begin() + flat_element_count, is_element)};
+}
 
 // The threads take turns anyway, and waking one on another core costs more than its work. They inherit this one's core.
 void Played::SetUp()
@@ -130,7 +144,7 @@ void Played::leave_results()
     front_end_aborted = 0;
 }
 
-bool Played::begin_race(s32 players)
+void Played::connect(s32 players)
 {
     for (s32 port = 0; port < players; ++port) {
         host.connected[port].connected_device = ConnectedDevice::Controller;
@@ -139,9 +153,14 @@ bool Played::begin_race(s32 players)
     }
     pass(1);  // the game looks for controllers twice a second
     player_count = players;
-    save_race_profile(true);
     for (s32 player = 0; player < players; ++player) profile_of(player_inputs[player]);
     update_award_tables();
+}
+
+bool Played::begin_race(s32 players)
+{
+    connect(players);
+    save_race_profile(true);
     request_game_state(state_race_load);
     return reach(state_countdown, 2);
 }

@@ -9,6 +9,9 @@
 constexpr u16 pad_a = 0x8000, pad_b = 0x4000, pad_start = 0x1000, pad_l = 0x20;
 constexpr u16 pad_up = 0x800, pad_down = 0x400, pad_left = 0x200, pad_right = 0x100;
 
+// Free bytes of the heap, nodes, quads and flat elements: what a screen must leave as it has found it.
+std::array<s64, 4> things_in_use();
+
 class Played : public Boot {
     cpu_set_t all_cores;
 
@@ -26,6 +29,7 @@ protected:
     [[nodiscard]] static bool pass_until(const std::function<bool()>& condition, f32 most_seconds);
     [[nodiscard]] static bool reach(u32 state, f32 most_seconds);
     void press(u16 buttons, s32 port = 0);
+    void connect(s32 players);  // who then take part
 
     // On through the menus with what they suggest, by the first controller, to a screen or to where a race is loaded.
     [[nodiscard]] bool walk_to(u32 state);

@@ -10,6 +10,7 @@
 #include "game/frontend/series/state.h"
 #include "game/library/memory.h"
 #include "game/loop/setup.h"
+#include "game/menus/controls/scene.h"
 #include "game/menus/message_panels.h"
 #include "game/race/course/object_sounds.h"
 #include "game/results/names.h"
@@ -507,6 +508,50 @@ static const Row rows[] = {
         });
         call(guest, 4);
         EXPECT_TRUE(profile == guest.address && type == 4);
+    }},
+
+    {"draw_settings_row", {0x8010A7A4, {a0, s1, s2, s3, s4}}, [](const Call& call) {
+        static std::vector<u32> seen;
+        const Instead colouring(set_text_color, [](u8*, zarn_context* cpu) { seen = {u32(cpu->r[a0])}; });
+        const Instead drawing(draw_text, [](u8*, zarn_context* cpu) {
+            for (const u8 place : {a0, a1, a2}) seen.push_back(u32(cpu->r[place]));
+        });
+        call(0, 160, 50, first_text, second_text);
+        EXPECT_EQ(seen, (std::vector<u32>{pulsing_colour, 55, 50, first_text.address, 200, 50, second_text.address}));
+    }},
+    {"create_menu_models", {0x800D8C58, {stack}}, [](const Call& call) {
+        scene_reset();
+        call(2);
+        EXPECT_TRUE(controls::has_items[2]);
+    }},
+    {"update_menu_models", {0x800D816C, {t2}}, [](const Call& call) {
+        scene_reset();
+        controls::create_menu_models(2);
+        view_count = 1;
+        controls::lay_out_column();
+        call(2);
+        EXPECT_EQ(controls::items[2][0].alpha, 255);
+    }},
+    {"free_menu_models", {0x800D7D40, {s4}}, [](const Call& call) {
+        controls::has_items[2] = 1;
+        call(2);
+        EXPECT_FALSE(controls::has_items[2]);
+    }},
+    {"draw_controls_menu_3d", {0x800FFDE8, {stack}}, [](const Call& call) {
+        player_inputs[2].port = no_port;
+        controls::is_open[0] = controls::is_open[1] = controls::is_open[2] = controls::is_open[3] = 1;
+        text_depth = 7;
+        call(2);
+        EXPECT_EQ(text_depth, 7);
+    }},
+    {"place_car_wheels", {0x80390A28, {a0, s3}}, [](const Call& call) {
+        const Node node = an_object().node;
+        for (NodeWord& wheel : car_models[15].wheels) wheel = node;
+        rear_wheel_sizes[2][2] = 1.25;
+        frontend_overlay_load();
+        call(15, 1);
+        EXPECT_EQ(node->transform->rotation.up.y, 1.25);
+        frontend_overlay_unload();
     }},
 
     {"object_set_node_hidden", {0x8008B26C, {a3, s0}}, [](const Call& call) {

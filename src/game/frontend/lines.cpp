@@ -10,7 +10,6 @@
 namespace game::frontend {
 
 constexpr s32 lower_margin = 4;
-constexpr u8 panel_alpha = 192;
 
 void Lines::add(Text text)
 {
@@ -26,9 +25,6 @@ void Lines::frame(Ptr<TextPanel> panel, s32 top, s32 margin) const
     const s32 half = width / 2 + margin;
     update_hud_element_group(panel, screen_middle - half, top, screen_middle + half, y + lower_margin);
 }
-
-Ptr<TextPanel> open_hidden_panel() { return open_text_panel(-20, 0, -10, 10, panel_alpha, nullptr, 0, 0); }
-void hide_panel(Ptr<TextPanel> panel) { update_hud_element_group(panel, -20, 0, -10, 10); }
 
 void set_choice_colour(bool chosen) { set_text_color(chosen ? pulsing_colour : normal_colour); }
 

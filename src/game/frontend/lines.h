@@ -16,10 +16,6 @@ struct Lines {
     void frame(Ptr<TextPanel> panel, s32 top, s32 margin) const;  // in the middle of the screen
 };
 
-// A screen opens its panel outside the picture, where it also waits while nothing stands on it.
-Ptr<TextPanel> open_hidden_panel();
-void hide_panel(Ptr<TextPanel> panel);
-
 void set_choice_colour(bool chosen);
 
 }

@@ -33,6 +33,7 @@ constexpr s32 screen_middle = 160;
 constexpr s32 series_text = 42, points_text = 130, totals_text = 176;
 constexpr s32 series_names = 44;  // a group of texts
 
+inline constexpr Global<s32> ghosts_are_offered{0x803AF980};
 inline constexpr Global<u8> profile_pages_needed{0x803BA7EB};
 
 }

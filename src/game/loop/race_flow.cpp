@@ -6,6 +6,7 @@
 #include "game/frontend/screens.h"
 #include "game/hud/setup.h"
 #include "game/loop/states.h"
+#include "game/menus/controls/screen.h"
 #include "game/menus/menu_sounds.h"
 #include "game/menus/pause_box.h"
 #include "game/menus/settings_screens.h"
@@ -95,7 +96,7 @@ static void choose(PauseItem item)
     switch (item) {
     case PauseItem::Resume: return resume();
     case PauseItem::Settings: return set_menu_box_kind(MenuBox::Settings);
-    case PauseItem::Controls: controls_menu_open[race_menu_player] = 1; return set_menu_box_kind(MenuBox::Controls);
+    case PauseItem::Controls: controls::is_open[race_menu_player] = 1; return set_menu_box_kind(MenuBox::Controls);
     case PauseItem::Sound: return set_menu_box_kind(MenuBox::Sound);
     case PauseItem::ScreenPosition: return set_menu_box_kind(MenuBox::ScreenPosition);
     case PauseItem::RumblePaks: return set_menu_box_kind(MenuBox::RumblePaks);

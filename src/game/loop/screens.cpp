@@ -9,6 +9,7 @@
 #include "game/frontend/screens.h"
 #include "game/loop/demo_race.h"
 #include "game/menus/backdrop.h"
+#include "game/menus/controls/screen.h"
 #include "game/menus/settings_screens.h"
 #include "game/saves/pak_scan.h"
 #include "game/saves/paks.h"

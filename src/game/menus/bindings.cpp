@@ -4,7 +4,20 @@
 #include "game/library/memory.h"
 #include "game/saves/profile_settings.h"
 
+#include <algorithm>
+
 namespace game {
+
+// A pak can hold any number.
+void take_stored_bindings(s32 player)
+{
+    PlayerInputRecord& record = player_inputs[player];
+    const auto& stored = (*profile_of(record))->controls;
+    auto& chosen = chosen_bindings[record.port];
+    if (std::ranges::all_of(stored, [](u8 control) { return control < control_masks.size(); }))
+        std::ranges::copy(stored, chosen);
+    else init_default_setting_bytes(address_of(chosen));
+}
 
 // The profile's own choice of rumble stays.
 static void keep(ProfileReference profile, Ptr<u8> bindings)

@@ -31,6 +31,9 @@ extern Routine<void(f32 angle, Mat3&matrix)> rotate_matrix_x, rotate_matrix_z;  
 void tilt_item(MenuItem& item, f32 tilt, f32 scale = 1);
 void place_item(MenuItem& item, const Vec3& position, f32 tilt, f32 scale = 1);
 
+// Around a column stand its title, and buttons with a word for what they do.
+constexpr f32 title_depth = 200, hint_depth = 100, hint_button_scale = 0.5;
+
 // How the plates of a screen move, and what they look like before and beyond the threshold.
 struct PlateStyle {
     f32 speed, threshold, out;

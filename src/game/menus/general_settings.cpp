@@ -74,7 +74,7 @@ GAME_ROUTINE(0x800DA0BC, void, close_settings_screen)()
 {
     if (!in_front_end()) {
         close_text_panels(0);
-        title_panel = nullptr;
+        head->panel = nullptr;
     }
     close_group(elements);
     close_message_boxes();
@@ -87,9 +87,9 @@ static bool move_row(s32 row, f32 level)
 {
     const PlateStyle style{motion->speed, motion->threshold, motion->out, page.image_at_rest, page.image_out};
     MenuRow &plate = items[row], &second = page.value(row);
-    slide_plate(plate, style, row == chosen_row, snaps != 0);
+    slide_plate(plate, style, row == chosen_row, state->snaps != 0);
     second.slide = plate.slide;
-    f32 y = snaps ? level : plate.transform.position.y;
+    f32 y = state->snaps ? level : plate.transform.position.y;
     const bool arrived = hurry(y, level, row_speed, 1);
     plate.transform.position = {column_x, y, column_depth};
     second.transform.position = {column_value_x, y * value_depth / column_depth, value_depth};
@@ -105,12 +105,12 @@ static bool move_row(s32 row, f32 level)
 
 GAME_ROUTINE(0x800DA2C0, void, animate_settings_screen_models)()
 {
-    if (!items_exist) return;
+    if (!state->items_exist) return;
     const f32 above = f32(offered_before(chosen_row));
     const f32 height = cursor_top - above * cursor_way / f32(std::max(offered_rows - 1, 1));
     Vec3& place = page.cursor().transform.position;
     place = {column_cursor_x, place.y, column_cursor_depth};
-    follow(place.y, height, cursor_speed, 1, snaps != 0);
+    follow(place.y, height, cursor_speed, 1, state->snaps != 0);
     spin_cursor(page.cursor(), motion->spin, motion->threshold, column_cursor_size);
 
     f32 level = f32(truncate(motion->rows_per_cursor * height + column_pitch * above));
@@ -120,7 +120,7 @@ GAME_ROUTINE(0x800DA2C0, void, animate_settings_screen_models)()
         if (is_offered(row)) level -= column_pitch;
     }
     if (settled) row_speed = 0;
-    snaps = 0;
+    state->snaps = 0;
 }
 
 static void change_value(s32 step)
@@ -152,8 +152,8 @@ static void follow_buttons(const Input& input)
 
 GAME_ROUTINE(0x8010A7A4, void, draw_settings_row, a0, s1, s2, s3, s4)(s32 row, s16 x, s16 y, Text label, Text value)
 {
-    if (items_exist) reset_pulse_colours();
-    const bool chosen = items_exist ? items[row].slide >= labels->pulsing_from : row == chosen_row;
+    if (state->items_exist) reset_pulse_colours();
+    const bool chosen = state->items_exist ? items[row].slide >= labels->pulsing_from : row == chosen_row;
     set_text_color(chosen ? pulsing_colour : normal_colour);
     draw_text(x - 105, y, label);
     draw_text(x + 40, y, value);
@@ -186,7 +186,7 @@ GAME_ROUTINE(0x8010A8D0, void, draw_settings_list_3d)()
 
 GAME_ROUTINE(0x8010AEAC, HudResult, draw_settings_list)(HudElement&)
 {
-    if (items_exist) {
+    if (state->items_exist) {
         draw_settings_list_3d();
         return HudResult::Keep;
     }

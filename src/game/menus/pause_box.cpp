@@ -90,9 +90,9 @@ GAME_ROUTINE(0x800B438C, void, update_title_panel)()
     write_title(title, numbered_panel_format, named_panel_format);
     const s32 width = *title ? width_of(title) : 0;
 
-    if (!title_panel) title_panel = open_text_panel(-20, 0, -10, 10, panel_alpha, nullptr, 0, 0);
+    if (!title_panel) title_panel = open_hidden_panel(panel_alpha);
     const s32 x = box_place->x, top = box_place->y;
-    if (width == 0) update_hud_element_group(title_panel, -20, 0, -10, 10);
+    if (width == 0) hide_panel(title_panel);
     else update_hud_element_group(title_panel, x - width / 2 - 8, top - 4, x + width / 2 + 8, top + get_line_height() + 4);
 }
 

@@ -195,7 +195,7 @@ GAME_ROUTINE(0x8010EA08, void, draw_options_overlay_3d)()
 GAME_ROUTINE(0x8010F218, HudResult, draw_options_overlay)(HudElement&)
 {
     draw_test_pattern();
-    if (items_exist) {
+    if (state->items_exist) {
         draw_options_overlay_3d();
         return HudResult::Keep;
     }
@@ -225,7 +225,7 @@ GAME_ROUTINE(0x800B5688, void, close_menu_overlay)()
     write_dirty_pak_notes(1);
     page.free_items();
     close_text_panels(0);
-    title_panel = nullptr;
+    head->panel = nullptr;
     close_group(elements);
     close_message_boxes();
     panels_opened = is_open = 0;

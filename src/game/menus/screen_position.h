@@ -21,12 +21,11 @@ struct OffsetFormat {
 
 inline constexpr Global<Text[9]> model_names{0x8011A970};
 inline constexpr Global<MenuRow[12]> items{0x8011A994};
-inline constexpr Global<s32> items_exist{0x8011AC94}, snaps{0x8011AC98};
+inline constexpr Global<PageState> state{0x8011AC94};
 inline constexpr Global<f32> cursor_scale{0x8011AC9C};
 inline constexpr Global<ElementDescriptor[2]> column_elements{0x8011ACA0}, list_elements{0x8011ACE8};
 inline constexpr Global<u8[row_count]> offered{0x8011AD40};
-inline constexpr Global<Ptr<TextPanel>> title_panel{0x8011AD68};
-inline constexpr Global<u8> controller_missing{0x8011AD6C};
+inline constexpr Global<PageHead> head{0x8011AD68};
 inline constexpr Global<u32> colour{0x8011AD88};
 inline constexpr Global<ColumnMotion> motion{0x80123DC4};
 inline constexpr Global<HintPlaces> hints{0x80123DE4};
@@ -38,22 +37,9 @@ constexpr OffsetFormat list_formats[]{{Text{0x8012263C}, Text{0x80122644}, Text{
 constexpr OffsetFormat column_formats[]{{Text{0x8012265C}, Text{0x80122664}, Text{0x80122668}},
                                         {Text{0x8012266C}, Text{0x80122674}, Text{0x80122678}}};
 
-inline const SettingsPage page{.rows = row_count,
-                               .title_text = title_text,
-                               .items = items,
-                               .model_names = model_names,
-                               .cursor_image = Text{0x8012268C},
-                               .button_image = Text{0x80122694},
-                               .image_out = Text{0x801226A8},
-                               .image_at_rest = Text{0x801226B8},
-                               .panel_title_format = Text{0x80122614},
-                               .title_format = Text{0x80122628},
-                               .hints = hints,
-                               .colour = colour,
-                               .items_exist = items_exist,
-                               .snaps = snaps,
-                               .title_panel = title_panel,
-                               .controller_missing = controller_missing};
+constexpr PageTexts texts{Text{0x8012268C}, Text{0x80122694}, Text{0x801226A8},
+                          Text{0x801226B8}, Text{0x80122614}, Text{0x80122628}};
+inline const SettingsPage page{texts, row_count, title_text, items, model_names, hints, colour, state, head};
 
 extern Routine<UpdateElement> open_options_overlay_panels, draw_options_overlay;
 

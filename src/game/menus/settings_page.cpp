@@ -9,9 +9,9 @@
 
 namespace game {
 
-constexpr s32 plate_models = 3, missing_controller_text = 233;
+constexpr s32 plate_models = 3;
 constexpr s32 screen_middle = 160, list_gap = 5;
-constexpr f32 hint_depth = 100, faint = 128;
+constexpr f32 faint = 128;
 
 void SettingsPage::create_items() const
 {
@@ -19,31 +19,31 @@ void SettingsPage::create_items() const
     for (s32 i = 0; i < item_count(); ++i) create_item(items[i], model_names, items[i].model < plate_models, colour);
     set_item_image(cursor(), cursor_image);
     set_item_image(button(), button_image);
-    place_item(button(), {hints->button_x, hints->y, hint_depth}, hints->tilt, 0.5f);
+    place_item(button(), {hints->button_x, hints->y, hint_depth}, hints->tilt, hint_button_scale);
     place_item(word(), {hints->word_x, hints->y, hint_depth}, hints->tilt);
-    place_item(title(), {0, 115, 200}, hints->tilt);
-    items_exist = 1;
-    snaps = 1;
+    place_item(title(), {0, 115, title_depth}, hints->tilt);
+    state->items_exist = 1;
+    state->snaps = 1;
     views_reset_all();
 }
 
 void SettingsPage::free_items() const
 {
     for (s32 i = 0; i < item_count(); ++i) free_item(items[i]);
-    items_exist = 0;
+    state->items_exist = 0;
 }
 
 void SettingsPage::move_column(s32 chosen, const ColumnMotion& motion, f32& cursor_speed, f32 scale, bool (*is_shown)(s32),
                                bool (*has_value)(s32)) const
 {
-    if (!items_exist) return;
+    if (!state->items_exist) return;
     const PlateStyle style{motion.speed, motion.threshold, motion.out, image_at_rest, image_out};
     f32 level = column_top, chosen_level = level;
     for (s32 row = 0; row < rows; ++row) {
         MenuRow &plate = items[row], &second = value(row);
         if (row == chosen) chosen_level = level;
-        slide_plate(plate, style, row == chosen, snaps != 0);
-        f32 y = snaps ? level : plate.transform.position.y;
+        slide_plate(plate, style, row == chosen, state->snaps != 0);
+        f32 y = state->snaps ? level : plate.transform.position.y;
         approach(y, level, least_menu_speed);
         plate.transform.position = {column_x, y, column_depth};
         second.transform.position = {column_value_x, y, column_depth};
@@ -56,9 +56,9 @@ void SettingsPage::move_column(s32 chosen, const ColumnMotion& motion, f32& curs
     }
     Vec3& place = cursor().transform.position;
     place = {column_cursor_x, place.y, column_cursor_depth};
-    follow(place.y, chosen_level * column_cursor_depth / column_depth, cursor_speed, scale, snaps != 0);
+    follow(place.y, chosen_level * column_cursor_depth / column_depth, cursor_speed, scale, state->snaps != 0);
     spin_cursor(cursor(), motion.spin, motion.threshold, column_cursor_size);
-    snaps = 0;
+    state->snaps = 0;
 }
 
 void SettingsPage::draw_column_title() const
@@ -85,7 +85,7 @@ void SettingsPage::draw_column_row(s32 row, const LabelBounds& bounds, Text labe
 
 static Text title_of(const SettingsPage& page, Text buffer, Text format)
 {
-    if (!page.controller_missing) return text_bank_strings[page.title_text];
+    if (!page.head->controller_missing) return text_bank_strings[page.title_text];
     format_text(buffer, format, race_menu_player + 1, text_bank_strings[missing_controller_text]);
     return buffer;
 }
@@ -96,21 +96,21 @@ void SettingsPage::fit_title_panel() const
     const Local<u8> buffer(value_room);
     const s32 half = measure_text_width(title_of(*this, buffer, panel_title_format), whole_text) / 2 + 8;
     const s32 left = screen_middle - half, right = screen_middle + half, bottom = get_line_height() + 14;
-    if (title_panel) update_hud_element_group(title_panel, left, 6, right, bottom);
-    else title_panel = open_text_panel(left, 6, right, bottom, page_panel_alpha, nullptr, 0, 0);
+    if (head->panel) update_hud_element_group(head->panel, left, 6, right, bottom);
+    else head->panel = open_text_panel(left, 6, right, bottom, page_panel_alpha, nullptr, 0, 0);
 }
 
 static bool lacks_controller() { return controllers[race_menu_player].connected == 0; }
 
 void SettingsPage::open_title_panel() const
 {
-    controller_missing = lacks_controller();
+    head->controller_missing = lacks_controller();
     fit_title_panel();
 }
 
 void SettingsPage::watch_controller() const
 {
-    if (state_flags & race_stages && lacks_controller() != bool(controller_missing)) open_title_panel();
+    if (state_flags & race_stages && lacks_controller() != bool(head->controller_missing)) open_title_panel();
 }
 
 void SettingsPage::draw_list_title() const

@@ -31,18 +31,30 @@ struct ListBox {
     s32 left, width, height, split;
 };
 
+struct PageState {
+    s32 items_exist, snaps;
+};
+
+// The panel of the title over a race.
+struct PageHead {
+    Ptr<TextPanel> panel;
+    Small<u8> controller_missing;
+};
+
+struct PageTexts {
+    Text cursor_image, button_image, image_out, image_at_rest;
+    Text panel_title_format, title_format;  // while the controller is missing
+};
+
 // Where a screen keeps what they all have.
-struct SettingsPage {
+struct SettingsPage : PageTexts {
     s32 rows, title_text;
     Ptr<MenuRow> items;  // the rows, their values, the cursor, a button, its word, and the title
     Ptr<Text> model_names;
-    Text cursor_image, button_image, image_out, image_at_rest;
-    Text panel_title_format, title_format;  // while the controller is missing
     const Global<HintPlaces>& hints;
     const Global<u32>& colour;
-    const Global<s32>&items_exist, &snaps;
-    const Global<Ptr<TextPanel>>& title_panel;
-    const Global<u8>& controller_missing;
+    const Global<PageState>& state;
+    const Global<PageHead>& head;
 
     s32 item_count() const { return 2 * rows + 4; }
     MenuRow& value(s32 row) const { return items[rows + row]; }
@@ -66,7 +78,7 @@ struct SettingsPage {
     void draw_list_title() const;
 };
 
-constexpr s32 page_title_font = 13, column_font = 11, switch_texts = 16;
+constexpr s32 page_title_font = 13, column_font = 11, switch_texts = 16, missing_controller_text = 233;
 constexpr s32 value_room = 128, page_closes = 2;
 constexpr f32 column_top = 100, column_pitch = 40, column_x = -90, column_depth = 300, column_value_x = 150;
 constexpr f32 column_cursor_x = -160, column_cursor_depth = 225, column_cursor_size = 0.4f;

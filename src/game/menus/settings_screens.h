@@ -5,9 +5,6 @@
 
 namespace game {
 
-extern Routine<void()> run_settings_screen, run_controls_screen, run_sound_screen, screen_position_menu_update;
-
-extern Routine<void()> close_options_menus;
-inline constexpr Global<u8[4]> controls_menu_open{0x8015418C};  // by player
+extern Routine<void()> run_settings_screen, run_sound_screen, screen_position_menu_update;
 
 }

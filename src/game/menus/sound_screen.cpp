@@ -111,7 +111,7 @@ GAME_ROUTINE(0x800D6698, void, close_sound_screen)()
     page.free_items();
     if (!in_front_end()) {
         close_text_panels(0);
-        title_panel = nullptr;
+        head->panel = nullptr;
     }
     close_group(elements);
     close_message_boxes();
@@ -182,7 +182,7 @@ GAME_ROUTINE(0x800FEE04, void, draw_settings_summary_3d)()
 
 GAME_ROUTINE(0x800FF298, HudResult, draw_settings_summary)(HudElement&)
 {
-    if (items_exist) {
+    if (state->items_exist) {
         draw_settings_summary_3d();
         return HudResult::Keep;
     }

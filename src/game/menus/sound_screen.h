@@ -17,12 +17,12 @@ struct Fades {
 inline constexpr Global<MenuRow[12]> items{0x801102B4};
 inline constexpr Global<Text[9]> model_names{0x80110290};
 inline constexpr Global<Text[song_count]> song_names{0x80110030};
-inline constexpr Global<s32> items_exist{0x801105B4}, snaps{0x801105B8}, chosen_row{0x80110638};
+inline constexpr Global<PageState> state{0x801105B4};
+inline constexpr Global<s32> chosen_row{0x80110638};
 inline constexpr Global<f32> cursor_scale{0x801105BC};
 inline constexpr Global<ElementDescriptor> column_element{0x801105C0};
 inline constexpr Global<ElementDescriptor[2]> list_elements{0x801105E4};
-inline constexpr Global<Ptr<TextPanel>> title_panel{0x80110648};
-inline constexpr Global<u8> controller_missing{0x8011064C};
+inline constexpr Global<PageHead> head{0x80110648};
 inline constexpr Global<u32> colour{0x80110660};
 inline constexpr Global<ColumnMotion> motion{0x801241B0};
 inline constexpr Global<HintPlaces> hints{0x801241C0};
@@ -33,22 +33,9 @@ constexpr Text title_image{0x8011F6FC};
 constexpr Text list_formats[]{Text{0x8011F6D8}, Text{0x8011F6DC}}, column_formats[]{Text{0x8011F6E0}, Text{0x8011F6E4}};
 constexpr Text widest_volumes[]{Text{0x8011F6E8}, Text{0x8011F6EC}};
 
-inline const SettingsPage page{.rows = row_count,
-                               .title_text = title_text,
-                               .items = items,
-                               .model_names = model_names,
-                               .cursor_image = Text{0x8011F6F0},
-                               .button_image = Text{0x8011F6F8},
-                               .image_out = Text{0x8011F70C},
-                               .image_at_rest = Text{0x8011F71C},
-                               .panel_title_format = Text{0x8011F6B0},
-                               .title_format = Text{0x8011F6C4},
-                               .hints = hints,
-                               .colour = colour,
-                               .items_exist = items_exist,
-                               .snaps = snaps,
-                               .title_panel = title_panel,
-                               .controller_missing = controller_missing};
+constexpr PageTexts texts{Text{0x8011F6F0}, Text{0x8011F6F8}, Text{0x8011F70C},
+                          Text{0x8011F71C}, Text{0x8011F6B0}, Text{0x8011F6C4}};
+inline const SettingsPage page{texts, row_count, title_text, items, model_names, hints, colour, state, head};
 
 extern Routine<UpdateElement> open_settings_summary_panel, draw_settings_summary;
 

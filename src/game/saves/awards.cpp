@@ -94,6 +94,12 @@ static void award_series(s32 player, const ProfileRecords& records)
     open_tracks[player][first_circuits + 1] = series[2];
 }
 
+GAME_ROUTINE(0x800F7620, s32, frontend_table_get_13)(s32 player, s32 type) { return open_cars[player][type]; }
+GAME_ROUTINE(0x800F75EC, s32, frontend_table_get_8)(s32 player, s32 kind) { return open_transmissions[player][kind]; }
+GAME_ROUTINE(0x800F7604, s32, frontend_table_get_9)(s32 player, s32 engine) { return open_engines[player][engine]; }
+GAME_ROUTINE(0x800F75D0, s32, frontend_table_get_5)(s32 player, s32 kind) { return open_tyres[player][kind]; }
+GAME_ROUTINE(0x800F75B0, s32, frontend_table_get_6)(s32 player, s32 kind) { return open_chassis[player][kind]; }
+
 GAME_ROUTINE(0x800F2A28, void, update_award_tables)()
 {
     for (s32 player = 0; player < player_count; ++player) {

@@ -25,6 +25,10 @@ inline constexpr Global<u8[code_count]> codes_entered{0x8011648C};
 // Whether a series of a later kind was seen in progress, as after a code: of kind 1, of kind 2 and of kind 3.
 inline const Live<u8[series_kinds - 1]> series_reached{0x80150F7D};
 
+// Whether a player may choose this car, transmission, engine, tyre or chassis. The numbers are the lengths of their rows.
+extern Routine<s32(s32 player, s32 choice)> frontend_table_get_13, frontend_table_get_8, frontend_table_get_9,
+    frontend_table_get_5, frontend_table_get_6;
+
 extern Routine<void()> update_award_tables;                 // from the players' records
 extern Routine<s32(s32 track)> any_player_record_flag_set;  // whether one of them may drive there
 extern Routine<s32(s32 kind)> any_player_byte_set;          // the same for a series

@@ -26,6 +26,10 @@ extern Routine<void(Ptr<TextPanel> panel, s16 x0, s16 y0, s16 x1, s16 y1)> updat
 extern Routine<void(Ptr<TextPanel> panel, const Rgba& inside, const Rgba& frame)> create_sprite_group;  // colours it
 extern Routine<void(Ptr<TextPanel> panel)> close_hud_group;
 
+// A panel waits beside the screen until it is needed.
+inline Ptr<TextPanel> open_hidden_panel(u8 alpha = 192) { return open_text_panel(-20, 0, -10, 10, alpha, nullptr, 0, 0); }
+inline void hide_panel(Ptr<TextPanel> panel) { update_hud_element_group(panel, -20, 0, -10, 10); }
+
 extern Routine<void(s32 kept_too)> close_text_panels;
 
 }

@@ -13,7 +13,6 @@
 #include "game/saves/profile_files.h"
 #include "game/saves/profile_settings.h"
 #include "game/saves/records.h"
-#include "game/scene/flat.h"
 #include "game/scene/models.h"
 #include "game/text/font.h"
 #include "tests/game/game.h"
@@ -73,14 +72,6 @@ struct Choices : Played {
     }
 };
 
-}
-
-static auto things_in_use()
-{
-    const auto is_node = [](const ObjectNode& node) { return node.model_handle != free_node; };
-    const auto is_element = [](const FlatElement& element) { return element.state != Free; };
-    return std::tuple(heap_free_total(nullptr), std::count_if(nodes.begin(), nodes.begin() + node_count, is_node),
-                      std::count_if(flat_elements.begin(), flat_elements.begin() + flat_element_count, is_element));
 }
 
 #define EXPECT_SHOWN(words) EXPECT_PRED_FORMAT2(testing::IsSubstring, words, words_on_screen())

@@ -1,7 +1,6 @@
 #include "game/core/race_rules.h"
 #include "game/frontend/codes.h"
-#include "game/scene/nodes.h"
-#include "game/scene/quads.h"
+#include "game/saves/profile_choices.h"
 #include "tests/game/played.h"
 
 #include <algorithm>
@@ -26,18 +25,11 @@ struct Menus : Played {
 
 }
 
-static auto things_in_the_scene()
-{
-    return std::pair(
-        std::count_if(nodes.begin(), nodes.begin() + node_count, [](auto& node) { return node.model_handle != free_node; }),
-        std::ranges::count_if(sprite_quads, [](SpriteQuad& quad) { return quad.vertex_count != 0; }));
-}
-
 TEST_F(Menus, ThreePlayersWalkToTheModesAndBackAndLeaveNothingBehind)
 {
     play([&] {
         open_main_menu(3);
-        const auto before = things_in_the_scene();
+        const auto before = things_in_use();
         press(pad_left);
         ASSERT_EQ(player_count, 3);
         press(pad_a);
@@ -56,13 +48,44 @@ TEST_F(Menus, ThreePlayersWalkToTheModesAndBackAndLeaveNothingBehind)
         ASSERT_EQ(state_flags, state_profiles);
         press(pad_b, 1);
         ASSERT_EQ(state_flags, state_main_menu);
-        EXPECT_EQ(things_in_the_scene(), before);
+        EXPECT_EQ(things_in_use(), before);
 
         press(pad_start);
         for (const s32 port : {0, 1, 2}) press(pad_start, port);
         press(pad_down);
         press(pad_a);
         EXPECT_TRUE(race_mode == RaceMode::Practice);
+    });
+}
+
+// The first round loads the fonts, which stay.
+TEST_F(Menus, AWalkThroughEveryScreenLeavesHeapAndPoolsAsTheyWere)
+{
+    const std::pair<std::vector<u16>, u32> walk[] = {
+        {{pad_down, pad_a}, state_records},
+        {{pad_b, pad_down, pad_a}, state_settings},
+        {{pad_b, pad_down, pad_a}, state_sounds},
+        {{pad_b, pad_down, pad_a}, state_screen_position},
+        {{pad_b, pad_down, pad_a}, state_unlockable_options},
+        {{pad_b, pad_down, pad_a, pad_right, pad_a, pad_b}, state_profiles},  // and its controls
+        {{pad_start, pad_a}, state_race_options},
+        {{pad_a, pad_right, pad_down}, state_car_setup},
+        {{pad_b, pad_b, pad_down, pad_down, pad_down, pad_a}, state_series},
+        {{pad_b, pad_b, pad_b}, state_main_menu},
+    };
+    play([&] {
+        open_main_menu(1);
+        codes_entered[extras_code] = 1;
+        const auto after_a_round = [&] {
+            set_profile_class(address_of(guest_profiles), u8(RaceMode::Single));
+            for (const auto& [buttons, screen] : walk) {
+                for (const u16 button : buttons) press(button);
+                EXPECT_EQ(state_flags, screen);
+            }
+            return things_in_use();
+        };
+        const auto first = after_a_round();
+        EXPECT_EQ(after_a_round(), first);
     });
 }
 

@@ -1,16 +1,20 @@
 // The settings screens, as a player walks through them.
 #include "game/core/settings.h"
+#include "game/menus/controls/labels.h"
 #include "game/menus/general_settings.h"
 #include "game/menus/pause_box.h"
 #include "game/menus/screen_position.h"
 #include "game/menus/sound_screen.h"
+#include "game/saves/profile_block.h"
+#include "game/scene/flat.h"
 #include "tests/game/played.h"
 
+#include <gmock/gmock.h>
+
 using namespace game;
+using testing::ElementsAre;
 
 namespace {
-
-constexpr u16 dpad_up = 0x800, dpad_down = 0x400, dpad_left = 0x200, dpad_right = 0x100;
 
 struct Change {
     std::vector<u16> buttons;
@@ -29,21 +33,21 @@ const Visit visits[] = {
     {state_settings,
      PauseItem::Settings,
      settings_screen::page,
-     {{{dpad_down, dpad_right}, Setting::Map, 1, 0},
-      {{dpad_up, dpad_up, dpad_left}, Setting::ViewIcons, 0, 1}}},  // past the language, which is not offered
+     {{{pad_down, pad_right}, Setting::Map, 1, 0},
+      {{pad_up, pad_up, pad_left}, Setting::ViewIcons, 0, 1}}},  // past the language, which is not offered
     {state_sounds,
      PauseItem::Sound,
      sound_screen::page,
-     {{{dpad_right}, Setting::EffectVolume, 10, 0},
-      {{dpad_down, dpad_left}, Setting::MusicVolume, 0, 10},
-      {{dpad_down, dpad_right, dpad_right}, Setting::Music, 12, 0},
-      {{dpad_down, dpad_left}, Setting::SoundOutput, 0, 1}}},
+     {{{pad_right}, Setting::EffectVolume, 10, 0},
+      {{pad_down, pad_left}, Setting::MusicVolume, 0, 10},
+      {{pad_down, pad_right, pad_right}, Setting::Music, 12, 0},
+      {{pad_down, pad_left}, Setting::SoundOutput, 0, 1}}},
     {state_screen_position,
      PauseItem::ScreenPosition,
      position_screen::page,
-     {{{dpad_right, dpad_right}, Setting::ScreenY, 31, 32},
-      {{dpad_down, dpad_left, pad_a}, Setting::ScreenX, 0, -1},
-      {{dpad_down, pad_a}, Setting::ScreenX, 0, 0}}},
+     {{{pad_right, pad_right}, Setting::ScreenY, 31, 32},
+      {{pad_down, pad_left, pad_a}, Setting::ScreenX, 0, -1},
+      {{pad_down, pad_a}, Setting::ScreenX, 0, 0}}},
 };
 
 class SettingsScreens : public Played {
@@ -51,6 +55,11 @@ protected:
     static void prepare(const Visit& visit)
     {
         for (const Change& change : visit.changes) setting(change.setting) = change.before;
+    }
+
+    void press_each(std::initializer_list<u16> buttons, s32 port)
+    {
+        for (const u16 button : buttons) press(button, port);
     }
 
     void change_and_leave(const Visit& visit, s32 port)
@@ -99,6 +108,82 @@ TEST_F(SettingsScreens, ObeyOnlyWhoHasPausedTheRace)
         }
         EXPECT_EQ(open_menu_box(), MenuBox::Pause);
         EXPECT_FALSE(map_shown);
+    });
+}
+
+// From the top down, by the cells of their image.
+std::vector<s32> shown_pictures(s32 size)
+{
+    std::vector<s32> cells;
+    for (s32 i = 0; i < flat_element_count; ++i)
+        if (const FlatElement& picture = flat_elements[i];
+            picture.state == Drawn && picture.height == size && picture.width > 10 * size)
+            cells.push_back(picture.left / size);
+    return cells;
+}
+
+s32 cell(s32 picture) { return controls::picture_cells[picture]; }
+
+TEST_F(SettingsScreens, ControlsThatClashMustBeMendedBeforeTheProfileKeepsThem)
+{
+    using namespace controls;
+    constexpr s32 a = 1, b = 2, z = 7, other_stick = 25;
+    play([&] {
+        ASSERT_TRUE(walk_to(state_profiles));
+        const auto before = things_in_use();
+        Profile& guest = *guest_profiles[0];
+        guest.controls[Brake] = 200;
+        press_each({pad_right, pad_a}, 0);
+        EXPECT_EQ(chosen_bindings[0][Brake], b) << "the profile holds what is no control";
+
+        press_each({pad_right, pad_b}, 0);
+        ASSERT_TRUE(is_open[0]);
+        EXPECT_THAT(clashes[0], ElementsAre(1, 1, 0, 0, 0, 0, 0, 0, 0, 0));
+        for (const s32 row : {Brake, Defaults, Throttle, Brake}) {
+            press(pad_down);
+            EXPECT_EQ(cursors[0], row);
+        }
+        press(pad_left);
+        EXPECT_EQ(chosen_bindings[0][Brake], a);
+        press_each({pad_left, pad_down, pad_right}, 0);
+        EXPECT_THAT(std::span(chosen_bindings[0]).first(3), ElementsAre(b, other_stick, other_stick));
+        EXPECT_THAT(shown_pictures(14), testing::IsSupersetOf({cell(pedal_stick_picture), cell(other_stick)}));
+
+        const auto without_pak = std::exchange(dravik::rumble_pak_query_hook, [](bool) { return true; });
+        press_each({pad_up, pad_up, pad_up, pad_up, pad_right, pad_b}, 0);
+        dravik::rumble_pak_query_hook = without_pak;
+        EXPECT_FALSE(is_open[0]);
+        EXPECT_EQ(things_in_use(), before);
+        const Ptr<u8> kept = block_of(address_of(guest_profiles)) + controls_section.data();
+        EXPECT_EQ(kept[Throttle], b);
+        EXPECT_EQ(kept[Rumble], 2);
+
+        chosen_bindings[0][Throttle] = z;
+        ASSERT_TRUE(walk_to(state_race_load));
+        EXPECT_EQ(u32(player_inputs[0].throttle), control_masks[b]) << "the profile brings its controls along";
+    });
+}
+
+TEST_F(SettingsScreens, AnybodyCanJoinTheControlsOverARaceWhichStayUntilTheLastHasLeft)
+{
+    using namespace controls;
+    play([&] {
+        ASSERT_TRUE(reach(state_start_screen, 20));
+        ASSERT_TRUE(begin_race(2));
+        press(pad_start, 1);
+        race_menu_cursor = PauseItem::Controls;
+        const auto before = things_in_use();
+        press_each({pad_a, pad_up, pad_up}, 1);
+        EXPECT_EQ(cursors[1], Unlisted + 1) << "there is no rumble pak";
+        EXPECT_THAT(shown_pictures(10), ElementsAre(cell(14), cell(8), cell(7))) << "the list has scrolled to its end";
+
+        press_each({pad_a, pad_left}, 0);
+        press(pad_b, 1);
+        ASSERT_EQ(open_menu_box(), MenuBox::Controls);
+        press(pad_start, 0);
+        EXPECT_EQ(open_menu_box(), MenuBox::Pause);
+        EXPECT_TRUE(player_inputs[0].throttle == PedalSource::StickYToo);
+        EXPECT_EQ(things_in_use(), before);
     });
 }
 

@@ -20,12 +20,7 @@ static s32 by_players(s32 one, s32 two, s32 more) { return player_count == 1 ? o
 static const Area& area_of(s32 player) { return areas[player_count - 1][player]; }
 
 // Just before the item's plate, and so far to the left of its middle.
-static LabelPlace place_on(s32 player, const Vec3& point, f32 shift = 0)
-{
-    draw2d_set_depth_from_distance(point.z - 10);
-    const auto [x, y] = label_place(point, player);
-    return {truncate(f32(x) - shift * layout->scale * (player_count > 1 ? 0.5f : 1) * 300 / layout->depth), y};
-}
+static LabelPlace place_on(s32 player, const Vec3& point, f32 shift = 0) { return layout->begin_label(point, player, -shift); }
 
 static LabelPlace begin_title(s32 player, s32 font, AlignH alignment)
 {

@@ -3,6 +3,7 @@
 
 #include "game/frontend/furniture.h"
 #include "game/frontend/profiles/state.h"
+#include "game/menus/view_column.h"
 
 namespace game::frontend::profiles {
 
@@ -12,21 +13,8 @@ constexpr s32 item_count = 22;
 // The models of these rows stand elsewhere than the others.
 constexpr s32 port_model = 7, message_model = 9;
 
-struct Layout {
-    f32 one, scale, spacing, x, top, bottom, depth, cursor_depth;
-};
-
 struct Motion {
     f32 spin, threshold, cursor_size, speed, out;
-};
-
-struct Furniture {
-    f32 tilt, first_button_x, y_of_several;
-    GAP(0x0C, 0x10)
-    f32 y_of_one;
-    GAP(0x14, 0x18)
-    f32 first_word_turn, first_word_x, second_button_x, second_word_x;
-    f32 scale_of_two, scale_of_four;
 };
 
 // A player's part of the screen, in pixels.
@@ -38,12 +26,13 @@ struct Area {
 
 inline constexpr Global<Text[12]> model_names{0x803B46DC};
 inline constexpr Global<MenuRow[4][item_count]> items{0x803B470C};
-inline constexpr Global<Layout> layout{0x803B5D0C};
+inline constexpr Global<ViewColumn> layout{0x803B5D0C};
 inline constexpr Global<ElementDescriptor> panel{0x803B5D2C};
 inline constexpr Global<Area[4][4]> areas{0x803B5D50};  // by the number of players, from 1
 inline constexpr Global<u32> colour{0x803B5EE8};
 inline constexpr Global<Motion> motion{0x803B9470};
-inline constexpr Global<Furniture> furniture{0x803B94BC};
+inline constexpr Global<ViewHints> hints{0x803B94BC};
+inline constexpr Global<f32> scale_of_two{0x803B94E4}, scale_of_four{0x803B94E8};
 
 constexpr Text title_image{0x803B89D4}, cursor_image{0x803B89E4}, first_button_image{0x803B89EC},
     second_button_image{0x803B89F0};

@@ -1,11 +1,11 @@
 // What the players' buttons do on the screen of profiles.
 
+#include "game/menus/controls/screen.h"
 #include "game/core/race_rules.h"
 #include "game/frontend/profiles/name_entry.h"
 #include "game/frontend/profiles/scene.h"
 #include "game/menus/bindings.h"
 #include "game/menus/menu_sounds.h"
-#include "game/menus/settings_screens.h"
 #include "game/saves/awards.h"
 #include "game/saves/paks.h"
 #include "game/saves/profile_files.h"
@@ -62,7 +62,7 @@ static void take_profile(s32 player, bool with_controls)
     const ProfileReference profile = player_inputs[player].save_profile = on_pak ? row_files[player] : guest_of(player);
     if (!with_controls) return set_step(player, Step::Ready);
     if (on_pak && !load_profile(profile)) return;
-    controls_menu_open[player] = 1;
+    controls::is_open[player] = 1;
     set_note_in_use((*profile)->note, 1);
     set_step(player, Step::Controls);
 }
@@ -150,7 +150,7 @@ static void ready_step(s32 player)
 
 static void controls_step(s32 player)
 {
-    if (controls_menu_open[player]) return;
+    if (controls::is_open[player]) return;
     write_dirty_pak_notes(1);
     if (const ProfileReference profile = player_inputs[player].save_profile) {
         set_note_in_use((*profile)->note, 0);
@@ -186,7 +186,9 @@ static void admit_players()
 {
     for (s32 player = 0; player < port_count; ++player) {
         if (player >= 2) set_player_flag_b(player, player < player_count);
-        if (player < player_count) bind_player_controller(player, 1);
+        if (player >= player_count) continue;
+        bind_player_controller(player, 1);
+        take_stored_bindings(player);
     }
     update_award_tables();
 }

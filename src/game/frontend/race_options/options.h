@@ -17,7 +17,6 @@ enum Option : s32 {
 // clang-format on
 
 inline constexpr Global<s32[7][option_count]> offered_in_mode{0x803B77D4};
-inline constexpr Global<s32> ghosts_are_offered{0x803AF980};
 inline constexpr Global<u8[track_count]> enabled_tracks{0x803B8314};
 
 // The options that are offered, and the cursor's place among them.

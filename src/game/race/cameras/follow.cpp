@@ -6,17 +6,21 @@
 namespace game {
 
 constexpr Global<f32> smoothing_scale{0x801244C0};
-constexpr Global<f32[]> model_heights{0x801106C4};  // factors, by the setting for the cars' markers, from 1
+constexpr Global<f32[]> model_heights{0x801106C4};  // factors, by level, from 1
+
+void stretch_upwards(Mat3& axes, s32 level)
+{
+    if (level == 0) return;
+    for (Vec3* const axis : {&axes.right, &axes.up, &axes.forward}) axis->y *= model_heights[level - 1];
+}
 
 GAME_ROUTINE(0x800E8CB8, void, place_car_model_node)(PlayerRecord& player, const Vec3& position, const Mat3& rotation)
 {
     if (player.node < 0) return;
     const Local<NodeTransform> place;
     *place = {rotation, position};
-    Mat3& axes = place->rotation;
-    if (car_markers_shown)
-        for (Vec3* const axis : {&axes.right, &axes.up, &axes.forward}) axis->y *= model_heights[s8(car_markers_shown) - 1];
-    node_set_transform(Node{s16(player.node)}, address_of(place->position), address_of(axes));
+    stretch_upwards(place->rotation, s8(car_markers_shown));
+    node_set_transform(Node{s16(player.node)}, address_of(place->position), address_of(place->rotation));
 }
 
 // Long frames are smoothed less, or the camera would fall behind.

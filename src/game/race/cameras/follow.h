@@ -16,6 +16,8 @@ inline void set_camera_mode(PlayerRecord& player, CameraMode mode)
     player.camera_mode = player.camera_mode_after_reset = mode;
 }
 
+void stretch_upwards(Mat3& axes, s32 level);  // of a car's model; 0 leaves it as it is
+
 // A car that has a view is placed by its camera, so that both move together.
 extern Routine<void(PlayerRecord& player, const Vec3& position, const Mat3& rotation)> place_car_model_node;
 

@@ -1,0 +1,26 @@
+// The column of a screen on which each player has a menu in a view of his own. It scrolls where it is too long.
+#pragma once
+
+#include "game/menus/moving_list.h"
+
+namespace game {
+
+struct ViewColumn {
+    f32 one;
+    ListLayout list;
+
+    MovingList move(s32 view, u32 colour, s32 chosen_line, s32 lines, bool snap) const;  // for this frame
+
+    // Where a point is on the screen, and so many pixels beside it in a single view.
+    LabelPlace place_beside(const Vec3& point, s32 view, f32 pixels) const;
+    LabelPlace begin_label(const Vec3& point, s32 view, f32 pixels) const;  // texts then lie just before the point
+};
+
+void show_in_view(const MenuItem& item, s32 view, bool shown);  // and in no other
+
+f32 title_level();  // the height of its plate
+
+constexpr f32 menu_projection_angle = 90;
+void return_to_one_view();  // with an empty scene
+
+}

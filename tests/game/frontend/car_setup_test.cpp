@@ -1,0 +1,233 @@
+// The screen on which the players set up their cars, and the ghosts that it chooses.
+#include "game/frontend/car_setup/ghosts.h"
+#include "game/frontend/car_setup/options.h"
+#include "game/frontend/car_setup/parts.h"
+#include "game/race/car_look/models.h"
+#include "game/saves/awards.h"
+#include "game/saves/ghost_files.h"
+#include "game/saves/ghosts.h"
+#include "game/saves/profile_cars.h"
+#include "game/saves/profile_choices.h"
+#include "game/vehicle/slots.h"
+#include "tests/game/game.h"
+#include "tests/game/played.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <iterator>
+#include <sstream>
+
+using namespace game;
+using namespace game::frontend::car_setup;
+using testing::ElementsAre;
+
+namespace {
+
+struct CarSetupScreen : Played {
+    const ProfileReference guest = address_of(guest_profiles);
+
+    void go_to(Option option, s32 player = 0)
+    {
+        for (s32 i = 0; i < option_count && chosen_option(player) != option; ++i) press(pad_down, player);
+        ASSERT_EQ(chosen_option(player), option);
+    }
+
+    void change(Option option, u16 button, s32 player = 0)
+    {
+        go_to(option, player);
+        press(button, player);
+    }
+
+    // The screen before chooses what fits the mode.
+    void enter(RaceMode mode, s32 players)
+    {
+        ASSERT_TRUE(walk_to(state_race_options));
+        connect(players);
+        race_mode = mode;
+        ASSERT_TRUE(walk_to(state_car_setup));
+    }
+};
+
+}
+
+static std::vector<s32> shown_places()
+{
+    std::vector<s32> places;
+    for (s32 place = 0; place < car_places; ++place)
+        if (car_models[place].body.number) places.push_back(place);
+    return places;
+}
+
+TEST_F(CarSetupScreen, TheCarIsDrivenAsItWasSetUpAndTheProfileRemembersIt)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_race_options));
+        const auto before = things_in_use();
+        enter(RaceMode::Single, 1);
+        for (s32 i = 0; i < 3; ++i) press(pad_left);
+        EXPECT_EQ(chosen_cars[0], 5) << "the later ones are not earned yet";
+        change(Transmission, pad_left);
+        const f32 speed = figures[0][0];
+        change(Engine, pad_left);
+        EXPECT_GT(figures[0][0], speed);
+        EXPECT_TRUE(Node(parts[1].node)->model_handle == find_model(put(first_text, "engine3")));
+        change(Wings, pad_left);
+        change(FirstPaint, pad_right);
+        EXPECT_THAT(shown_places(), ElementsAre(5, 2 * car_types + 5));
+        press(pad_b);
+        ASSERT_EQ(state_flags, state_race_options);
+        EXPECT_EQ(things_in_use(), before);
+
+        car_engines[1][5] = 0;
+        ASSERT_TRUE(walk_to(state_car_setup));
+        press(pad_a);
+        press(pad_b);
+        ASSERT_TRUE(reach(state_countdown, 2)) << "it is too late to go back";
+        EXPECT_THAT((std::array<s32, 5>{cars[0].type, cars[0].transmission, cars[0].engine, car_flight_classes[1][5],
+                                        cars[0].colours[0]}),
+                    ElementsAre(5, 1, 2, 1, 21));
+    });
+}
+
+TEST_F(CarSetupScreen, WhatAProfileHoldsIsLoweredToWhatIsOfferedAndWheelsKeepTheirSize)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_race_options));
+        set_class_byte1(guest, 8);
+        set_class_byte2(guest, 255);
+        for (u8 choice = 0; choice < 12; ++choice) save_block_set_entry(guest, 5, choice, -1);
+        wheel_sizes_are_free = 1;
+        enter(RaceMode::Single, 1);
+        ASSERT_EQ(chosen_cars[0], 5);
+        for (const auto& [option, value] :
+             {std::pair(Transmission, 1), {Tuning, 2}, {Engine, 2}, {Tyres, 0}, {Wings, 1}, {Rims, 20}})
+            EXPECT_EQ(value_of(0, option), value) << option;
+        EXPECT_EQ(get_profile_table_byte(guest, 5, 1), 2);
+
+        for (const Option wheels : {FrontWheels, RearWheels}) {
+            for (s32 step = 0; step < 16; ++step) {
+                change_option(0, wheels, 1);
+                EXPECT_EQ(get_profile_table_byte(guest, 5, 10 + wheels - FrontWheels), 5 * step);
+            }
+            EXPECT_EQ(wheel_size_of(0, wheels), largest_wheel);
+        }
+
+        std::ranges::fill(open_cars[0], 0);
+        press(pad_right);
+        EXPECT_EQ(chosen_cars[0], 5) << "the search for a car ends where there is none";
+    });
+}
+
+TEST_F(CarSetupScreen, ABattleWaitsForAllPlayersWhoWearThePaintOfTheirTeams)
+{
+    play([&] {
+        enter(RaceMode::Battle, 3);
+        EXPECT_EQ(view_count, 4);
+        EXPECT_THAT(std::vector(option_lists[1], option_lists[1] + option_counts[1]),
+                    ElementsAre(Car, Transmission, Tuning, Engine, Tyres, Chassis, Team, Rims));
+        for (s32 i = 0; i < 20; ++i) press(pad_right, 2);
+        pass(0.3f);
+        EXPECT_THAT(shown_places(), ElementsAre(2, car_types + 2, 2 * car_types + 4)) << "those passed over have made room";
+        change(Transmission, pad_right, 1);
+        EXPECT_EQ(player_inputs[1].transmission, 6);
+
+        car_teams[0] = car_teams[2] = 0, car_teams[1] = 1;
+        change(Team, pad_left, 1);
+        EXPECT_EQ(car_teams[1], 3) << "with all in one team there would be no battle";
+
+        for (const s32 player : {0, 1}) press(pad_a, player);
+        press(pad_b, 0);
+        press(pad_a, 2);
+        pass(1);
+        ASSERT_EQ(state_flags, state_car_setup) << "the first player has changed his mind";
+        EXPECT_THAT(car_slots[1].colours, testing::Each(u8(team_paints[3])));
+        press(pad_b, 0);
+        EXPECT_EQ(state_flags, state_race_options);
+    });
+}
+
+namespace {
+
+// A ghost is written as its time, with a mark for what is special about it: the player's own, another track's, an unreadable
+// one, one with a car that doesn't exist. The last three of a list are the best in memory, and the others lie on a pak.
+struct GhostChoice : Game {
+    const Ghost ghosts{free_memory};
+    const Ptr<GhostRecord> records{free_memory + 0x100};
+    const Ptr<InputStream> streams{free_memory + 0x1000};
+    const Ptr<Ptr<InputStream>> stream_places{free_memory + 0x2000};
+    const Ptr<Profile> profile{free_memory + 0x3000};
+    std::vector<std::string> words;
+    const Instead loading{reload_save_file,
+                          [](u8*, zarn_context* cpu) { cpu->r[reg::v0] = bool((*Ghost(u32(cpu->r[reg::a0])))->samples); }};
+
+    void lay_out(const std::string& list)
+    {
+        std::istringstream text(list);
+        words.assign(std::istream_iterator<std::string>(text), {});
+        const s32 on_pak = s32(words.size()) - 3;
+        guest_profiles[0] = profile;
+        profile->identity[0] = 7;
+        race_mode = RaceMode::Ghost;
+        open_ghosts->first = on_pak ? ghosts : nullptr;
+        best_ghosts = ghosts + on_pak;
+        for (s32 i = 0; const std::string& word : words) {
+            GhostRecord& record = *(ghosts[i] = records + i);
+            record.next = i + 1 < on_pak ? ghosts + i + 1 : nullptr;
+            stream_places[i] = streams + i;
+            record.stream = word == "-" ? nullptr : stream_places + i;
+            record.race_time = f32(std::atoi(word.c_str()));
+            record.identity[0] = word.ends_with('*') ? 7 : 8;
+            record.track = word.ends_with('t');
+            record.samples = Ptr<Ptr<u8>>(word.ends_with('u') ? 0 : free_memory);
+            streams[i++].car_type = word.ends_with('c') ? car_types : 0;
+        }
+        check_ghosts();
+    }
+
+    std::string word_of(Ghost ghost) { return ghost ? words[(ghost.address - ghosts.address) / 4] : "-"; }
+    std::string chosen() { return word_of(car_ghosts[1]) + ' ' + word_of(car_ghosts[2]) + ' ' + word_of(car_ghosts[3]); }
+};
+
+}
+
+TEST_F(GhostChoice, TakesTheFastestOrThoseNextToThePlayer)
+{
+    constexpr struct {
+        const char *known, *fastest, *equals;
+    } cases[] = {
+        {"- - -", "- - -", "- - -"},
+        {"5 3 9 7 1 -", "1 3 5", "5 7 9"},
+        {"4 - - 2", "2 4 -", "2 4 -"},
+        {"1 2 3 4* 5 6* -", "1 2 3", "2 3 4*"},
+        {"3 4* 5 6 - -", "3 4* 5", "3 4* 5"},
+        {"4 4* 6 5 - -", "4 4* 5", "4* 4 5"},
+        {"1t 2u 3c 4 5 9u 9t 9c -", "4 5 -", "4 5 -"},
+    };
+    for (const auto& [known, fastest, equals] : cases) {
+        lay_out(known);
+        for (const bool by_time : {true, false}) {
+            ghosts_by_time = by_time;
+            pick_ghost_opponents();
+            EXPECT_EQ(chosen(), by_time ? fastest : equals) << known;
+        }
+    }
+}
+
+TEST_F(GhostChoice, StepsThroughThoseNotTakenAndForgetsThoseThatAreGone)
+{
+    lay_out("1 2t 3 4c 5 - 7");
+    car_ghosts[3] = ghosts + 2;
+    for (const auto& [step, expected] : {std::pair(1, "157-"), {-1, "751-"}}) {
+        std::string seen;
+        for (s32 i = 0; i < 4; ++i) seen += word_of(car_ghosts[1] = step_ghost_choice(car_ghosts[1], step));
+        EXPECT_EQ(seen, expected);
+    }
+
+    car_ghosts[2] = ghosts + 6;
+    open_ghosts->first = nullptr;
+    check_ghosts();
+    EXPECT_EQ(chosen(), "- 7 -");
+    send_ghosts_to_race();
+    EXPECT_EQ(chosen(), "7 - -");
+}
