@@ -15,6 +15,7 @@
 #include "game/saves/records.h"
 #include "game/scene/models.h"
 #include "game/text/font.h"
+#include "game/text/names.h"
 #include "tests/game/game.h"
 #include "tests/game/played.h"
 
@@ -194,7 +195,14 @@ TEST_F(Choices, RecordsAreThoseOfOneProfileOrTheSumOfAll)
 
         press_each({pad_b, pad_up, pad_a, pad_right});
         EXPECT_SHOWN("|ADA|Records of|Totals|Page|Overview|Kilometres|16.6|");
-        press_each({pad_right, pad_right});
+        all_cars_open = all_parts_open = 1;
+        press_each({pad_down, pad_right});
+        EXPECT_SHOWN("|Woods at dusk|");
+        press(pad_right);
+        EXPECT_SHOWN('|' + get(car_names[12]) + '|');
+        press(pad_right);
+        EXPECT_SHOWN("|Engines|Transmissions|");
+        press_each({pad_up, pad_right, pad_right});
         EXPECT_SHOWN("|Laps|4|Silver coins|2|Average lap|00:30.500|Gold coins|3|");
 
         press_each({pad_b, pad_right, pad_a});
