@@ -46,14 +46,14 @@ static Model trophy(const Colour& metal)
     mesh.box({-8, 0, -8}, {8, 5, 8}, rgb(0x504060));
     for (std::size_t i = 1; i < std::size(outline); ++i) {
         const auto &low = outline[i - 1], &high = outline[i];
-        mesh.cone({0, low.height, 0}, low.radius, high.radius, high.height - low.height, sides, metal);
+        mesh.cone({0, low.height, 0}, low.radius, high.radius, high.height - low.height, sides, metal * (i % 2 ? 1 : 0.8f));
     }
     const Mesh handle = Mesh()
                             .box({8, 30, -0.8f}, {15, 32, 0.8f}, metal)
                             .box({13, 23, -0.8f}, {15, 30, 0.8f}, metal)
                             .box({7, 21, -0.8f}, {15, 23, 0.8f}, metal);
     mesh.add(handle).add(handle, {}, turned(3.1416f));
-    return {{.mesh = Mesh().add(mesh, {0, 5, 0}).bake_light(unit({-1, -0.2f, -1}), 0.7f)}};
+    return {{.mesh = Mesh().add(mesh, {0, 1.5f, 0}).bake_light(unit({-1, -0.2f, -1}), 0.85f)}};
 }
 
 static const Subject trophies("trophies", [] {
