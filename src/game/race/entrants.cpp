@@ -8,6 +8,7 @@
 #include "game/saves/ghosts.h"
 #include "game/saves/profile_block.h"
 #include "game/saves/profile_choices.h"
+#include "game/saves/profile_files.h"
 #include "game/saves/records.h"
 #include "game/vehicle/recording.h"
 #include "game/vehicle/slots.h"
@@ -64,12 +65,22 @@ static void start_recording(s32 player)
     stream.samples = heap_alloc(nullptr, bytes_per_tick * stream.length).as<u8>();
 }
 
+// Each of these is looked up in a table.
+static bool has_known_car(const InputStream& stream)
+{
+    constexpr u8 transmissions = 8, tunings = 3, engines = 9, tyres = 5, chassis = 6, flight_classes = 3, rims = 21, horns = 10;
+    const CarSetup& setup = stream.setup;
+    return stream.car_type < car_types && u8(stream.transmission) < transmissions && u8(setup.tuning) < tunings &&
+           u8(setup.engine) < engines && u8(setup.tyres) < tyres && u8(setup.chassis) < chassis &&
+           u8(setup.flight_class) < flight_classes && u8(setup.rims) < rims && u8(setup.horn) < horns;
+}
+
 // A ghost's file may come from anybody.
 static bool can_be_driven(const GhostRecord& ghost)
 {
     const InputStream& stream = **ghost.stream;
     const bool has_known_ticks = std::ranges::count(tick_lengths, stream.tick_seconds) > 0;
-    return has_known_ticks && stream.car_type < car_types && stream.length <= heap_block_size(*ghost.samples) / bytes_per_tick;
+    return has_known_ticks && has_known_car(stream) && stream.length <= heap_block_size(*ghost.samples) / bytes_per_tick;
 }
 
 static bool load_ghost(Ptr<Ptr<GhostRecord>> ghost)
@@ -116,7 +127,7 @@ static void admit_ghost(s32 entrant)
 
     Profile& profile = ghost_profiles[entrant];
     game_memset(address_of(profile), 0, sizeof profile);
-    std::ranges::copy(stream.name, profile.name);
+    copy_player_name(address_of(profile.name), address_of(stream.name));
     PlayerInputRecord& input = player_inputs[entrant];
     game_memset(address_of(input), 0, sizeof input);
     input.save_profile = address_of(ghost_profile_handles[entrant]);

@@ -45,7 +45,7 @@ static s32 choose_music()
 
 GAME_ROUTINE(0x800D6160, void, start_race_music, t0)(s32 within_a_second)
 {
-    const s32 volume = setting(Setting::MusicVolume), chosen = setting(Setting::Music);
+    const s32 volume = setting(Setting::MusicVolume), chosen = u8(setting(Setting::Music));  // a pak can hold any number
     if (volume == 0) return;
     const s32 own = choose_music();
     sound_post_volume_fade(f32(volume) / 10, within_a_second ? 1.0f : f32(music_fade_in), 1, 0);

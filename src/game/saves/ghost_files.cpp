@@ -9,6 +9,9 @@
 
 namespace game {
 
+// No race is long enough to fill this. A larger file could take all the heap, and leave none for its samples or its copy.
+constexpr u32 largest_ghost_file = 256 * 1024;
+
 constexpr s32 most_ghosts = 64;
 const Live<Ptr<GhostRecord>[most_ghosts]> ghost_places { 0x8013F1F8 };
 const Live<GhostRecord[most_ghosts]> ghost_records{0x8013F390};
@@ -64,7 +67,7 @@ void enlist_ghost(GhostReference ghost)
 
 void open_ghost(NoteReference note)
 {
-    if (holder_of<GhostRecord>(open_ghosts, note)) return;
+    if (holder_of<GhostRecord>(open_ghosts, note) || (*note)->size > largest_ghost_file) return;
     read_pak_note(note, 0, sizeof(InputStream));
     if (!(*note)->buffer) return;
     if (const GhostReference ghost = alloc_save_file_cell()) {

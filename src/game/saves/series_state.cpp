@@ -265,8 +265,10 @@ static bool is_possible(const Fields& fields)
     if (kind >= series_kinds || races == 0 || s32(races) >= races_in_series(kind)) return false;
     const auto points = std::span(fields).subspan(Points);
     const auto sum = [](const auto& numbers) { return std::accumulate(numbers.begin(), numbers.end(), 0u); };
-    return fields[Stage] <= last_stage && std::ranges::max(points) <= races * series_points[0] &&
-           sum(points) == races * sum(series_points);
+    const u32 kept = sum(points), won = races * sum(series_points);
+    // In the series of two players the points of the last drivers are not kept.
+    const bool adds_up = ranked_drivers() == series_drivers ? kept == won : kept <= won;
+    return adds_up && fields[Stage] <= last_stage && std::ranges::max(points) <= races * series_points[0];
 }
 
 GAME_ROUTINE(0x800FE080, s32, decode_record_code)(Text code)

@@ -4,7 +4,7 @@
 #include "game/menus/message_panels.h"
 #include "game/saves/profile_block.h"
 #include "game/saves/profile_files.h"
-#include "game/vehicle/car.h"
+#include "game/vehicle/player.h"
 #include "tests/game/played.h"
 #include "tests/game/saves/with_paks.h"
 
@@ -33,6 +33,7 @@ INSTANTIATE_TEST_SUITE_P(, ForgedProfile, testing::Values(0x7F, 0x80, 0xFF));
 TEST_P(ForgedProfile, DrivesARace)
 {
     play([&] {
+        const Instead song(sound_post_load_group, [](u8*, zarn_context* cpu) { EXPECT_LT(u32(cpu->r[reg::a0]), 12u); });
         ASSERT_TRUE(pass_until([] { return pak_ports[0].current != 0; }, 2));
         const ProfileReference forged = create_profile(0, put(first_text, "FORGED"));
         game_memset(block_of(forged) + general_section.checksum, GetParam(), profile_size - general_section.checksum);
@@ -50,6 +51,7 @@ TEST_P(ForgedProfile, DrivesARace)
         ASSERT_TRUE(walk_to(state_race_load));
         ASSERT_TRUE(reach(state_race_runs, 10));
         press(pad_a);
+        EXPECT_EQ(CameraMode(players[0].camera_mode), CameraMode::Chase);
     });
 }
 

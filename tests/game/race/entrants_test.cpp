@@ -66,7 +66,7 @@ TEST_F(Entrants, AGhostComesWithItsCar)
     ghost.stream.setup.tyres = 2;
     ghost.stream.setup.colours[2] = 9;
     ghost.stream.setup.rear_wheel_size = 50;
-    ghost.stream.name[0] = 'G';
+    std::ranges::fill(ghost.stream.name, 'G');
     store_ghost(3, 0);  // behind an empty place
     load_race();
 
@@ -77,7 +77,7 @@ TEST_F(Entrants, AGhostComesWithItsCar)
     EXPECT_EQ(car_tyres[2][12], 2);
     EXPECT_EQ(rear_wheel_sizes[2][12], 1.25f);
     EXPECT_EQ(cars[1].tick_seconds, 1.0f / 50);
-    EXPECT_EQ((*player_inputs[1].save_profile)->name[0], 'G');
+    EXPECT_EQ(get(address_of((*player_inputs[1].save_profile)->name)), std::string(longest_name, 'G'));
     EXPECT_TRUE(is_ghost(1) && ghost.stream.samples == ghost.samples && ghost.stream.position == 0);
 
     const InputStream& recording = *input_stream_of(0);
@@ -91,6 +91,10 @@ TEST_F(Entrants, AGhostThatCannotBeDrivenLeavesItsPlaceToTheNext)
     for (const auto spoil : {
              +[](StoredGhost& ghost) { ghost.is_readable = false; },
              +[](StoredGhost& ghost) { ghost.stream.car_type = car_types; },
+             +[](StoredGhost& ghost) { ghost.stream.transmission = 8; },
+             +[](StoredGhost& ghost) { ghost.stream.setup.engine = 9; },
+             +[](StoredGhost& ghost) { ghost.stream.setup.flight_class = -1; },
+             +[](StoredGhost& ghost) { ghost.stream.setup.rims = 21; },
              +[](StoredGhost& ghost) { ghost.stream.tick_seconds = 0; },
              +[](StoredGhost& ghost) { ghost.stream.length = ticks + 1; },
          }) {

@@ -132,6 +132,18 @@ TEST_F(Results, ACodeCarriesASeries)
                 series_entries[1].places[4] == no_series_place);
 }
 
+TEST_F(Results, TheCodeOfTwoPlayersIsTakenBack)
+{
+    line_up(2, RaceMode::Series);
+    reset_profile_record(0);
+    rebuild_series();
+    record_series_race(put(first_text, {5, 0, 1, 3, 2, 4}), 100);
+    make_series_code(second_text);
+    reset_profile_record(1);
+    ASSERT_TRUE(decode_record_code(second_text));
+    EXPECT_TRUE(series_entries[0].points == 1 && series_entries[1].points == 10 && series_entries[4].points == 0);
+}
+
 TEST_F(Results, ACodeThatNoSeriesCanHaveIsRefused)
 {
     for (const char* code : {"", "5CLAASKG6BWSHSCWAUXC", "5CLAASKG6BWSHSCWAUXBA", "5CLAASKG6BWSHSCWAUX1"})

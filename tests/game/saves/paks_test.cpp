@@ -158,9 +158,10 @@ TEST_F(Paks, AreNotTrusted)
                  head.head_checksum = head_checksum_of(head);
              }));
     put_note(0, "DRAVIK: FAST", "G", ghost_file(20));
+    put_note(0, "DRAVIK: HUGE", "G", ghost_file(10) + std::string(1 << 18, 'x'));
     restart();
     EXPECT_EQ(names(), "*XXXXXXXXXXX@0 GOOD@1 ");
-    EXPECT_EQ(count_free_pak_notes(0), 16 - 6) << "those of another version or with a damaged head are deleted";
+    EXPECT_EQ(count_free_pak_notes(0), 16 - 7) << "those of another version or with a damaged head are deleted";
     ASSERT_EQ(open_ghosts->count, 2u);
 
     const GhostReference cut = (*open_ghosts->first.as<Ptr<GhostRecord>>())->next;

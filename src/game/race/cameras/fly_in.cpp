@@ -63,7 +63,9 @@ static void hand_over(PlayerRecord& player)
 {
     set_chase_camera(player);
     const ProfileReference profile = is_demo_race() || !player.input ? nullptr : profile_of(*player.input);
-    if (block_of(profile)) set_camera_mode(player, CameraMode(get_class_byte3(profile)));
+    // A pak can hold any number, also that of a camera which no player can choose.
+    if (block_of(profile) && get_class_byte3(profile) <= s32(CameraMode::ChaseNear))
+        set_camera_mode(player, CameraMode(get_class_byte3(profile)));
     if (player.camera_mode == CameraMode::Cockpit) clear_view_aux_vector(player.view);
 }
 
