@@ -135,13 +135,14 @@ TEST_F(Results, ACodeCarriesASeries)
 TEST_F(Results, TheCodeOfTwoPlayersIsTakenBack)
 {
     line_up(2, RaceMode::Series);
+    series_player = 1;  // who is the first of the series' drivers
     reset_profile_record(0);
     rebuild_series();
     record_series_race(put(first_text, {5, 0, 1, 3, 2, 4}), 100);
     make_series_code(second_text);
     reset_profile_record(1);
     ASSERT_TRUE(decode_record_code(second_text));
-    EXPECT_TRUE(series_entries[0].points == 1 && series_entries[1].points == 10 && series_entries[4].points == 0);
+    EXPECT_TRUE(series_entries[0].points == 10 && series_entries[1].points == 1 && series_entries[4].points == 0);
 }
 
 TEST_F(Results, ACodeThatNoSeriesCanHaveIsRefused)
@@ -301,9 +302,10 @@ TEST_F(Results, AwardsOpenAtTheirThresholds)
     const auto awards = [] {
         update_award_tables();
         return digits_of(open_tracks[0]) + ' ' + digits_of(open_cars[0]) + ' ' + digits_of(open_series[0]) + ' ' +
-               digits_of(open_transmissions[0]) + ' ' + digits_of(open_engines[0]);
+               digits_of(open_transmissions[0]) + ' ' + digits_of(open_engines[0]) + ' ' + digits_of(open_tyres[0]) + ' ' +
+               digits_of(open_chassis[0]);
     };
-    const std::string at_first = "1111001111000010000 1111110000000 1000 11000000 111000000";
+    const std::string at_first = "1111001111000010000 1111110000000 1000 11000000 111000000 10010 111100";
     records().courses[0].distance = 1000, records().courses[11].distance = 999;
     records().battles[7].kills = 99;
     records().tricks[0].score = 99'999;
@@ -315,11 +317,11 @@ TEST_F(Results, AwardsOpenAtTheirThresholds)
     records().tricks[3].score = 1;
     records().courses[0].coins = 0xFFFF;
     records().series_results[1].podiums[2] = 1;
-    EXPECT_EQ(awards(), "1111011111100011000 1111110100000 1010 11110000 111000000");
+    EXPECT_EQ(awards(), "1111011111100011000 1111110100000 1010 11110000 111000000 10010 111100");
     expansion_memory_flag = 0;
     EXPECT_THAT(awards(), HasSubstr(" 1001 "));
     all_cars_open = all_tracks_open = all_parts_open = 1;
-    EXPECT_EQ(awards(), "1111111111111111111 1111111111111 1101 11111100 111111111");
+    EXPECT_EQ(awards(), "1111111111111111111 1111111111111 1101 11111100 111111111 11111 111111");
 }
 
 TEST_F(Results, NamesAreCensoredAndTheOldestMakesRoom)

@@ -149,13 +149,16 @@ TEST_F(Ghosts, ThePageAsksBeforeItReplacesOneAndKeepsWhatIsNotSaved)
         f32 time;
         std::vector<u32> buttons;
         f32 on_pak, in_memory;
+        u32 namesake = 0;
     } visits[] = {
         {50, {button_down, button_a, button_down, button_a}, 50, 0},
         {45, {button_down, button_a, button_a, button_down, button_start}, 50, 45},  // the first answer is no
         {40, {button_down, button_a, button_left, button_down, button_a}, 40, 45},   // yes, from the last row
         {30, {button_left, button_right, button_up, button_a}, 40, 30},
+        {20, {button_down, button_a}, 40, 20, 1},  // who may not replace it
     };
     for (const auto& visit : visits) {
+        (*driver)->identity[0] += visit.namesake;
         recording_to_save = address_of(recording(visit.time));
         ASSERT_TRUE(pack_recording());
         show_results_page(ResultsPage::Ghost);

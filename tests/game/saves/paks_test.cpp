@@ -1,6 +1,7 @@
 #include "game/core/race_rules.h"
 #include "game/library/memory.h"
 #include "game/menus/bindings.h"
+#include "game/results/results.h"
 #include "game/saves/awards.h"
 #include "game/saves/coins.h"
 #include "game/saves/ghost_files.h"
@@ -9,6 +10,7 @@
 #include "game/saves/profile_files.h"
 #include "game/saves/profile_settings.h"
 #include "game/saves/records.h"
+#include "game/vehicle/player.h"
 #include "tests/game/saves/with_paks.h"
 
 #include <gmock/gmock.h>
@@ -108,6 +110,32 @@ TEST_F(Paks, BringBackTimesCoinsSettingsAndControls)
     EXPECT_THAT(course_record_ram[8].times[1], ElementsAre(15, 25, 0, 0, 0));
 }
 
+TEST_F(Paks, GetWhatARaceHasAddedAsSoonAsItIsOver)
+{
+    create_lock(*Ptr<MessageQueue>(0x801497A8), Ptr<Message>(0x80152730));  // of the controllers
+    player_inputs[0].save_profile = create(0, "A");
+    player_count = 1;
+    race_mode = RaceMode::Practice;
+    update_award_tables();
+    players[0].trip_distance = 5280;
+    update_results();
+
+    restart();
+    ASSERT_TRUE(load_profile(first_profile()));
+    EXPECT_EQ(records_of(first_profile())->courses[0].distance, 10u);
+}
+
+TEST_F(Paks, OpenEverythingForOneName)
+{
+    for (const std::string& name : {std::string("OTHER"), get(name_that_opens_all)}) {
+        all_cars_open = all_tracks_open = all_parts_open = 0;
+        const ProfileReference profile = create(0, name);
+        pak_file_release(profile);
+        ASSERT_TRUE(load_profile(profile));
+        EXPECT_EQ(all_cars_open + all_tracks_open + all_parts_open, name == "OTHER" ? 0 : 3);
+    }
+}
+
 TEST_F(Paks, HaveOnlyTheDamagedSectionOfAProfileRenewed)
 {
     const ProfileReference model = create(3, "MODEL");
@@ -201,7 +229,7 @@ TEST_F(Paks, GetOnlyTheBlocksThatWereMarked)
     mark_save_dirty(note, *(*note)->buffer, 1);
     ASSERT_TRUE(flush_save_file(note, false));
     game_memset(*(*note)->buffer, 'x', 768);
-    for (const auto& [offset, size] : {std::pair(0x5C, 16), {0xE0, 32}, {0x2FF, 500}, {-64, 8}})
+    for (const auto& [offset, size] : {std::pair(0x5C, 16), {0xE0, 32}, {0x140, 33}, {0x2FF, 500}, {-64, 8}})
         mark_save_dirty(note, *(*note)->buffer + offset, size);
     ASSERT_TRUE(flush_port_notes(0, false));
     EXPECT_FALSE(pak_ports[0].dirty);
@@ -210,7 +238,7 @@ TEST_F(Paks, GetOnlyTheBlocksThatWereMarked)
     read_whole_pak_note(note);
     std::string blocks;
     for (s32 i = 0; i < 768; i += 32) blocks += (*(*note)->buffer)[i] ? 'x' : '.';
-    EXPECT_EQ(blocks, "..xx...x...............x");
+    EXPECT_EQ(blocks, "..xx...x..xx...........x");
 }
 
 TEST_F(Paks, TellWhyTheyTakeNoNote)
