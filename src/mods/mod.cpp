@@ -9,6 +9,9 @@
 
 namespace zarn::mods {
 
+// Every start reads these of every mod, and a small package can unpack to much.
+constexpr std::size_t largest_manifest = 1 << 20, largest_thumbnail = 16 << 20;
+
 static std::shared_ptr<config::Config> make_config(const ModManifest& manifest)
 {
     const auto made = std::make_shared<config::Config>(manifest.mod_id, to_string(manifest.version));
@@ -27,14 +30,15 @@ Mod open_mod(const base::Path& path, const base::Path& name)
     Mod mod;
     mod.path = path;
     mod.has_texture_pack = files.has_texture_pack();
-    if (const std::optional<std::string> text = files.read_file(manifest_file)) mod.manifest = parse_mod_manifest(*text);
+    if (const std::optional<std::string> text = files.read_file(manifest_file, largest_manifest))
+        mod.manifest = parse_mod_manifest(*text);
     else if (files.file_exists(manifest_file)) throw OpenFailure{ModOpenError::FileError, manifest_file};
     else if (is_only_textures && mod.has_texture_pack) mod.manifest = default_manifest(name);
     else throw OpenFailure{ModOpenError::NoManifest};
 
     mod.has_code = !is_only_textures && (files.file_exists(symbol_file) || files.file_exists(binary_file));
     mod.has_rom_patch = !is_only_textures && files.file_exists(rom_patch_file);
-    mod.thumbnail = files.read_file(files.file_exists("thumb.dds") ? "thumb.dds" : "thumb.png").value_or("");
+    mod.thumbnail = files.read_file(files.file_exists("thumb.dds") ? "thumb.dds" : "thumb.png", largest_thumbnail).value_or("");
     mod.config = make_config(mod.manifest);
     return mod;
 }

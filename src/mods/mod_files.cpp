@@ -1,6 +1,5 @@
 #include "mods/mod_files.h"
 
-#include "guest/memory.h"
 #include "mods/errors.h"
 
 namespace zarn::mods {
@@ -37,14 +36,14 @@ bool ModFiles::file_exists(const char* name) const
     return package ? package->find(name) != nullptr : is_regular_file(folder / name, ignored);
 }
 
-std::optional<std::string> ModFiles::read_file(const char* name) const
+std::optional<std::string> ModFiles::read_file(const char* name, std::size_t limit) const
 {
     if (!file_exists(name)) return {};
     if (!package) {
         std::error_code ignored;
-        return file_size(folder / name, ignored) <= guest::memory_size ? base::read_file(folder / name) : std::nullopt;
+        return file_size(folder / name, ignored) <= limit ? base::read_file(folder / name) : std::nullopt;
     }
-    const auto bytes = package->read(*package->find(name), guest::memory_size);
+    const auto bytes = package->read(*package->find(name), limit);
     return bytes ? std::optional(std::string(base::text_of(*bytes))) : std::nullopt;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/zip.h"
+#include "guest/memory.h"
 
 namespace zarn::mods {
 
@@ -23,8 +24,8 @@ public:
     bool has_texture_pack() const;
     bool file_exists(const char* name) const;
 
-    // Nothing for a file that is missing, damaged, or larger than the console's memory.
-    std::optional<std::string> read_file(const char* name) const;
+    // Nothing for a file that is missing, damaged, or larger than the limit.
+    std::optional<std::string> read_file(const char* name, std::size_t limit = guest::memory_size) const;
 };
 
 }

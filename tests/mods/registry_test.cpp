@@ -123,15 +123,16 @@ TEST_F(Mods, AreFoundAsFoldersAndPackages)
            {"d.vxk", zipped({{"mod.json", manifest_of("a")}})},
            {"e.vxk", zipped({{"Mod.json", manifest_of("e")}, {"e/mod.json", manifest_of("e")}})},
            {"f.vxk", "no zip"},
+           {"h.vxk", zipped({{"mod.json", manifest_of("h") + std::string(1 << 20, ' ')}})},
            {"g.zip", zipped({{"mod.json", manifest_of("g")}})}});
     testing::internal::CaptureStdout();
     const auto context = start();
     const std::string output = testing::internal::GetCapturedStdout();
 
     EXPECT_EQ(state_of(*context), "ABC");
-    for (const char* line :
-         {"d.vxk: Duplicate mod found (a)\n", "e.vxk: Mod is missing a mod.json ()\n", "Skipping non-mod g.zip\n",
-          "f.vxk: Mod is an invalid zip file ()\n", "w: Mod is for a different game (chess)\n"})
+    for (const char* line : {"d.vxk: Duplicate mod found (a)\n", "e.vxk: Mod is missing a mod.json ()\n",
+                             "Skipping non-mod g.zip\n", "h.vxk: Error reading mod file(s) (mod.json)\n",
+                             "f.vxk: Mod is an invalid zip file ()\n", "w: Mod is for a different game (chess)\n"})
         EXPECT_THAT(output, HasSubstr(line));
     EXPECT_EQ(context->get_mod_thumbnail("a") + context->get_mod_thumbnail("b") + context->get_mod_thumbnail("c"), "pngdds");
     EXPECT_EQ(context->get_mod_id_from_filename("b.vxk"), "b");
