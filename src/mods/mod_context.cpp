@@ -73,7 +73,8 @@ void ModContext::scan_mods()
     auto place = list.order.begin();  // new mods come first
     for (const ModPointer& mod : mods) {
         opened[mod->id()] = mod;
-        mod->config->applied_callback = [this] {
+        mod->config->applied_callback = [this, manager = std::weak_ptr(lifetime)] {
+            if (manager.expired()) return;
             const std::lock_guard lock(mutex);
             update_texture_packs();
         };

@@ -49,6 +49,7 @@ public:
 private:
     const std::set<std::string> games;
     const TextureUser use_textures;
+    const std::shared_ptr<bool> lifetime = std::make_shared<bool>();  // a Config that it gave may outlast it
 
     mutable std::mutex mutex;  // taken before that of any Config
     ModList list;
