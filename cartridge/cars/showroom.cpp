@@ -27,10 +27,10 @@ static Mesh turntable()
 // The parts stand out of the body, which would hide them. Each model is a little more than the one before.
 static Mesh engine(s32 model)
 {
-    Mesh mesh = Mesh().box({-1.25f, 1.5f, 2.75f}, {1.25f, 2.75f, 6}, plain);
+    Mesh mesh = Mesh().box({-1.25f, 1, 2.75f}, {1.25f, 2.25f, 6}, plain);
     for (s32 i = 0; i < model + 2; ++i)
         for (const f32 x : {-0.625f, 0.625f})
-            mesh.cone({x, 2.75f, 2.75f + 3.25f * (f32(i) + 0.5f) / f32(model + 2)}, 0.1875f, 0.3125f, 0.75f, 6, plain);
+            mesh.cone({x, 2.25f, 2.75f + 3.25f * (f32(i) + 0.5f) / f32(model + 2)}, 0.1875f, 0.3125f, 0.5f, 6, plain);
     return mesh;
 }
 

@@ -137,11 +137,18 @@ static void put_labels()
 // A pedestal is no mirror here: the reflection lies beyond what is seen.
 static void put_turntables()
 {
-    constexpr f32 tilt = 0.35f, three_quarters = 2.5f, side = pi / 2;
-    constexpr TurnRate rate{1, 1};
-    *room(turntable_motion) = {-pi,    pi,           2 * pi, three_quarters, three_quarters, three_quarters, side, side,
-                               rate,   -side,        rate,   rate,           rate,           side,           0.8f, tilt,
-                               {7, 8}, {8.5f, 8.5f}, pi,     1000,           {tilt, tilt},   {5.6f, 5.6f}};
+    constexpr f32 three_quarters = 2.5f, side = pi / 2;
+    TurntableMotion& motion = *room(turntable_motion);
+    motion.least_angle = -pi, motion.most_angle = pi, motion.full_turn = 2 * pi;
+    motion.rest = motion.before_rest = motion.after_rest = three_quarters;
+    motion.before_side = motion.after_side = motion.forwards_above = side, motion.backwards_below = -side;
+    motion.forwards = motion.backwards = motion.down = motion.up = {1, 1};
+    motion.speed = 0.8f;
+    motion.tilt = motion.pedestal_tilts[0] = motion.pedestal_tilts[1] = 0.35f;
+    motion.heights[0] = 7, motion.heights[1] = 8;
+    motion.tall_car_heights[0] = motion.tall_car_heights[1] = 6.6f;
+    motion.pedestal_heights[0] = motion.pedestal_heights[1] = 5.2f;
+    motion.reflection_distance = 1000;
     put(first_angle, three_quarters);
     put<s32>(address_of(pedestals).address, -1, -1, -1, -1, -1, -1, -1, -1);
     put(decals, -1, -1, -1, -1);
