@@ -35,11 +35,16 @@ private:
     std::map<u16, std::pair<T, std::size_t>> entries;
 };
 
+struct Effect {
+    EffectEntry entry;
+    u32 address;  // that it was copied from
+};
+
 struct Registry {
     std::vector<u32> groups;  // their chunks
     std::array<Catalogue<u32>, object_kinds> objects;
     Catalogue<Sample> samples;
-    Catalogue<EffectEntry> effects;
+    Catalogue<Effect> effects;
 };
 
 }
@@ -100,9 +105,10 @@ static void add_samples(u32 directory, u32 base)
 static void add_effects(u32 list)
 {
     for (u32 i = 0, count = read<EffectList>(list).count; i < count; ++i) {
-        EffectEntry effect = read<EffectEntry>(list + u32(sizeof(EffectList)), i);
-        effect.volume_group = usual_effect_group;
-        registry.effects.add(effect.id, effect, registry.groups.size());
+        const u32 address = list + u32(sizeof(EffectList) + i * sizeof(EffectEntry));
+        EffectEntry entry = read<EffectEntry>(address);
+        entry.volume_group = usual_effect_group;
+        registry.effects.add(entry.id, {entry, address}, registry.groups.size());
     }
 }
 
@@ -144,7 +150,18 @@ GAME_ROUTINE(0x80016EE0, u32, lookup_keymap)(u16 id) { return find_object(Keymap
 u32 find_layers(u16 id) { return find_object(Layers, id); }
 
 const Sample* find_sample(u16 id) { return registry.samples.find(id); }
-EffectEntry* find_effect(u16 id) { return registry.effects.find(id); }
+
+EffectEntry* find_effect(u16 id)
+{
+    Effect* const effect = registry.effects.find(id);
+    return effect ? &effect->entry : nullptr;
+}
+
+GAME_ROUTINE(0x80017040, u32, lookup_sfx)(u16 id)
+{
+    const Effect* const effect = registry.effects.find(id);
+    return effect ? effect->address : 0;
+}
 
 std::optional<Orchestra> find_orchestra(u16 group_id, u16 song_id)
 {

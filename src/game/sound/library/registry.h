@@ -18,7 +18,7 @@ namespace game::synth {
 void reset_registry();
 
 // The address of its data, or 0.
-extern Routine<u32(u16 id)> lookup_macro, lookup_table, lookup_keymap;
+extern Routine<u32(u16 id)> lookup_macro, lookup_table, lookup_keymap, lookup_sfx;
 u32 find_layers(u16 id);
 
 const Sample* find_sample(u16 id);

@@ -246,7 +246,8 @@ SOUND_TEST(ObjectsStayWhileAGroupThatBringsThemIsPushed)
         else ASSERT_TRUE(group == 9 || pushed.size() == 128);
         ASSERT_LE(pushed.size(), 128u);
 
-        ASSERT_EQ(synth::find_effect(group) != nullptr, std::ranges::count(pushed, group) > 0);
+        const Ptr<u16> effect{synth::lookup_sfx(group)};
+        ASSERT_EQ(effect ? *effect : 0, std::ranges::count(pushed, group) ? group : 0);
         const bool is_brought = group > 9 && std::ranges::any_of(pushed, [&](u16 other) { return other >= group; });
         ASSERT_EQ(synth::lookup_macro(group - 9) != 0, is_brought);
     }
