@@ -324,6 +324,7 @@ TEST_F(Matching, ScrollsTextures)
     EXPECT_EQ(scroll({0, 8, 16, 60}), (Float2{60, 60}));
     EXPECT_EQ(scroll({0, 8, 16, 8}), (Float2{8, 8}));
     EXPECT_EQ(scroll({123, 124, 125, 126, 127, 0}), (Float2{-1, 0}));
+    EXPECT_NE(scroll({4, 3, 3, 2, 2, 1, 1, 0, 0, 127, 127})[0], 127) << "what creeps backwards goes on when it has come round";
 
     std::vector<f32> slow;
     for (int frame = 0; frame < 24; ++frame) slow.push_back(f32(frame / 3));
