@@ -22,28 +22,34 @@ def includes_from_above():
                 yield f"{path} includes {other}, which stands above {own}"
 
 
-def variables_of(path):
-    """Their addresses, sizes, overlays and names. A table of open length counts with its first element."""
+def questions_about(path):
+    """Lines of C++ that make the compiler tell of each variable. A table of open length counts with its first element."""
     text = path.read_text()
-    lines = []
     for found in declaration.finditer(text):
         space = re.findall(r"^namespace ([\w:]+) \{", text[: found.start()], re.M)[-1]
         space = space if space.startswith("game") else f"game::{space}"
         for name, address in re.findall(r"(\w+) ?\{ ?(0x\w+)", found[2]):
-            lines.append(f'namespace {space} {{ void size_of_{name}() {{ asm("#@ {address} %c0 {space} {name}" '
-                         f'::"i"(sizeof({found[1].replace("[]", "", 1)}))); }} }}')
+            yield (f'namespace {space} {{ void size_of_{name}() {{ asm("#@ {address} %c0 {space} {name} ({path})" '
+                   f'::"i"(sizeof({found[1].replace("[]", "", 1)}))); }} }}')
+
+
+def variables_of(paths):
+    """Their addresses, sizes, overlays and names."""
+    lines = [line for path in paths for line in questions_about(path)]
     if not lines:
         return []
-    source = "\n".join([f'#include "{path}"'] + lines)
+    source = "\n".join([f'#include "{path}"' for path in paths] + lines)
     code = subprocess.run(sys.argv[1:] + "-I. -w -S -o - -x c++ -".split(), input=source, text=True, check=True,
                           stdout=subprocess.PIPE).stdout
-    return [(int(address, 16), int(size), space, f"{name} ({path})")
-            for address, size, space, name in re.findall(r"#@ (\S+) (\d+) (\S+) (\S+)", code)]
+    return [(int(address, 16), int(size), space, name)
+            for address, size, space, name in re.findall(r"#@ (\S+) (\d+) (\S+) (.*)", code)]
 
 
 def overlaps():
+    # All headers at once, so that the compiler also finds a name that two of them give to different things.
+    units = [sorted(game.rglob("*.h")), *([path] for path in game.rglob("*.cpp"))]
     with concurrent.futures.ThreadPoolExecutor(8) as pool:
-        variables = sorted(sum(pool.map(variables_of, [*game.rglob("*.h"), *game.rglob("*.cpp")]), []))
+        variables = sorted(sum(pool.map(variables_of, units), []))
     assert variables
     for i, (address, size, space, name) in enumerate(variables):
         for other_address, _, other_space, other in variables[i + 1:]:
