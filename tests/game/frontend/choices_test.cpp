@@ -20,7 +20,9 @@
 #include "tests/game/played.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
+#include <ranges>
 
 using namespace game;
 using namespace game::frontend;
@@ -162,6 +164,41 @@ TEST_F(Choices, ATubeIsClosedAsLongAsItsTrackAndTurnedInsideOutForTheMirror)
         go_to(Direction);
         press(pad_right);
         EXPECT_NEAR(volume_of_closed_model(large_tube) / volume, -1, 0.01);
+    });
+}
+
+TEST_F(Choices, TheHighlightRunsAlongTheTubeTheWayThatTheRaceGoes)
+{
+    using namespace race_options;
+    play([&] {
+        choose_mode(RaceMode::Single);
+        const Ptr<Vertex> corners = model_header(find_model(track_model_names[0]))->slots[0]._0c.as<Vertex>();
+        const auto brightest = [=] {
+            return std::ranges::max(std::views::iota(0, s32(tube_sections)), {},
+                                    [=](s32 section) { return u32(corners[4 * section].colour); });
+        };
+        const auto way_in_half_a_second = [&] {
+            const s32 from = brightest();
+            pass(0.5f);
+            return std::remainder(brightest() - from, s32(tube_sections));
+        };
+        go_to(Backwards);
+        EXPECT_GT(way_in_half_a_second(), 2);
+        press(pad_right);
+        EXPECT_LT(way_in_half_a_second(), -2);
+    });
+}
+
+TEST_F(Choices, ASmallConsoleShowsItsLargestCircuitButDoesNotStartOnIt)
+{
+    play([&] {
+        choose_mode(RaceMode::Single);
+        expansion_memory_flag = 0;
+        press_each({pad_left, pad_down, pad_a});
+        EXPECT_EQ(state_flags, state_race_options);
+        EXPECT_EQ(listed_options(), std::vector<s32>({race_options::Track}));
+        press_each({pad_left, pad_a});
+        EXPECT_TRUE(state_flags == state_car_setup && selected_track == 4);
     });
 }
 

@@ -1,5 +1,6 @@
 #include "game/frontend/race_options/outlines.h"
 
+#include "game/core/clock.h"
 #include "game/core/heap.h"
 #include "game/core/scheduler.h"
 #include "game/core/settings.h"
@@ -26,6 +27,7 @@ constexpr Global<Vec3> circuit_place{0x803B8358}, large_tube_place{0x803B8364}, 
 constexpr s32 no_node = -1, no_resource = -1;
 constexpr s32 corner_count = 4;
 constexpr f32 half_width = 100, half_height = 50, steps_in_unit = 16;
+constexpr f32 seconds_of_highlight = 3;  // for one round
 constexpr GraphicsCommand solid_in_fog{0xE200001C, 0xC8112230}, shade_alone{0xFCFFFFFF, 0xFFFE7C38};
 
 static u32 vertex_bytes() { return u32(corner_count * (tube_sections + 1)) * sizeof(Vertex); }
@@ -233,6 +235,7 @@ static void colour_tube(s32 tube, s32 track, bool highlighted)
 GAME_ROUTINE(0x8038A820, void, update_track_models)()
 {
     if (!models_are_built) return;
+    highlight_phase = std::fmod(highlight_phase + clock_frame_seconds / seconds_of_highlight, 1.0f);
     for (s32 track = 0; track < track_count; ++track) {
         TrackModel& model = track_models[track];
         if (model.node == no_node) continue;
