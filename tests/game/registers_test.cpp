@@ -285,6 +285,30 @@ struct Polygon {
     bool was_looked_at() const { return is_near(frame->up, normal) && *path_node == Outline(*polygon).path_node; }
 };
 
+using ProfileStep = frontend::profiles::Step;
+
+template <auto check> static void on_profile_screen(const Call& call)
+{
+    frontend_overlay_load();
+    player_count = 2;
+    check(call);
+    frontend_overlay_unload();
+}
+
+template <ProfileStep step> static void check_other_player(const Call& call)
+{
+    frontend::profiles::steps[1] = step;
+    EXPECT_TRUE(integer(call(0)) && !integer(call(1)));
+}
+
+template <ProfileStep step> static void check_step_without_pak(const Call& call)
+{
+    frontend::profiles::pak_status[0] = frontend::profiles::NoPak;
+    frontend::profiles::steps[1] = step;
+    call(1);
+    EXPECT_EQ(frontend::profiles::steps[1], ProfileStep::Menu);
+}
+
 // clang-format off
 static const Row rows[] = {
     {"scale_and_clamp", {0x800C9590, {a0, f12, f14}}, [](const Call& call) { EXPECT_EQ(real(call(3, 2.0f, 8.0f)), 0.75f); }},
@@ -825,6 +849,38 @@ static const Row rows[] = {
     {"draw_player_delete_menu", {0x803A9088, {s2}}, [](const Call& call) { check_player_panel(call, "Yes"); }},
     {"draw_player_waiting_panel", {0x803A87D4, {s3}}, [](const Call& call) { check_player_panel(call, "Player 4"); }},
     {"draw_player_name_keyboard", {0x803A8B74, {stack}}, [](const Call& call) { check_player_panel(call, "ZOE"); }},
+    {"profile_screen_set_step", {0x80394B00, {s0, s1}}, on_profile_screen<[](const Call& call) {
+        call(1, ProfileStep::Naming);
+        EXPECT_EQ(frontend::profiles::steps[1], ProfileStep::Naming);
+    }>},
+    {"profile_menu_build", {0x80394564, {a1}}, on_profile_screen<[](const Call& call) {
+        call(1);
+        EXPECT_TRUE(frontend::profiles::shown_counts[0] == 0 && frontend::profiles::shown_counts[1] == 4);
+    }>},
+    {"profile_in_use_by_other", {0x80395E24, {a0, a2}}, on_profile_screen<[](const Call& call) {
+        const ProfileReference profile = player_inputs[1].save_profile = address_of(guest_profiles);
+        EXPECT_TRUE(integer(call(profile, 0)) && !integer(call(profile, 1)));
+    }>},
+    {"other_player_naming", {0x80396F44, {a1}}, on_profile_screen<check_other_player<ProfileStep::Naming>>},
+    {"other_player_deleting", {0x80396EE8, {a1}}, on_profile_screen<check_other_player<ProfileStep::Deleting>>},
+    {"profile_menu_step", {0x80396FA0, {s0}}, on_profile_screen<[](const Call& call) {
+        frontend::profiles::profile_menu_build(1);
+        frontend::profiles::cursors[1] = frontend::profiles::DeleteProfile;
+        call(1);
+        EXPECT_EQ(frontend::profiles::cursors[1], frontend::profiles::NewProfile);
+    }>},
+    {"profile_delete_step", {0x80395E8C, {s0}}, on_profile_screen<check_step_without_pak<ProfileStep::Deleting>>},
+    {"name_entry_step", {0x803968C0, {s3}}, on_profile_screen<check_step_without_pak<ProfileStep::Naming>>},
+    {"profile_screen_build_player", {0x80397AD8, {stack}}, on_profile_screen<[](const Call& call) {
+        call(1);
+        EXPECT_TRUE(frontend::profiles::snaps[1] && !frontend::profiles::snaps[0]);
+    }>},
+    {"profile_screen_draw_player", {0x80394DD8, {stack}}, on_profile_screen<[](const Call& call) {
+        Call{0x80397AD8, {stack}}(1);
+        frontend::profiles::layout = ViewColumn{1, {1, 40, 0, 69, -120, 300, 225}};
+        call(1);
+        EXPECT_FALSE(frontend::profiles::snaps[1]);
+    }>},
     {"race_option_available", {0x8038ACB0, {a1}}, [](const Call& call) {
         frontend_overlay_load();
         selected_track = 0;

@@ -1,5 +1,6 @@
 #include "game/core/rumble.h"
 #include "game/frontend/paks/manager.h"
+#include "game/frontend/profiles/state.h"
 #include "game/library/memory.h"
 #include "game/menus/message_panels.h"
 #include "game/saves/profile_block.h"
@@ -24,6 +25,55 @@ TEST_F(PakScreens, AProfileIsTypedAndThenKeptByItsPak)
         EXPECT_TRUE(player_inputs[0].save_profile == open_profiles->first.as<Ptr<Profile>>() && pak_ports[0].in_use);
     });
     EXPECT_EQ(notes_on_disk(0), "[DRAVIK: AB] AB, 3 laps\n");
+}
+
+static std::string name_of(ProfileReference profile) { return profile ? get(address_of((*profile)->name)) : "nobody"; }
+
+static void create_profiles(char last_name)
+{
+    for (char name = 'A'; name <= last_name; ++name) pak_file_release(create_profile(0, put(first_text, {name})));
+}
+
+TEST_F(PakScreens, TwoPlayersShareAPakButNeverAProfile)
+{
+    namespace profiles = frontend::profiles;
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        connect(2);
+        create_profiles('C');
+        press(pad_start);
+        for (const u16 button : {pad_down, pad_down, pad_a}) press(button);
+        for (const u16 button : {pad_down, pad_left, pad_down}) press(button, 1);
+        EXPECT_EQ(name_of(profiles::row_files[1]), "B") << "A is taken";
+
+        for (const u16 button : {pad_down, pad_down, pad_down, pad_a, pad_a, pad_a}) press(button, 1);
+        EXPECT_EQ(profiles::pak_status[0], 3) << "the first answer is no";
+        for (const u16 button : {pad_b, pad_down}) press(button);
+        for (const u16 button : {pad_a, pad_left, pad_a, pad_a}) press(button, 1);
+        EXPECT_EQ(profiles::cursors[0], profiles::Port) << "the profile under his cursor is gone";
+
+        for (const u16 button : {pad_down, pad_a}) press(button);
+        for (const u16 button : {pad_up, pad_up, pad_a}) press(button, 1);
+        ASSERT_EQ(state_flags, state_race_kinds);
+        EXPECT_EQ(name_of(player_inputs[0].save_profile) + name_of(player_inputs[1].save_profile), "AC");
+    });
+    EXPECT_EQ(notes_on_disk(0), "[DRAVIK: A] A, 3 laps\n[DRAVIK: C] C, 3 laps\n");
+}
+
+TEST_F(PakScreens, TheNinthProfileIsReachedAndEveryScreenGivesItUpWithItsPak)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        create_profiles('J');
+        press(pad_start);
+        for (s32 i = 0; i < 10; ++i) press(pad_down);
+        for (const u32 screen : {state_race_kinds, state_race_options}) {
+            ASSERT_TRUE(walk_to(screen));
+            EXPECT_EQ(name_of(player_inputs[0].save_profile), "I");
+            const Instead exchanged(get_pak_port_state, [](u8*, zarn_context* cpu) { cpu->r[reg::v0] = 1; });
+            ASSERT_TRUE(reach(state_profiles, 1));
+        }
+    });
 }
 
 // Whoever forges a profile can give it the right checksums. The sanitizers see an index that leaves its table.

@@ -51,7 +51,7 @@ static void draw_file(s32 player, s32 row, LabelPlace at)
     for (s32 i = 0; i < longest_name; ++i) name[i] = (*file)->name[i];
     const s32 width = by_players(98, 70, 55);
     if (measure_text_width(name, whole_text) > width) set_letter_spacing(0);
-    if (is_taken_by_another(file, player)) set_text_color(shadow_colour);
+    if (profile_in_use_by_other(file, player)) set_text_color(shadow_colour);
     if (steps[player] == Step::Deleting && !selectable[player][row]) set_text_color(refused_colour);
     draw_text_fitted(at.x, at.y, width, name);
     set_letter_spacing(-1);
@@ -88,7 +88,7 @@ static void draw_row(s32 player, s32 row)
         set_text_color(shadow_colour);
         return draw_centred(at.x, at.y, pak_message(player));
     }
-    if (row >= NewProfile && is_another_in_step(player, row == NewProfile ? Step::Naming : Step::Deleting))
+    if ((row == NewProfile && other_player_naming(player)) || (row == DeleteProfile && other_player_deleting(player)))
         set_text_color(shadow_colour);
     draw_text(at.x, at.y, grouped_text(row_texts, row > LastFile ? row - file_rows + 1 : row));
     if (row == Port)

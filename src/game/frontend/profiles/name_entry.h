@@ -5,6 +5,6 @@
 
 namespace game::frontend::profiles {
 
-void name_entry_step(s32 player);
+extern Routine<void(s32 player)> name_entry_step;
 
 }

@@ -9,10 +9,13 @@ namespace game::frontend::profiles {
 
 constexpr Global<ElementGroup> group{0x803B5ED8};
 constexpr Global<f32[4]> cursor_speeds{0x803BA8A0}, row_speeds{0x803BA8F8};
+constexpr Global<s32[4]> scene_is_built{0x803BA868};
+
+extern Routine<void(s32 player)> profile_screen_build_player;
 
 void hide_box(s32 player) { hide_panel(boxes[player]); }
 
-static void build_items(s32 player)
+GAME_ROUTINE(0x80397AD8, void, profile_screen_build_player, stack)(s32 player)
 {
     auto& own = items[player];
     for (MenuItem& item : own) {
@@ -22,12 +25,13 @@ static void build_items(s32 player)
     place_title(own[Title], title_image, hints->tilt, title_level());
     set_item_image(own[Cursor], cursor_image);
     hints->place(address_of(own[FirstButton]), first_button_image, second_button_image);
+    scene_is_built[player] = snaps[player] = 1;
 }
 
 void build_scene()
 {
     view_count = player_count == 3 ? 4 : player_count;
-    for (s32 player = 0; player < player_count; ++player) build_items(player);
+    for (s32 player = 0; player < player_count; ++player) profile_screen_build_player(player);
     views_reset_all();
     const f32 scale = view_count == 1 ? 1.0f : f32(view_count == 2 ? scale_of_two : scale_of_four);
     layout = ViewColumn{1, {scale, 40, 0, view_count == 1 ? 100.0f : 69.0f, -120, 300, 225}};
@@ -63,8 +67,9 @@ static void move_menu(s32 player)
                     steps[player] == Step::Menu && (chosen == Guest || is_file_row(chosen)));
 }
 
-void move_scene(s32 player)
+GAME_ROUTINE(0x80394DD8, void, profile_screen_draw_player, stack)(s32 player)
 {
+    if (!scene_is_built[player]) return;
     const Step step = steps[player];
     const bool has_menu = step == Step::Menu || (step == Step::Deleting && !delete_asking[player] && !delete_done[player]);
     for (s32 i = 0; i < item_count; ++i) {
@@ -78,6 +83,7 @@ void remove_scene()
 {
     for (s32 player = 0; player < player_count; ++player) {
         for (MenuItem& item : items[player]) free_item(item);
+        scene_is_built[player] = 0;
         close_hud_group(std::exchange(boxes[player], nullptr));
     }
     close_controls_screen();

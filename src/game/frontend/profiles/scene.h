@@ -39,7 +39,7 @@ constexpr Text title_image{0x803B89D4}, cursor_image{0x803B89E4}, first_button_i
 constexpr Text row_out{0x803B89F4}, row_at_rest{0x803B8A04}, controls_out{0x803B8A0C}, controls_at_rest{0x803B8A1C};
 
 void build_scene();
-void move_scene(s32 player);
+extern Routine<void(s32 player)> profile_screen_draw_player;
 void remove_scene();
 void hide_box(s32 player);
 

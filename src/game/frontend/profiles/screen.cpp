@@ -19,13 +19,16 @@ constexpr Global<Decision> outcome{0x803B5ED4};
 
 constexpr u32 up_or_down = button_up | button_down, left_or_right = button_left | button_right;
 
+extern Routine<void()> profile_screen_init, profile_screen_teardown;
+extern Routine<void(s32 player)> profile_menu_step, profile_delete_step;
+
 static ProfileReference guest_of(s32 player) { return address_of(guest_profiles) + player; }
 
 static bool can_rest_on(s32 player, s32 row)
 {
-    if (row == NewProfile && is_another_in_step(player, Step::Naming)) return false;
-    if (row == DeleteProfile && is_another_in_step(player, Step::Deleting)) return false;
-    if (is_file_row(row) && (!is_open(row_files[player]) || is_taken_by_another(row_files[player], player))) return false;
+    if (row == NewProfile && other_player_naming(player)) return false;
+    if (row == DeleteProfile && other_player_deleting(player)) return false;
+    if (is_file_row(row) && (!is_open(row_files[player]) || profile_in_use_by_other(row_files[player], player))) return false;
     return selectable[player][row];
 }
 
@@ -50,7 +53,7 @@ static s32 move(s32 player, s32 row, const Input& input)
     if (row == (direction < 0 ? FirstFile : LastFile) && is_open(row_files[player])) {
         ProfileReference next = row_files[player];
         do next = neighbour_on_port(next, direction, ports[player]);
-        while (is_taken_by_another(next, player));
+        while (profile_in_use_by_other(next, player));
         if (next) return row_files[player] = next, row;
     }
     return search(player, row, direction);
@@ -60,14 +63,14 @@ static void take_profile(s32 player, bool with_controls)
 {
     const bool on_pak = is_file_row(cursors[player]);
     const ProfileReference profile = player_inputs[player].save_profile = on_pak ? row_files[player] : guest_of(player);
-    if (!with_controls) return set_step(player, Step::Ready);
+    if (!with_controls) return profile_screen_set_step(player, Step::Ready);
     if (on_pak && !load_profile(profile)) return;
     controls::is_open[player] = 1;
     set_note_in_use((*profile)->note, 1);
-    set_step(player, Step::Controls);
+    profile_screen_set_step(player, Step::Controls);
 }
 
-static void menu_step(s32 player)
+GAME_ROUTINE(0x80396FA0, void, profile_menu_step, s0)(s32 player)
 {
     s32& cursor = cursors[player];
     if (!can_rest_on(player, cursor)) {
@@ -81,8 +84,8 @@ static void menu_step(s32 player)
         if (input.pressed & button_start) take_profile(player, false);
         else if (!(input.pressed & button_a)) outcome = Decision::Back;
         else if (on_profile) take_profile(player, controls_chosen[player]);
-        else if (cursor == NewProfile) set_step(player, Step::Naming);
-        else if (cursor == DeleteProfile) set_step(player, Step::Deleting);
+        else if (cursor == NewProfile) profile_screen_set_step(player, Step::Naming);
+        else if (cursor == DeleteProfile) profile_screen_set_step(player, Step::Deleting);
     }
     if (input.repeated & left_or_right) {
         if (!on_profile && cursor != Port) return;
@@ -91,7 +94,7 @@ static void menu_step(s32 player)
             controls_chosen[player] = !controls_chosen[player];
         } else {
             ports[player] = (ports[player] + (input.repeated & button_right ? 1 : port_count - 1)) % port_count;
-            list_rows();
+            profile_menu_build(every_player);
             snaps[player] = 1;
         }
     } else if (input.repeated & up_or_down) {
@@ -110,26 +113,27 @@ static void answer_question(s32 player, u32 pressed)
     if (is_open(row_files[player])) return;
     leave_files_of(player);
     row_files[player] = nullptr;
-    scan_paks();
-    list_rows();
+    scan_pak_profiles();
+    profile_menu_build(every_player);
     delete_cursors[player] = Guest;
     delete_done[player] = 1;
 }
 
-static void delete_step(s32 player)
+GAME_ROUTINE(0x80395E8C, void, profile_delete_step, s0)(s32 player)
 {
-    if (pak_status[ports[player]] < 1) return set_step(player, Step::Menu);
+    if (pak_status[ports[player]] < 1) return profile_screen_set_step(player, Step::Menu);
     if (!can_rest_on(player, delete_cursors[player])) {
         delete_cursors[player] = search(player, delete_cursors[player], 1);
         delete_asking[player] = 0;  // the answer must not count for another file
         snaps[player] = 1;
-        if (!can_rest_on(player, delete_cursors[player])) return set_step(player, Step::Menu);
+        if (!can_rest_on(player, delete_cursors[player])) return profile_screen_set_step(player, Step::Menu);
     }
     const Input& input = player_inputs[player].input;
     if (input.pressed & (button_start | button_a | button_b)) {
         if (delete_asking[player]) return answer_question(player, input.pressed);
         play_menu_adjust_sound(input.pressed);
-        if (delete_done[player] || input.pressed & (button_start | button_b)) return set_step(player, Step::Menu);
+        if (delete_done[player] || input.pressed & (button_start | button_b))
+            return profile_screen_set_step(player, Step::Menu);
         for (s32 i = 0; i < longest_name; ++i) delete_names[player][i] = (*row_files[player])->name[i];
         delete_asking[player] = 1;
     } else if (delete_asking[player] && input.repeated & left_or_right) {
@@ -145,7 +149,7 @@ static void ready_step(s32 player)
     const PlayerInputRecord& record = player_inputs[player];
     const bool backs_out = record.input.pressed & button_b;
     if (backs_out) play_menu_adjust_sound(record.input.pressed);
-    if (backs_out || !record.save_profile || has_lost_his_pak(player)) set_step(player, Step::Menu);
+    if (backs_out || !record.save_profile || has_lost_his_pak(player)) profile_screen_set_step(player, Step::Menu);
 }
 
 static void controls_step(s32 player)
@@ -156,18 +160,18 @@ static void controls_step(s32 player)
         set_note_in_use((*profile)->note, 0);
         pak_file_release(profile);
     }
-    set_step(player, Step::Menu);
+    profile_screen_set_step(player, Step::Menu);
 }
 
-static void enter()
+GAME_ROUTINE(0x80397FFC, void, profile_screen_init)()
 {
     for (s32 player = 0; player < player_count; ++player)
         if (const ProfileReference profile = player_inputs[player].save_profile) set_note_in_use((*profile)->note, 0);
-    scan_paks();
+    scan_pak_profiles();
     for (s32 player = 0; player < player_count; ++player) {
         car_teams[player] = player_inputs[player].port = player;
         cursors[player] = FirstFile;
-        set_step(player, Step::Menu);
+        profile_screen_set_step(player, Step::Menu);
     }
     build_scene();
     outcome = Decision::None;
@@ -175,10 +179,15 @@ static void enter()
     is_shown = 1;
 }
 
-static void leave(u32 next_state)
+GAME_ROUTINE(0x803949CC, void, profile_screen_teardown)()
 {
     remove_scene();
     is_shown = 0;
+}
+
+static void leave(u32 next_state)
+{
+    profile_screen_teardown();
     request_game_state(next_state);
 }
 
@@ -196,7 +205,7 @@ static void admit_players()
 static bool load_profiles()
 {
     for (ProfileReference profile = first_profile(); profile; profile = (*profile)->next)
-        if (!is_taken_by_another(profile, -1)) pak_file_release(profile);
+        if (!profile_in_use_by_other(profile, -1)) pak_file_release(profile);
     for (s32 player = 0; player < player_count; ++player) {
         const ProfileReference profile = player_inputs[player].save_profile;
         if (!load_profile(profile)) return false;
@@ -222,7 +231,7 @@ static void conclude()
         }
         for (s32 player = 0; player < player_count; ++player) {
             cursors[player] = FirstFile;
-            set_step(player, Step::Menu);
+            profile_screen_set_step(player, Step::Menu);
         }
     } else if (outcome == Decision::Back) {
         leave(state_main_menu);
@@ -236,21 +245,32 @@ static bool has_profile(s32 player)
     return profile == guest_of(player) || is_open(profile);
 }
 
+static void take_step(s32 player)
+{
+    switch (steps[player]) {
+    case Step::Menu: return profile_menu_step(player);
+    case Step::Ready: return ready_step(player);
+    case Step::Controls: return controls_step(player);
+    case Step::Naming: return name_entry_step(player);
+    case Step::Deleting: return profile_delete_step(player);
+    default: return;
+    }
+}
+
 static void run()
 {
     if (!holds_for_all(has_profile)) target_screen_flags = state_start;
     if (is_passed(state_race_kinds)) return admit_players();
-    if (!is_shown) enter();
-    constexpr void (*take_step[])(s32) = {menu_step, ready_step, controls_step, name_entry_step, delete_step};
+    if (!is_shown) profile_screen_init();
     for (s32 player = 0; player < player_count; ++player) {
-        take_step[s32(steps[player])](player);
-        move_scene(player);
+        take_step(player);
+        profile_screen_draw_player(player);
     }
     run_controls_screen();
     if (front_end_aborted) leave(state_start_screen);
     else conclude();
-    scan_paks();
-    list_rows();
+    scan_pak_profiles();
+    profile_menu_build(every_player);
 }
 
 }

@@ -21,19 +21,22 @@ ProfileReference neighbour_on_port(ProfileReference profile, s32 direction, s32 
 
 bool is_open(ProfileReference profile) { return Nodes<Profile>(open_profiles).contains(profile); }
 
-bool is_taken_by_another(ProfileReference profile, s32 player)
+GAME_ROUTINE(0x80395E24, bool, profile_in_use_by_other, a0, a2)(ProfileReference profile, s32 player)
 {
     for (s32 other = 0; profile && other < player_count; ++other)
         if (other != player && player_inputs[other].save_profile == profile) return true;
     return false;
 }
 
-bool is_another_in_step(s32 player, Step step)
+static bool is_another_in_step(s32 player, Step step)
 {
     for (s32 other = 0; other < player_count; ++other)
         if (other != player && steps[other] == step) return true;
     return false;
 }
+
+GAME_ROUTINE(0x80396F44, bool, other_player_naming, a1)(s32 player) { return is_another_in_step(player, Step::Naming); }
+GAME_ROUTINE(0x80396EE8, bool, other_player_deleting, a1)(s32 player) { return is_another_in_step(player, Step::Deleting); }
 
 // How many lie on the port from one on, in a direction; that one is not counted.
 static s32 count_beyond(ProfileReference profile, s32 direction, s32 port)
@@ -51,7 +54,7 @@ s32 status_of(s32 port)
     return pak_port_rumble_flag(port) ? RumblePak : count_beyond(nullptr, 1, port);
 }
 
-void scan_paks()
+GAME_ROUTINE(0x80394834, void, scan_pak_profiles)()
 {
     for (s32 port = 0; port < port_count; ++port) {
         const s32 status = status_of(port);
@@ -80,8 +83,9 @@ static void list_rows_of(s32 player)
     shown_counts[player] = count;
 }
 
-void list_rows()
+GAME_ROUTINE(0x80394564, void, profile_menu_build, a1)(s32 whose)
 {
+    if (whose != every_player) return list_rows_of(whose);
     for (s32 player = 0; player < player_count; ++player) list_rows_of(player);
 }
 
@@ -103,7 +107,7 @@ static void return_to_menu(s32 player)
     controls_chosen[player] = 0;
 }
 
-void set_step(s32 player, Step step)
+GAME_ROUTINE(0x80394B00, void, profile_screen_set_step, s0, s1)(s32 player, Step step)
 {
     if (step == Step::Menu) {
         return_to_menu(player);
@@ -117,7 +121,7 @@ void set_step(s32 player, Step step)
     if (step != Step::Ready && step != Step::Controls) player_inputs[player].save_profile = nullptr;
     steps[player] = step;
     snaps[player] = 1;
-    list_rows_of(player);
+    profile_menu_build(player);
 }
 
 void leave_files_of(s32 player)

@@ -44,13 +44,14 @@ ProfileReference first_profile();
 ProfileReference neighbour_on_port(ProfileReference profile, s32 direction, s32 port);
 
 bool is_open(ProfileReference profile);
-bool is_taken_by_another(ProfileReference profile, s32 player);
-bool is_another_in_step(s32 player, Step step);
+extern Routine<bool(ProfileReference profile, s32 player)> profile_in_use_by_other;
+extern Routine<bool(s32 player)> other_player_naming, other_player_deleting;
 
 s32 status_of(s32 port);
-void scan_paks();
-void list_rows();  // of all players
-void set_step(s32 player, Step step);
+extern Routine<void()> scan_pak_profiles;
+constexpr s32 every_player = -1;
+extern Routine<void(s32 player)> profile_menu_build;  // which rows are shown, and which can be chosen
+extern Routine<void(s32 player, Step step)> profile_screen_set_step;
 void leave_files_of(s32 player);  // his pak's list has changed: the others' cursors step off it
 
 }
