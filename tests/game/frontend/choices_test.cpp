@@ -2,6 +2,7 @@
 #include "game/core/extras.h"
 #include "game/core/heap.h"
 #include "game/frontend/codes.h"
+#include "game/frontend/modes.h"
 #include "game/frontend/race_options/outlines.h"
 #include "game/frontend/records/state.h"
 #include "game/frontend/series/state.h"
@@ -91,7 +92,9 @@ TEST_F(Choices, ARaceIsDrivenAsItWasChosenAndTheProfileRemembersIt)
         all_tracks_open = 0;
         ASSERT_TRUE(walk_to(state_race_kinds));
         const auto before = things_in_use();
-        press_each({pad_a, pad_left});
+        press(pad_up);
+        EXPECT_EQ(modes::selected, s32(RaceMode::Tricks)) << "the obstacles are not earned yet";
+        press_each({pad_down, pad_a, pad_left});
         EXPECT_EQ(selected_track, 3) << "the last two circuits are not earned yet";
         press_each({pad_down, pad_left, pad_left, pad_left, pad_down, pad_right, pad_b});
         ASSERT_EQ(state_flags, state_race_kinds);
@@ -108,6 +111,26 @@ TEST_F(Choices, ARaceIsDrivenAsItWasChosenAndTheProfileRemembersIt)
         EXPECT_EQ(track_variant, 1);
         EXPECT_EQ(car_count, 5);
         EXPECT_EQ(fog_level, 0) << "no fog is as thick as the profile said";
+    });
+}
+
+TEST_F(Choices, AllWhoTakePartKeepTheOptionsAndAGapAmongTheControllersLowersTheirNumber)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        connect(3);
+        press_each({pad_left, pad_a});
+        press(pad_a, 1);
+        ASSERT_TRUE(walk_to(state_race_options));
+        press_each({pad_down, pad_right, pad_a});
+        EXPECT_EQ(read_save_setting(player_inputs[1].save_profile, Setting::Laps), 4);
+
+        front_end_aborted = 1;
+        ASSERT_TRUE(reach(state_start_screen, 1) && walk_to(state_main_menu));
+        host.connected[1] = {};
+        host.inputs[1].reset();
+        pass(1);
+        EXPECT_TRUE(state_flags == state_main_menu && player_count == 1);
     });
 }
 
@@ -257,6 +280,37 @@ TEST_F(Choices, RecordsAreThoseOfOneProfileOrTheSumOfAll)
     });
 }
 
+TEST_F(Choices, EachNumberOfARecordStandsBesideItsName)
+{
+    using namespace records;
+    const std::pair<s32, const char*> expected[] = {
+        {FirstBattle + 1, "|Battles|3|Won|2|Cars wrecked|7|"},
+        {FirstTricks + 1, "|Best combo|50|Best minute|60|All points|700|Minutes|8|"},
+        {Obstacles, "|Best time|00:41.500|Time driven|01:30.000|Attempts|5|Got through|4|"},
+        {FirstSeries + 1, "|Completed|9|First places|1|Second places|2|Third places|3|"},
+    };
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        const ProfileReference ada = create_profile(0, put(first_text, "ADA"));
+        open_from_main_menu(1);
+        press_each({pad_up, pad_a});
+        ProfileRecords& own = *records_of(ada);
+        own.battles[1].battles = 3, own.battles[1].wins = 2, own.battles[1].kills = 7;
+        TrickRecord& tricks = own.tricks[1];
+        tricks.best_combo = 50, tricks.best_score_per_minute = 60, tricks.score = 700, tricks.minutes = 8;
+        own.obstacles.best_time = 41.5f, own.obstacles.seconds = 90, own.obstacles.races = 5, own.obstacles.finishes = 4;
+        own.series_results[1].completed = 9;
+        for (s32 place = 0; place < podium_places; ++place) own.series_results[1].podiums[place] = place + 1;
+
+        for (const auto& [wanted, words] : expected) {
+            offered_subjects[wanted] = 1;
+            subject = wanted - 1;
+            press(pad_right);
+            EXPECT_SHOWN(words);
+        }
+    });
+}
+
 TEST_F(Choices, TheListOfProfilesScrollsAndLosesAProfileThatGoes)
 {
     play([&] {
@@ -295,8 +349,11 @@ TEST_F(Choices, ASeriesIsBegunGivenUpOnlyOnRequestAndEndsWithATrophy)
         const auto before = things_in_use();
         press_each({pad_down, pad_down, pad_down, pad_a, pad_right});
         EXPECT_SHOWN("|Series|New series|Club|Enter a code|Club Series|10 races|");
-        press_each({pad_a, pad_right, pad_up, pad_right});
+        press_each({pad_a, pad_right, pad_up});
         ASSERT_EQ(state_flags, state_race_options);
+        current_series()->checksum = 0;
+        press(pad_right);
+        EXPECT_NE(current_series()->checksum, 0u) << "a series that changes is sealed again";
         EXPECT_EQ(selected_track, 0) << "the series chooses its tracks";
         EXPECT_TRUE(current_series()->final_wrecks);
 

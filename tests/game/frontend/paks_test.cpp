@@ -27,6 +27,7 @@ TEST_F(PakScreens, AProfileIsTypedAndThenKeptByItsPak)
     EXPECT_EQ(notes_on_disk(0), "[DRAVIK: AB] AB, 3 laps\n");
 }
 
+static void report_change(u8*, zarn_context* cpu) { cpu->r[reg::v0] = 1; }
 static std::string name_of(ProfileReference profile) { return profile ? get(address_of((*profile)->name)) : "nobody"; }
 
 static void create_profiles(char last_name)
@@ -70,7 +71,7 @@ TEST_F(PakScreens, TheNinthProfileIsReachedAndEveryScreenGivesItUpWithItsPak)
         for (const u32 screen : {state_race_kinds, state_race_options}) {
             ASSERT_TRUE(walk_to(screen));
             EXPECT_EQ(name_of(player_inputs[0].save_profile), "I");
-            const Instead exchanged(get_pak_port_state, [](u8*, zarn_context* cpu) { cpu->r[reg::v0] = 1; });
+            const Instead exchanged(get_pak_port_state, report_change);
             ASSERT_TRUE(reach(state_profiles, 1));
         }
     });
@@ -125,7 +126,14 @@ TEST_F(PakScreens, AFullPakLeadsToTheManagerWhichMakesRoom)
         for (const u16 button : {u16(pad_z | pad_l), pad_left, pad_a, u16(pad_z | pad_l)}) press(button);
         EXPECT_TRUE(step == Step::Notes && !chosen_note && free_pages == 123 - 15);
 
-        for (const u16 button : {pad_b, pad_b}) press(button);
+        for (const u16 button : {pad_up, u16(pad_z | pad_l)}) press(button);
+        ASSERT_EQ(step, Step::Question);
+        {
+            const Instead exchanged(get_pak_port_state, report_change);
+            pass(0.1f);
+        }
+        EXPECT_EQ(step, Step::Ports) << "the answer must not count for another pak";
+        press(pad_b);
         ASSERT_EQ(state_flags, state_start_screen);
     });
 }
