@@ -37,7 +37,6 @@ using namespace std::chrono_literals;
 static void prepare_game(const RunSettings& settings)
 {
     const std::string& id = game_entry.game_id;
-    zarn::check_all_stored_roms();
     if (!settings.rom.empty()) {
         const zarn::RomAnswer answer = zarn::select_rom(settings.rom, id);
         if (answer.error != zarn::RomValidationError::Valid) base::report_error(describe(answer));
@@ -72,6 +71,7 @@ static void use_texture_packs(PcHost& host, const std::vector<zarn::mods::ModPoi
 static void start_console(PcHost& host, zarn::mods::ModContext& mods, const RunSettings& settings)
 try {
     base::name_thread("Game Start Thread");
+    zarn::check_all_stored_roms();  // before the first picture, which would offer the demonstration
     if (!miravon::start_devices(host)) base::end_program(1);
     miravon::start_timers();
     prepare_game(settings);
@@ -135,8 +135,7 @@ try {
     host.overlay = &menus;
     frame_start_hook = zarnui::run_mod_callbacks;
     EventLoop events(host.input, menus);
-    // The renderer's start empties SDL's queue, which by now tells of the controllers that are plugged in.
-    std::ignore = events.handle_events();
+    std::ignore = events.handle_events();  // so that a game that boots finds the controllers that are plugged in
 
     std::future<void> console =
         std::async(std::launch::async, start_console, std::ref(host), std::ref(mods), std::ref(settings));

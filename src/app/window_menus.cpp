@@ -5,6 +5,17 @@
 
 namespace dravik {
 
+// Drawing the artwork takes about as long as starting the renderer, so both are done side by side.
+WindowMenus::WindowMenus(zarninput::Input& input, zarn::mods::ModContext& mods, const zarn::GameEntry& game)
+    : interface(input, mods, game)
+{
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window, &width, &height);
+    first_picture = std::async(std::launch::async, [this, size = zarnui::Point{float(width), float(height)}] {
+        interface.update(size, std::chrono::steady_clock::now());
+    });
+}
+
 void WindowMenus::serve_desktop()
 {
     int width = 0;
@@ -21,8 +32,17 @@ bool WindowMenus::open_quit_game_prompt()
     return true;
 }
 
+// Nothing draws any more. The program may be ending, with changes on a page that was never left.
+void WindowMenus::destroy()
+{
+    first_picture.wait();
+    interface.save_open_page();
+    interface.presenter.destroy();
+}
+
 void WindowMenus::draw(rhi::RenderCommandList& list, const rhi::RenderFramebuffer& target)
 {
+    first_picture.wait();
     const auto [width, height] = target.size();
     interface.update({float(width), float(height)}, std::chrono::steady_clock::now());
     interface.presenter.draw(list, target);

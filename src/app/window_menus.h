@@ -9,11 +9,10 @@ namespace dravik {
 
 class WindowMenus : public Menus, public Vantor::Overlay {
     zarnui::UserInterface interface;
+    std::future<void> first_picture;  // until it is painted, the interface belongs to the thread that does that
 
 public:
-    WindowMenus(zarninput::Input& input, zarn::mods::ModContext& mods, const zarn::GameEntry& game)
-        : interface(input, mods, game)
-    {}
+    WindowMenus(zarninput::Input& input, zarn::mods::ModContext& mods, const zarn::GameEntry& game);
 
     void serve_desktop();  // the main thread, in each round of its events
 
@@ -24,7 +23,7 @@ public:
     void drop_files(const std::vector<base::Path>& paths) override { interface.drop_files(paths); }
 
     void create(rhi::RenderDevice& device) override { interface.presenter.create(device); }
-    void destroy() override { interface.presenter.destroy(); }
+    void destroy() override;
     void draw(rhi::RenderCommandList& list, const rhi::RenderFramebuffer& target) override;
 };
 

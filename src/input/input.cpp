@@ -64,7 +64,8 @@ std::optional<SDL_Event> Input::route(const SDL_Event& event)
 
 bool Input::passes_to_menus(const SDL_Event& event) const
 {
-    if (scan_just_ended || controls.is_awaiting_players()) return false;
+    const bool is_of_mouse = event.type >= SDL_MOUSEMOTION && event.type <= SDL_MOUSEWHEEL;  // which can't join, but can cancel
+    if (scan_just_ended || (controls.is_awaiting_players() && !is_of_mouse)) return false;
     switch (event.type) {
     case SDL_KEYDOWN: return !is_alt_enter(event.key.keysym) && (!event.key.repeat || game_input_blocked);
     case SDL_CONTROLLERDEVICEADDED:

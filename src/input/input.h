@@ -67,7 +67,7 @@ public:
     void start_scanning(const Scan& wanted);
     void cancel_scanning();
     bool is_scanning() const;
-    bool is_capturing_input() const;  // for a binding or the first pending player; the menus get no events meanwhile
+    bool is_capturing_input() const;  // for a binding or the first pending player; the menus get no keys meanwhile
 };
 
 }

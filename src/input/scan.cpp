@@ -6,6 +6,7 @@ namespace zarninput {
 
 bool Scan::is_cancelled_by(const SDL_Event& event, const Controls& controls) const
 {
+    if (event.type == SDL_MOUSEBUTTONDOWN) return true;
     if (event.type == SDL_KEYDOWN) return event.key.keysym.scancode == SDL_SCANCODE_ESCAPE;
     if (event.type != SDL_CONTROLLERBUTTONDOWN) return false;
 

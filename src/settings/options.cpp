@@ -1,7 +1,5 @@
 #include "settings/options.h"
 
-#include "base/errors.h"
-
 #include <algorithm>
 #include <stdexcept>
 
@@ -192,7 +190,7 @@ void Config::revert_temp_config()
     changes.report();
 }
 
-bool Config::save_config()
+base::Outcome Config::save_config()
 {
     Changes changes;
     {
@@ -202,10 +200,7 @@ bool Config::save_config()
     }
     changes.report();
     report_applied();
-    const base::Outcome written = write_file();
-    const bool was_failing = is_failing_to_save.exchange(!written);
-    if (!written && !was_failing) base::report_error("The settings could not be saved: " + written.error.message());
-    return bool(written);
+    return write_file();
 }
 
 template <class Change> void Config::show(std::string_view id, ConfigOptionUpdateType update, const Change& change)

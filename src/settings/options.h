@@ -108,8 +108,8 @@ public:
     bool has_unapplied_changes() const;
     void apply_option(std::string_view id);  // without saving
     void revert_temp_config();
-    bool save_config();  // applies all that is pending; false when the file could not be written
-    bool load_config();  // false when the file is another mod's, or the id is no name for a file
+    base::Outcome save_config();  // applies all that is pending, also when the file can't be written
+    bool load_config();           // false when the file is another mod's, or the id is no name for a file
 
     void set_option_disabled(std::string_view id, bool disabled);
     void set_option_disabled_reason(std::string_view id, std::string reason);
@@ -140,8 +140,6 @@ private:
 
     const bool is_mod_config = false;
     const std::string mod_version;
-
-    std::atomic<bool> is_failing_to_save = false;  // which the player is told once
 
     mutable std::mutex mutex;
     std::vector<Option> options;

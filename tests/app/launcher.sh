@@ -15,29 +15,22 @@ wait_for() {
     exit 1
 }
 
-start() {
-    "$program" --show-console --window 640x360 > log 2>&1 &
-    started=$!
-    window=$(xdotool search --sync --onlyvisible --name "Dravik: Zarned")
-    xdotool windowfocus --sync "$window"
-    # The renderer's start drops the keys that wait, so they begin once there is a picture.
-    until [ "$(import -silent -window "$window" -format %k info:)" -gt 100 ]; do sleep 0.1; done
-}
+"$program" --show-console --window 640x360 > log 2>&1 &
+started=$!
+window=$(xdotool search --sync --onlyvisible --name "Dravik: Zarned")
+xdotool windowfocus --sync "$window"
+# The artwork is the only thing with that many colours.
+until [ "$(import -silent -window "$window" -format %k info:)" -gt 100 ]; do sleep 0.1; done
 
-start
 xdotool key Down Down Return Escape
 wait_for controls.json
-kill $started
-wait $started
-
-start
-xdotool key Return
+xdotool key Up Up Return
 wait_for demonstration_saves
 
 # The question saves the page that is open beneath it, which shows that it has come.
-rm -f general.json
+rm -f controls.json
 xdotool key Escape
 python3 "$tests/app/close_window.py" "$(printf 0x%x "$window")"
-wait_for general.json
+wait_for controls.json
 xdotool key Down Left Return
 wait $started

@@ -61,6 +61,8 @@ TEST_F(Window, FillsTheScreenWhenThePlayerWants)
     EXPECT_FALSE(fills_screen());
 }
 
+TEST_F(Window, LeavesTheKeysToTheGame) { EXPECT_FALSE(SDL_IsTextInputActive()); }
+
 TEST_F(Window, AsksBeforeItClosesOnAGame)
 {
     const SDL_Event close{.window = {SDL_WINDOWEVENT, 0, 0, SDL_WINDOWEVENT_CLOSE, 0, 0, 0, 0, 0}}, quit{SDL_QUIT};

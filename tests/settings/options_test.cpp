@@ -131,8 +131,7 @@ TEST_F(Options, SurviveADamagedFile)
     shown_errors.clear();
     EXPECT_TRUE(config.load_config());
     EXPECT_EQ(shown_errors, "") << "nothing is lost yet";
-    EXPECT_FALSE(config.save_config());
-    EXPECT_THAT(shown_errors, HasSubstr("could not be saved: No such file or directory"));
+    EXPECT_EQ(config.save_config().error, std::errc::no_such_file_or_directory);
 }
 
 TEST_F(Options, StayPendingUntilTheyAreSaved)

@@ -68,7 +68,7 @@ TEST_F(Settings, OfThePictureHoldOnceTheyAreApplied)
     graphics.revert_temp_config();
     EXPECT_EQ(game_frame_rate, 60);
     graphics.set_option_value("game_frame_rate", 2u);
-    graphics.save_config();
+    EXPECT_TRUE(graphics.save_config());
     EXPECT_EQ(game_frame_rate, 0);
 
     graphics.set_option_value("game_frame_rate", 0u);

@@ -37,10 +37,7 @@ void Document::let_go()
 
 void Document::set_key_receiver(Element* element) { node.tree.key_receiver = element ? &element->node : nullptr; }
 
-void Document::queue_focus_capture()
-{
-    if (!std::exchange(focus_capture_pending, true)) queue_update_self();
-}
+void Document::capture_focus() { last_focused_element = context.get_focused_resource(); }
 
 void Document::set_hovered_element(Element* element)
 {
@@ -52,12 +49,6 @@ void Document::forget_element(Element* element)
     if (last_focused_element == element) last_focused_element = nullptr;
     if (autofocus_element == element) autofocus_element = nullptr;
     if (hovered_element == element) hovered_element = nullptr;
-}
-
-void Document::process_event(const Event& event)
-{
-    if (event.type != EventType::Update || !std::exchange(focus_capture_pending, false)) return;
-    if (Element* const focused = context.get_focused_resource()) last_focused_element = focused;
 }
 
 bool Document::handle_navigation(NavDirection direction)

@@ -23,16 +23,12 @@ public:
     // For a context that is hidden: nothing is hovered, pressed or focused any more.
     void let_go();
 
-    void queue_focus_capture();
+    void capture_focus();  // at once, since the next key of the same frame may leave the context
     void set_hovered_element(Element* element);
     void forget_element(Element* element);
 
 protected:
-    void process_event(const Event& event) override;
     bool handle_navigation(NavDirection direction) override;
-
-private:
-    bool focus_capture_pending = false;
 };
 
 }

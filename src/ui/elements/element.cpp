@@ -203,7 +203,7 @@ void Element::on_event(NodeEvent& event)
         event.stopped |= own.stopped;
     };
     if (event.kind == NodeEvent::Enter) context.get_root_element()->set_hovered_element(this);
-    if (event.kind == NodeEvent::Focus) context.get_root_element()->queue_focus_capture();
+    if (event.kind == NodeEvent::Focus) context.get_root_element()->capture_focus();
 
     switch (event.kind) {
     case NodeEvent::Click: return tell({EventType::Click, EventClick{x, y}});

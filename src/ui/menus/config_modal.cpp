@@ -68,7 +68,7 @@ void ConfigModal::show_tab(std::size_t index)
     }
     context.set_autofocus_element(tabs[current].button);
     page_area->clear_children();
-    if (tabs[current].config) page_area->create_child<ConfigPageOptionsMenu>(*tabs[current].config);
+    if (tabs[current].config) page_area->create_child<ConfigPageOptionsMenu>(*tabs[current].config, [this] { apply_page(); });
     else if (tabs[current].id == "mods") page_area->create_child<ModMenu>(mods, installer, mod_options);
     else page_area->create_child<ConfigPageControls>(screens, assignment);
 }
@@ -95,15 +95,12 @@ bool ConfigModal::has_unapplied_changes() const
     return tabs[current].config && tabs[current].config->has_unapplied_changes();
 }
 
+void ConfigModal::apply_page() { prompt.note_save(tabs[current].config->save_config()); }
+
 void ConfigModal::save_page()
 {
-    if (zarn::config::Config* const config = tabs[current].config) {
-        if (!config->requires_confirmation) config->save_config();
-        return;
-    }
-    if (tabs[current].id != "controls") return;
-    if (const base::Outcome saved = screens.input.save(); !saved && !std::exchange(told_of_unsaved_controls, true))
-        prompt.show_notice("The controls could not be saved.", saved.error.message());
+    if (tabs[current].config && !tabs[current].config->requires_confirmation) apply_page();
+    if (tabs[current].id == "controls") prompt.note_save(screens.input.save());
 }
 
 bool ConfigModal::leave_tab(bool is_closing)
@@ -113,15 +110,15 @@ bool ConfigModal::leave_tab(bool is_closing)
         return true;
     }
     zarn::config::Config& config = *tabs[current].config;
-    const auto answer = [this, &config, is_closing](auto settle) {
-        return [this, &config, is_closing, settle] {
-            (config.*settle)();
+    const auto answer = [this, is_closing](auto settle) {
+        return [this, is_closing, settle] {
+            settle();
             if (is_closing) close();
         };
     };
     prompt.show_prompt(config.name + " options have unapplied changes.", "Would you like to apply or discard the changes?",
-                       {{"Apply", ButtonStyle::Success, answer(&zarn::config::Config::save_config)},
-                        {"Discard", ButtonStyle::Danger, answer(&zarn::config::Config::revert_temp_config)}});
+                       {{"Apply", ButtonStyle::Success, answer([this] { apply_page(); })},
+                        {"Discard", ButtonStyle::Danger, answer([&config] { config.revert_temp_config(); })}});
     return false;
 }
 
@@ -136,7 +133,7 @@ void ConfigModal::handle(MenuAction action)
         else tabs[current].button->focus();
         return;
     case MenuAction::Apply:
-        if (has_unapplied_changes()) tabs[current].config->save_config();
+        if (has_unapplied_changes()) apply_page();
         return;
     default: return;
     }

@@ -27,6 +27,7 @@ private:
     void handle(MenuAction action) override;
     std::vector<Hint> hints() const override;
     bool has_unapplied_changes() const;
+    void apply_page();
     void save_page();                 // unless its changes wait for confirmation
     bool leave_tab(bool is_closing);  // false when the player is asked first
     void select_tab(std::size_t index);
@@ -37,11 +38,10 @@ private:
     ModLibrary& mods;
     ModInstaller& installer;
     AssignPlayersModal assignment{screens};
-    ModOptionsModal mod_options{screens};
+    ModOptionsModal mod_options{screens, prompt};
     std::vector<Tab> tabs;
     std::size_t current = 0;
     Element* page_area;
-    bool told_of_unsaved_controls = false;
 };
 
 }

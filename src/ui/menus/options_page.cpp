@@ -28,7 +28,8 @@ Element* add_lit_row(Element* list, ThemeColor at_rest, std::function<void()> on
     return row;
 }
 
-ConfigPageOptionsMenu::ConfigPageOptionsMenu(ResourceId id, Element* parent, Config& config, bool has_markup)
+ConfigPageOptionsMenu::ConfigPageOptionsMenu(ResourceId id, Element* parent, Config& config, std::function<void()> on_apply,
+                                             bool has_markup)
     : Element(id, parent), config(config), has_markup(has_markup)
 {
     fill_rest(as_column(this));
@@ -51,7 +52,7 @@ ConfigPageOptionsMenu::ConfigPageOptionsMenu(ResourceId id, Element* parent, Con
     if (config.requires_confirmation) {
         Element* const footer = add_footer(this);
         add_spacer(footer);
-        apply = add_button(footer, "Apply", ButtonStyle::Success, [&config] { config.save_config(); });
+        apply = add_button(footer, "Apply", ButtonStyle::Success, std::move(on_apply));
     }
     refresh();
     every_frame(this, [this] {

@@ -11,7 +11,8 @@ namespace zarnui {
 class ConfigPageOptionsMenu : public Element {
 public:
     // Descriptions that mods have written are plain text.
-    ConfigPageOptionsMenu(ResourceId id, Element* parent, zarn::config::Config& config, bool has_markup = true);
+    ConfigPageOptionsMenu(ResourceId id, Element* parent, zarn::config::Config& config, std::function<void()> on_apply,
+                          bool has_markup = true);
 
 private:
     using ConfigOption = zarn::config::ConfigOption;

@@ -1,5 +1,6 @@
 #include "ui/menus/prompt.h"
 
+#include "base/log.h"
 #include "runtime/start.h"
 
 namespace zarnui {
@@ -32,6 +33,19 @@ void Prompt::open_quit_game_prompt()
 {
     show_prompt("Are you sure you want to quit?", "Any progress since your last save will be lost.",
                 {{"Quit", ButtonStyle::Danger, zarn::request_exit}, {"Cancel", ButtonStyle::Elevated}});
+}
+
+void Prompt::note_save(const base::Outcome& saved)
+{
+    if (saved) return;
+    save_error = saved.error;
+    base::log("The settings could not be saved: %s", save_error.message().c_str());
+}
+
+void Prompt::tell_of_failed_save()
+{
+    if (save_error && !is_open() && !std::exchange(has_told_of_save, true))
+        show_notice("The settings could not be saved.", save_error.message() + ". They hold until the program ends.");
 }
 
 void Prompt::handle(MenuAction action)

@@ -1,6 +1,7 @@
 // The one dialog through which the program asks the player something, or tells them.
 #pragma once
 
+#include "base/files.h"
 #include "ui/menus/modal.h"
 
 namespace zarnui {
@@ -23,12 +24,18 @@ public:
     void show_notice(std::string_view header, std::string_view content);
     void open_quit_game_prompt();
 
+    // The player is told of the first settings that can't be written, as soon as no question is open.
+    void note_save(const base::Outcome& saved);
+    void tell_of_failed_save();  // once a frame
+
 private:
     void handle(MenuAction action) override;
     std::vector<Hint> hints() const override { return has_answers ? Modal::hints() : std::vector<Hint>(); }
 
     bool has_answers = false;
     std::function<void()> on_dismiss;
+    std::error_code save_error;
+    bool has_told_of_save = false;
 };
 
 }

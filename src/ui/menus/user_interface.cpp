@@ -51,6 +51,7 @@ void UserInterface::open_mods_tab()
 
 void UserInterface::update(Point window_size, MenuKeys::Time now)
 {
+    const bool shall_ask = is_quit_requested.exchange(false);  // first, or a key from before could answer the question
     std::vector<SDL_Event> events;
     {
         const std::lock_guard lock(events_mutex);
@@ -69,7 +70,8 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
         if (is_typed || screens.controller_active || screens.mouse_active) mouse_in_use = screens.mouse_active;
     }
     keys.repeat(now);
-    if (is_quit_requested.exchange(false)) open_quit_game_prompt();
+    if (shall_ask) open_quit_game_prompt();
+    prompt.tell_of_failed_save();
     screens.settle();
 
     std::vector<ContextId> drawn = screens.of_mods;

@@ -14,6 +14,7 @@ public:
 
     // For the thread that draws.
     void update(Point window_size, MenuKeys::Time now);
+    void save_open_page() { settings.save_if_open(); }
     Presenter presenter{"InterVariable.ttf"};
 
     // For the main thread.

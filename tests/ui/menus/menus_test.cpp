@@ -2,6 +2,7 @@
 
 #include "runtime/start.h"
 #include "settings/settings.h"
+#include "tests/gpu.h"
 #include "tests/mods/mod_folder.h"
 #include "ui/dialogs/file_dialog.h"
 #include "ui/elements/document.h"
@@ -11,6 +12,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <set>
 #include <thread>
 
 namespace {
@@ -23,16 +25,18 @@ constexpr auto up = SDL_SCANCODE_UP, down = SDL_SCANCODE_DOWN, left = SDL_SCANCO
                accept = SDL_SCANCODE_RETURN, escape = SDL_SCANCODE_ESCAPE;
 
 // A player at the launcher, without a window.
-class Menus : public testing::Test {
+template <class Test> class AtTheLauncher : public Test {
 protected:
     ModFolder folder;
     Input input;
     std::unique_ptr<zarn::mods::ModContext> mods;
     std::optional<zarnui::UserInterface> interface;
     zarnui::MenuKeys::Time now;
+    bool frames_pass = true;
 
     void SetUp() override
     {
+        Test::SetUp();
         dravik::load_settings();
         start_program();
     }
@@ -43,6 +47,9 @@ protected:
         game.game_id = game_id;
         game.display_name = "The Game";
         game.mod_game_id = "dravik";
+        game.internal_name = "THE GAME";
+        game.is_right_image = [](auto image) { return image.back() == '!'; };
+        zarn::register_game(game);
         interface.reset();
         mods = ModFolder::start();
         interface.emplace(input, *mods, game);
@@ -58,6 +65,14 @@ protected:
     void happen(const SDL_Event& event)
     {
         if (const auto passed = input.handle_event(event)) interface->queue_event(*passed);
+        if (frames_pass) frame();
+    }
+
+    void within_one_frame(const std::function<void()>& events)
+    {
+        frames_pass = false;
+        events();
+        frames_pass = true;
         frame();
     }
 
@@ -99,7 +114,90 @@ protected:
     }
 
     std::string file(const char* name) const { return base::read_file(folder.data / name).value_or(""); }
+
+    static std::string texts_below(const zarnui::Node& node)
+    {
+        if (!node.is_visible()) return "";
+        const auto* const text = dynamic_cast<const zarnui::Text*>(node.content.get());
+        std::string all = text ? text->source + "|" : "";
+        for (const zarnui::Node* const child : node.children()) all += texts_below(*child);
+        return all;
+    }
+
+    // What the screen with the focus says.
+    static std::string screen()
+    {
+        constexpr uint32_t first_context = 1 << 20;
+        for (zarnui::ContextId context{first_context}; context.captures_mouse(); ++context.value) {
+            const zarnui::ContextScope scope(context);
+            const std::string texts = texts_below(*context.tree().root);
+            if (context.get_focused_resource() && !texts.empty()) return texts;
+        }
+        return "";
+    }
+
+    // Files are chosen and staged on threads of their own.
+    void wait_for(const std::string& text)
+    {
+        for (int tries = 0; tries < 6000 && (frame(), screen().find(text) == std::string::npos); ++tries)
+            std::this_thread::sleep_for(5ms);
+        ASSERT_THAT(screen(), HasSubstr(text));
+    }
 };
+
+using Menus = AtTheLauncher<testing::Test>;
+using MenusOnGpu = AtTheLauncher<OnGpu>;
+
+TEST_F(Menus, TheFocusComesBackAlsoWhenAllKeysFallIntoOneFrame)
+{
+    within_one_frame([&] { type({down, down, accept, escape, down, accept, escape}); });
+    EXPECT_NE(file("controls.json"), "");
+    EXPECT_FALSE(zarn::is_game_started());
+    type({accept});
+    EXPECT_THAT(screen(), HasSubstr("Rumble Strength"));
+}
+
+TEST_F(Menus, ThePlayerIsToldOnceThatNothingCanBeWritten)
+{
+    base::data_folder /= "missing";
+    type({down, down, accept, escape});
+    EXPECT_THAT(screen(), HasSubstr("The settings could not be saved.|No such file or directory"));
+    type({accept, down, accept, down, left, escape});
+    EXPECT_THAT(screen(), HasSubstr("Play Demonstration"));
+    EXPECT_EQ(dravik::rumble_strength, 24) << "the change holds all the same";
+
+    start_program();
+    base::data_folder /= "missing";
+    type({up, up, up, accept, right, accept, down, left, SDL_SCANCODE_F});
+    EXPECT_THAT(screen(), HasSubstr("could not be saved")) << "also of what is applied";
+}
+
+TEST_F(MenusOnGpu, ALostDeviceKeepsTheMenuAsItWas)
+{
+    const auto picture_on_new_device = [&] {
+        list.reset();
+        device = rhi::RenderDevice::create();
+        OnGpu::SetUp();
+        interface->presenter.create(*device);
+        const auto target = device->createTexture({1280, 720, rhi::Format::B8G8R8A8_UNORM, rhi::RenderTarget});
+        list->barrier(*target, rhi::TextureLayout::ColorWrite, rhi::Graphics);
+        list->setFramebuffer({target.get()});
+        list->clearColor({0, 0, 0, 1});
+        frame();
+        interface->presenter.draw(*list, {target.get()});
+        const std::vector<uint32_t> texels = download<uint32_t>(*target);
+        interface->presenter.destroy();
+        return texels;
+    };
+    type({up, up, up, accept, right, accept, down, left});
+    click(5, 5);  // a focus would pulse
+    const std::vector<uint32_t> before = picture_on_new_device();
+    EXPECT_GT(std::set(before.begin(), before.end()).size(), 100u);
+    EXPECT_TRUE(picture_on_new_device() == before);
+    type({down, escape});
+    EXPECT_THAT(screen(), HasSubstr("Graphics options have unapplied changes."));
+    type({accept});
+}
 
 TEST_F(Menus, GraphicsWaitUntilTheyAreAppliedOrDiscarded)
 {
@@ -139,6 +237,30 @@ TEST_F(Menus, TheMouseSetsASlider)
     EXPECT_NEAR(dravik::rumble_strength, 75, 10);
 }
 
+TEST_F(Menus, AStickStepsOnceForEachPush)
+{
+    type({up, up, up, accept, down});
+    for (const auto& [tilt, strength] :
+         {std::pair(0.45, 25), {0.6, 26}, {0.9, 26}, {0.3, 26}, {0.6, 26}, {0.1, 26}, {-0.6, 25}}) {
+        happen({.caxis = {SDL_CONTROLLERAXISMOTION, 0, 0, SDL_CONTROLLER_AXIS_LEFTX, 0, 0, 0, Sint16(tilt * 32768), 0}});
+        EXPECT_EQ(dravik::rumble_strength, strength) << tilt;
+    }
+}
+
+TEST_F(Menus, AMouseAloneCancelsWhatWaitsForAKey)
+{
+    type({down, down, accept});
+    click(860, 200);
+    ASSERT_TRUE(input.is_scanning());
+    click(860, 200);
+    EXPECT_FALSE(input.is_scanning()) << "and that click doesn't start another";
+
+    click(190, 635);
+    ASSERT_TRUE(input.is_capturing_input());
+    click(330, 523);
+    EXPECT_FALSE(input.is_capturing_input());
+}
+
 TEST_F(Menus, AKeyIsBoundAndKept)
 {
     type({down, down, accept, down, down, accept, SDL_SCANCODE_P, escape});
@@ -167,22 +289,36 @@ TEST_F(Menus, AKeyboardAndOneControllerAreEnoughForTwo)
     EXPECT_EQ(second.bindings(GameInput::Y_AXIS_POS)[0], button(SDL_CONTROLLER_BUTTON_Y));
 }
 
-TEST_F(Menus, APickedCartridgeTakesThePlaceOfTheDemonstration)
+TEST_F(Menus, OnlyTheRightCartridgeTakesThePlaceOfTheDemonstration)
 {
-    zarn::register_game({.game_id = "picked",
-                         .display_name = "Picked",
-                         .mod_game_id = "picked",
-                         .internal_name = "Picked",
-                         .entrypoint_address = 0,
-                         .is_right_image = [](auto) { return true; }});
-    std::ofstream(folder.data / "image") << "\x80\x37\x12\x40" << std::string(0x100000 - 4, 0);
+    const auto image = [](const std::string& name, char last) {
+        return ("\x80\x37\x12\x40" + std::string(0x100000 - 5, 0) + last).replace(0x20, name.size(), name);
+    };
+    const auto pick = [&](const std::string& content, const char* answer) {
+        std::ofstream(folder.data / "image") << content;
+        type({accept});
+        wait_for(answer);
+    };
     const auto desktop =
         std::exchange(zarnui::open_file_dialog, [](zarnui::FileChoice) { return std::vector{base::data_folder / "image"}; });
     start_program("picked");
-    type({down, accept});
-    for (int tries = 0; tries < 3000 && !zarn::is_rom_valid("picked"); ++tries) std::this_thread::sleep_for(10ms);
+    type({down});
+    create_directories(folder.data / "picked.hash" / "in the way");
+    const std::pair<std::string, const char*> refusals[] = {
+        {"", "Failed to open ROM file."},
+        {"a letter", "This is not a valid ROM file."},
+        {image("ANOTHER GAME", 0), "This ROM is not the correct game."},
+        {image("THE GAME", 0), "This ROM is the correct game, but the wrong version."},
+        {image("THE GAME", '!'), "be stored in"},
+    };
+    for (const auto& [content, answer] : refusals) {
+        pick(content, answer);
+        type({accept});
+        EXPECT_THAT(screen(), HasSubstr("Play Demonstration|Load ROM|Controls"));
+    }
+    remove_all(folder.data / "picked.hash");
+    pick(image("THE GAME", '!'), "Start Game|Controls");
     zarnui::open_file_dialog = desktop;
-    ASSERT_TRUE(zarn::is_rom_valid("picked"));
 
     type({down, accept, escape});
     EXPECT_NE(file("controls.json"), "") << "the focus is back on the first row, and Controls is the second";
@@ -221,35 +357,6 @@ protected:
         Texts ids;
         for (const auto& mod : mods->get_all_mod_details("dravik")) ids.push_back(mod.mod_id);
         return ids;
-    }
-
-    static std::string texts_below(const zarnui::Node& node)
-    {
-        if (!node.is_visible()) return "";
-        const auto* const text = dynamic_cast<const zarnui::Text*>(node.content.get());
-        std::string all = text ? text->source + "|" : "";
-        for (const zarnui::Node* const child : node.children()) all += texts_below(*child);
-        return all;
-    }
-
-    // What the screen with the focus says.
-    static std::string screen()
-    {
-        constexpr uint32_t first_context = 1 << 20;
-        for (zarnui::ContextId context{first_context}; context.captures_mouse(); ++context.value) {
-            const zarnui::ContextScope scope(context);
-            const std::string texts = texts_below(*context.tree().root);
-            if (context.get_focused_resource() && !texts.empty()) return texts;
-        }
-        return "";
-    }
-
-    // Files are chosen and staged on threads of their own.
-    void wait_for(const std::string& text)
-    {
-        for (int tries = 0; tries < 6000 && (frame(), screen().find(text) == std::string::npos); ++tries)
-            std::this_thread::sleep_for(5ms);
-        ASSERT_THAT(screen(), HasSubstr(text));
     }
 
     base::Path download(const std::string& id, const std::string& members = "") const
@@ -293,6 +400,18 @@ TEST_F(ModMenus, ADraggedModKeepsItsPlaceAndTheSelection)
     start_program();
     EXPECT_EQ(order(), Texts({"c", "b", "a"}));
     EXPECT_FALSE(mods->is_mod_enabled("c"));
+}
+
+TEST_F(ModMenus, AModMayBeGoneBeforeItsRow)
+{
+    folder.add_mod("a");
+    start_program();
+    open_mods();
+    type({down, down, left, left, right});
+    remove_all(folder.mods / "a");
+    within_one_frame([&] { type({accept, up}); });
+    type({down});
+    EXPECT_THAT(screen(), HasSubstr("You have no mods."));
 }
 
 TEST_F(ModMenus, OptionsOfAModAreEditedAndKept)
@@ -384,6 +503,10 @@ TEST_F(ModMenus, AGameModeIsChosenAndItsScreensTakeWhatTheyAskFor)
         for (const zarnui::ContextId context : {form, gauge}) zarnui::ModInterface::current->show_context(context);
         frame_while_form_is_held();
         EXPECT_TRUE(input.game_input_blocked);
+        std::thread([&] {
+            click(1000, 700);
+            type({down, escape, escape});
+        }).join();
         form.close();
         type({accept, escape, accept, escape, accept});
         EXPECT_EQ(presses, 2) << "the settings lie over it in between";

@@ -88,7 +88,8 @@ void ModDetailsPanel::show_mod(ModLibrary& mods, const ModDetails& mod)
     state->set_text(is_active ? "Enabled" : "Disabled");
     reason->set_text(lock);
     reason->set_display(lock.empty() ? Display::None : Display::Block);
-    configure->set_enabled(!mods.manager.get_mod_config(mod.mod_id)->get_options().empty());
+    const auto config = mods.manager.get_mod_config(mod.mod_id);  // none when a scan in this frame has missed the mod
+    configure->set_enabled(config && !config->get_options().empty());
 }
 
 }

@@ -60,7 +60,7 @@ void ModMenu::enable_selected(bool enabled)
 void ModMenu::configure_selected()
 {
     const ModDetails& mod = list->selected_mod();
-    options.open(mod.display_name, mods.manager.get_mod_config(mod.mod_id));
+    if (const auto config = mods.manager.get_mod_config(mod.mod_id)) options.open(mod.display_name, config);
 }
 
 }

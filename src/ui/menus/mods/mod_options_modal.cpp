@@ -14,20 +14,20 @@ void ModOptionsModal::open(std::string_view mod_name, std::shared_ptr<zarn::conf
     back = header->create_child<Button>("Back", ButtonStyle::Secondary, Button::medium);
     back->add_pressed_callback([this] { close(); });
     header->create_child<Label>(mod_name, LabelStyle::Normal);
-    frame->create_child<ConfigPageOptionsMenu>(*config, false);
+    frame->create_child<ConfigPageOptionsMenu>(*config, nullptr, false);
     context.set_autofocus_element(back);
     screens.show_context(context);
 }
 
 void ModOptionsModal::save_if_open()
 {
-    if (is_open()) config->save_config();
+    if (is_open()) prompt.note_save(config->save_config());
 }
 
 // The mod manager follows the switch for the textures by itself, but ignores one that is declared wrongly without a word.
 void ModOptionsModal::close()
 {
-    config->save_config();
+    save_if_open();
     for (const zarn::config::ConfigOption& option : config->get_options())
         zarn::mods::validate_texture_pack_option(option, true);
     screens.hide_context(context);

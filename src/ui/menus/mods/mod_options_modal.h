@@ -2,13 +2,13 @@
 #pragma once
 
 #include "settings/options.h"
-#include "ui/menus/modal.h"
+#include "ui/menus/prompt.h"
 
 namespace zarnui {
 
 class ModOptionsModal : public Modal {
 public:
-    explicit ModOptionsModal(Screens& screens) : Modal(screens, ThemeColor::Transparent) {}
+    ModOptionsModal(Screens& screens, Prompt& prompt) : Modal(screens, ThemeColor::Transparent), prompt(prompt) {}
 
     void open(std::string_view mod_name, std::shared_ptr<zarn::config::Config> options);
     void save_if_open();
@@ -18,6 +18,7 @@ private:
     std::vector<Hint> hints() const override;
     void close();
 
+    Prompt& prompt;
     std::shared_ptr<zarn::config::Config> config;
     Button* back = nullptr;
 };
