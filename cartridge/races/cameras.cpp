@@ -18,8 +18,8 @@ static const Subject on_board("cameras on board", [] {
 });
 
 static const Subject outside("cameras outside", [] {
-    put<f32>(0x801106C4, 1, 0.7, 1.3);  // the heights of the models; races take the first
-    put<f32>(0x801108C8, 2, 1.5);       // the seconds of the flight before the start
+    put<f32>(0x801106C4, 0.7, 1.3, 1.6);  // the heights that an extra gives the models
+    put<f32>(0x801108C8, 2, 1.5);         // the seconds of the flight before the start
     put<f32>(0x801141BC, 0, 1, 0);
 
     put<f32>(0x801244C0, 0.9);       // smoothing

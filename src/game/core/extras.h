@@ -6,7 +6,7 @@
 namespace game {
 
 inline const Live<u8> wheel_sizes_are_free{0x801407D0};
-inline const Live<u8> car_height{0x801613AB};  // in the front end; 0 for the usual
+inline const Live<u8> car_height{0x801613AB};  // 0 for the usual
 
 inline const Live<u8> first_model_option{0x8013FECC}, second_model_option{0x8013FECD};  // each needs one more model
 inline const Live<u8> players_never_wreck{0x80142B00}, all_cars_blink{0x80140418}, brakes_fail{0x8013F2FC};

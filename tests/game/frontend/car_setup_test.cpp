@@ -8,6 +8,7 @@
 #include "game/saves/ghosts.h"
 #include "game/saves/profile_cars.h"
 #include "game/saves/profile_choices.h"
+#include "game/vehicle/player.h"
 #include "game/vehicle/slots.h"
 #include "tests/game/game.h"
 #include "tests/game/played.h"
@@ -15,6 +16,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <sstream>
 
@@ -87,6 +89,49 @@ TEST_F(CarSetupScreen, TheCarIsDrivenAsItWasSetUpAndTheProfileRemembersIt)
         EXPECT_THAT((std::array<s32, 5>{cars[0].type, cars[0].transmission, cars[0].engine, car_flight_classes[1][5],
                                         cars[0].colours[0]}),
                     ElementsAre(5, 1, 2, 1, 21));
+    });
+}
+
+TEST_F(CarSetupScreen, ACarIsAsTallInTheRaceAsOnItsPedestal)
+{
+    const auto height_of = [](Node body) {
+        const Mat3& axes = node_get_transform(body)->rotation;
+        return std::hypot(axes.right.y, axes.up.y, axes.forward.y) / std::hypot(axes.right.x, axes.up.x, axes.forward.x);
+    };
+    play([&] {
+        car_height = 2;
+        enter(RaceMode::Single, 1);
+        pass(0.3f);
+        EXPECT_NEAR(height_of(car_models[chosen_cars[0]].body), 1.3, 0.01);
+        ASSERT_TRUE(walk_to(state_race_load) && reach(state_countdown, 2));
+        pass(0.3f);
+        EXPECT_NEAR(height_of(Node{s16(players[0].node)}), 1.3, 0.01);
+    });
+}
+
+TEST_F(CarSetupScreen, AGhostStandsInItsOwnViewWithItsOwnCar)
+{
+    play([&] {
+        const Instead loading(reload_save_file, [](u8*, zarn_context* cpu) { cpu->r[reg::v0] = 1; });
+        ASSERT_TRUE(walk_to(state_race_options));
+        const auto before = things_in_use();
+        const Ptr<Ptr<InputStream>> stream{free_memory + 0x1000};
+        *stream = Ptr<InputStream>(free_memory + 0x2000);
+        (*stream)->car_type = 7, (*stream)->setup.rims = 21 + 4, (*stream)->setup.front_wheel_size = 255;
+        GhostRecord& ghost = **(Ghost(best_ghosts) + best_ghosts_of_course * selected_track);
+        ghost.track = selected_track, ghost.stream = stream, ghost.samples = stream.as<Ptr<u8>>();
+
+        enter(RaceMode::Ghost, 1);
+        pass(0.3f);
+        EXPECT_THAT(shown_places(), ElementsAre(s32(chosen_cars[0]), car_types + 7));
+        EXPECT_EQ(s8(car_rims[2][7]), 4);
+        EXPECT_EQ(front_wheel_sizes[2][7], largest_wheel);
+        change(FirstGhost, pad_right);
+        change(ThirdGhost, pad_left);
+        pass(0.3f);
+        EXPECT_THAT(shown_places(), ElementsAre(s32(chosen_cars[0]), 3 * car_types + 7));
+        press(pad_b);
+        EXPECT_EQ(things_in_use(), before);
     });
 }
 

@@ -1,7 +1,7 @@
 #include "game/race/cameras/follow.h"
 
 #include "game/core/clock.h"
-#include "game/core/settings.h"
+#include "game/core/extras.h"
 
 namespace game {
 
@@ -19,7 +19,7 @@ GAME_ROUTINE(0x800E8CB8, void, place_car_model_node)(PlayerRecord& player, const
     if (player.node < 0) return;
     const Local<NodeTransform> place;
     *place = {rotation, position};
-    stretch_upwards(place->rotation, s8(car_markers_shown));
+    stretch_upwards(place->rotation, car_height);
     node_set_transform(Node{s16(player.node)}, address_of(place->position), address_of(place->rotation));
 }
 
