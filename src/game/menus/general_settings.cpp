@@ -5,7 +5,6 @@
 #include "game/menus/menu_sounds.h"
 #include "game/menus/settings_screens.h"
 #include "game/race/rules.h"
-#include "game/saves/profile_settings.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_layer.h"

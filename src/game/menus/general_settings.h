@@ -2,10 +2,11 @@
 #pragma once
 
 #include "game/menus/settings_page.h"
+#include "game/saves/profile_settings.h"
 
 namespace game::settings_screen {
 
-constexpr s32 row_count = 14, language_row = 0, language_count = 6, title_text = 50;
+constexpr s32 row_count = 14, language_row = 0, title_text = 50;
 
 struct Motion {
     f32 spin, threshold, rows_per_cursor, speed, out;

@@ -28,7 +28,7 @@ constexpr Global<s16> first_note_height{0x8011AD80}, second_note_height{0x8011AD
 constexpr Global<s16> first_note_width{0x80156988}, second_note_width{0x801569B0};
 constexpr Global<f32> cursor_speed{0x80152678};
 
-constexpr s32 farthest = 32, choice_texts = 42, answer_texts = 24, first_note_text = 217;
+constexpr s32 choice_texts = 42, answer_texts = 24, first_note_text = 217;
 constexpr s32 note_font = 10, note_width = 160, note_x = 160, note_y = 55;
 
 extern Routine<void()> layout_menu_panel, set_menu_flag, screen_position_menu_build, update_options_overlay,
@@ -107,7 +107,8 @@ static void follow_buttons(const Input& input)
         if (!(input.repeated & sideways)) return;
         play_menu_confirm_sound(input.pressed);
         if (chosen_row > Horizontal) return;
-        offsets[chosen_row] = std::clamp(offsets[chosen_row] + step_for(input.repeated, button_left), -farthest, farthest);
+        offsets[chosen_row] = std::clamp(offsets[chosen_row] + step_for(input.repeated, button_left), -farthest_screen_offset,
+                                         farthest_screen_offset);
         apply_offsets();
     } else if (input.pressed & (button_up | button_down)) {
         play_menu_move_sound(input.pressed);

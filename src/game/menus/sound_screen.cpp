@@ -21,7 +21,7 @@ constexpr Global<s32> phase{0x8011063C}, shown_music{0x80110640}, changed_music{
 constexpr Global<ListBox> list_box{0x80110650};
 constexpr Global<f32> cursor_speed{0x801543D0};
 
-constexpr s32 list_font = 10, loudest = 10;
+constexpr s32 list_font = 10;
 constexpr s32 menu_song = 6, music_of_track = song_count, music_choices = menu_music_off + 1;
 
 extern Routine<void()> open_sound_screen, layout_sound_screen, animate_sound_screen_models, draw_sound_screen_title,
@@ -67,7 +67,7 @@ GAME_ROUTINE(0x800D6E7C, void, layout_sound_screen)()
 
 static void fade(Setting volume, f32 seconds)
 {
-    sound_post_volume_fade(f32(s32(setting(volume))) / loudest, seconds, volume == Setting::MusicVolume,
+    sound_post_volume_fade(f32(s32(setting(volume))) / loudest_volume, seconds, volume == Setting::MusicVolume,
                            volume == Setting::EffectVolume);
 }
 
@@ -138,7 +138,7 @@ static void change_value(s32 step)
         sound_post_output_setting(setting(Setting::SoundOutput));
     } else {
         const Setting volume = chosen_row == EffectVolume ? Setting::EffectVolume : Setting::MusicVolume;
-        setting(volume) = wrapped(setting(volume) + step, loudest);
+        setting(volume) = wrapped(setting(volume) + step, loudest_volume);
         fade(volume, chosen_row == EffectVolume ? fades->effect_volume : fades->music_volume);
     }
 }

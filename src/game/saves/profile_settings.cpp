@@ -88,6 +88,20 @@ GAME_ROUTINE(0x800B4B00, s32, read_class_a_setting)(ProfileReference profile, Se
     return read(profile, race_settings, setting);
 }
 
+// A pak can hold any byte, and a switch that is neither on nor off could never be turned off.
+static bool can_be_chosen(Setting setting, s32 value)
+{
+    switch (setting) {
+    case ScreenX:
+    case ScreenY: return std::abs(value) <= farthest_screen_offset;
+    case MusicVolume:
+    case EffectVolume: return u32(value) <= loudest_volume;
+    case Music: return u32(value) <= menu_music_off;
+    case Language: return u32(value) < language_count;
+    default: return u32(value) <= 1;
+    }
+}
+
 GAME_ROUTINE(0x800B4DA4, void, sync_profile_settings)(ProfileReference profile)
 {
     if (settings_are_chosen) {
@@ -95,7 +109,10 @@ GAME_ROUTINE(0x800B4DA4, void, sync_profile_settings)(ProfileReference profile)
         return;
     }
     settings_are_chosen = 1;
-    for (u8 i = 0; i < general_settings; ++i) settings[i] = read_save_setting(profile, Setting(i));
+    for (u8 i = 0; i < general_settings; ++i) {
+        const s32 stored = read_save_setting(profile, Setting(i));
+        settings[i] = can_be_chosen(Setting(i), stored) ? stored : default_setting_value(Setting(i));
+    }
     set_screen_offset(setting(ScreenX), setting(ScreenY));
 }
 

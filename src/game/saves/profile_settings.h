@@ -6,6 +6,8 @@
 
 namespace game {
 
+constexpr s32 loudest_volume = 10, farthest_screen_offset = 32, language_count = 6;
+
 extern Routine<void(ProfileReference profile, Setting setting, s8 value)> store_save_setting;
 extern Routine<s32(ProfileReference profile, Setting setting)> read_save_setting;  // 0 for one that it doesn't keep
 

@@ -78,6 +78,10 @@ template <class Point> static s16 crossing_point(const TrackSection& gate, Ptr<P
     return s16(nearest);
 }
 
+// The cartridge calls it through its address.
+extern Routine<s32(s32 section)> track_section_next;
+GAME_ROUTINE(0x800B930C, s32, track_section_next)(s32 section) { return track_sections->next(section); }
+
 GAME_ROUTINE(0x800BA61C, s16, section_main_point_index)(s16 section)
 {
     return crossing_point(track_sections->sections[section], track_routes->main_points, track_routes->main_point_count,

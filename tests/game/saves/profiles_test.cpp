@@ -77,6 +77,19 @@ TEST_F(Profiles, BringTheirSettingsOnlyTheFirstTime)
     EXPECT_EQ(read_save_setting(profile + 1, Setting::Laps), 3);
 }
 
+TEST_F(Profiles, BringOnlySettingsThatCanBeChosen)
+{
+    using enum Setting;
+    constexpr struct {
+        Setting which;
+        s8 stored, taken;
+    } cases[] = {{Map, 0, 0},     {Radar, 127, 1},  {MusicVolume, -1, 10}, {EffectVolume, 11, 10},
+                 {Music, 13, 13}, {Language, 6, 0}, {ScreenX, -32, -32},   {ScreenY, 33, 0}};
+    for (const auto& one : cases) store_save_setting(profile, one.which, one.stored);
+    sync_profile_settings(profile);
+    for (const auto& one : cases) EXPECT_EQ(s8(setting(one.which)), one.taken) << s32(one.which);
+}
+
 TEST_F(Profiles, TakeTheirRecordsAlongWhenTheyGo)
 {
     const NoteReference note{free_memory};
