@@ -2,12 +2,15 @@
 #include "game/frontend/car_setup/ghosts.h"
 #include "game/frontend/car_setup/options.h"
 #include "game/frontend/car_setup/parts.h"
+#include "game/race/car_look/handles.h"
 #include "game/race/car_look/models.h"
 #include "game/saves/awards.h"
 #include "game/saves/ghost_files.h"
 #include "game/saves/ghosts.h"
 #include "game/saves/profile_cars.h"
 #include "game/saves/profile_choices.h"
+#include "game/scene/flat.h"
+#include "game/text/text.h"
 #include "game/vehicle/player.h"
 #include "game/vehicle/slots.h"
 #include "tests/game/game.h"
@@ -77,6 +80,9 @@ TEST_F(CarSetupScreen, TheCarIsDrivenAsItWasSetUpAndTheProfileRemembersIt)
         change(Wings, pad_left);
         change(FirstPaint, pad_right);
         EXPECT_THAT(shown_places(), ElementsAre(5, 2 * car_types + 5));
+        EXPECT_TRUE(std::ranges::any_of(flat_elements, [](const FlatElement& swatch) {
+            return swatch.state == Drawn && swatch.colour && *swatch.colour.as<u32>() == (paint_colours[21] | 0xFF);
+        }));
         press(pad_b);
         ASSERT_EQ(state_flags, state_race_options);
         EXPECT_EQ(things_in_use(), before);
@@ -155,7 +161,10 @@ TEST_F(CarSetupScreen, WhatAProfileHoldsIsLoweredToWhatIsOfferedAndWheelsKeepThe
                 change_option(0, wheels, 1);
                 EXPECT_EQ(get_profile_table_byte(guest, 5, 10 + wheels - FrontWheels), 5 * step);
             }
-            EXPECT_EQ(wheel_size_of(0, wheels), largest_wheel);
+            pass(0.3f);
+            const Node wheel = car_models[5].wheels[wheels == FrontWheels ? FrontLeft : RearRight];
+            EXPECT_EQ(node_get_transform(wheel)->rotation.up.y, largest_wheel);
+            change_option(0, wheels, 1);
         }
 
         std::ranges::fill(open_cars[0], 0);
@@ -186,6 +195,10 @@ TEST_F(CarSetupScreen, ABattleWaitsForAllPlayersWhoWearThePaintOfTheirTeams)
         press(pad_a, 2);
         pass(1);
         ASSERT_EQ(state_flags, state_car_setup) << "the first player has changed his mind";
+        const Instead words(draw_text, [](u8*, zarn_context* cpu) { drawn += get(Text(u32(cpu->r[reg::a0 + 2]))) + '|'; });
+        drawn.clear();
+        pass(0.1f);
+        EXPECT_THAT(drawn, testing::HasSubstr("|Player 2|Waiting for|Player 1|"));
         EXPECT_THAT(car_slots[1].colours, testing::Each(u8(team_paints[3])));
         press(pad_b, 0);
         EXPECT_EQ(state_flags, state_race_options);

@@ -1,4 +1,5 @@
 // The settings screens, as a player walks through them.
+#include "game/core/screen.h"
 #include "game/core/settings.h"
 #include "game/menus/controls/labels.h"
 #include "game/menus/general_settings.h"
@@ -7,6 +8,8 @@
 #include "game/menus/sound_screen.h"
 #include "game/saves/profile_block.h"
 #include "game/scene/flat.h"
+#include "game/sound/commands.h"
+#include "tests/game/game.h"
 #include "tests/game/played.h"
 
 #include <gmock/gmock.h>
@@ -111,6 +114,25 @@ TEST_F(SettingsScreens, ObeyOnlyWhoHasPausedTheRace)
     });
 }
 
+TEST_F(SettingsScreens, AVolumeAndAnOffsetHoldAtOnce)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        const Instead offset(set_screen_offset, [](u8*, zarn_context* cpu) {
+            drawn = std::to_string(s16(cpu->r[reg::a0])) + ' ' + std::to_string(s16(cpu->r[reg::a0 + 1]));
+        });
+        const Instead fade(sound_post_volume_fade, [](u8*, zarn_context* cpu) {
+            drawn = std::string(cpu->r[reg::s1] ? "music" : "") + (cpu->r[reg::s2] ? "effects" : "");
+        });
+        press_each({pad_down, pad_down, pad_down, pad_a, pad_left}, 0);
+        EXPECT_EQ(drawn, "effects");
+        press_each({pad_down, pad_left}, 0);
+        EXPECT_EQ(drawn, "music");
+        press_each({pad_b, pad_down, pad_a, pad_left}, 0);
+        EXPECT_EQ(drawn, "0 -1");
+    });
+}
+
 // From the top down, by the cells of their image.
 std::vector<s32> shown_pictures(s32 size)
 {
@@ -150,7 +172,7 @@ TEST_F(SettingsScreens, ControlsThatClashMustBeMendedBeforeTheProfileKeepsThem)
         EXPECT_THAT(shown_pictures(14), testing::IsSupersetOf({cell(pedal_stick_picture), cell(other_stick)}));
 
         const auto without_pak = std::exchange(dravik::rumble_pak_query_hook, [](bool) { return true; });
-        press_each({pad_up, pad_up, pad_up, pad_up, pad_right, pad_b}, 0);
+        press_each({pad_b, pad_right, pad_a, pad_up, pad_up, pad_right, pad_b}, 0);  // the rumble alone must be kept too
         dravik::rumble_pak_query_hook = without_pak;
         EXPECT_FALSE(is_open[0]);
         EXPECT_EQ(things_in_use(), before);
