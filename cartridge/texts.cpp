@@ -41,7 +41,7 @@ Words::Words(Texts texts, Groups groups, Options options)
 }
 
 static const Words::Texts shared_texts = {
-    {26, "WRONG WAY"},
+    {26, "Wrong way"},
     {32, "Press Start"},
     {37, "%s"},
     {124, "Controller "},

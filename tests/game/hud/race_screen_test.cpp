@@ -221,7 +221,7 @@ TEST_F(RaceScreen, WrongWayIsToldAfterTwoSecondsWithoutABreak)
     for (const auto& [time, bearing, told] : steps) {
         clock_timer_seconds = time;
         players[0].bearing = bearing;
-        EXPECT_EQ(written_by(draw_hud_wrong_way), told ? "WRONG WAY|" : "") << time;
+        EXPECT_EQ(written_by(draw_hud_wrong_way), told ? "Wrong way|" : "") << time;
     }
 }
 
