@@ -85,7 +85,11 @@ static OptionDependency parse_dependency(const json& object, const char* key, co
 ConfigSchema parse_config_schema(const json& options)
 {
     ConfigSchema schema;
-    for (const json& object : options) schema.options.push_back(parse_option(object));
+    for (const json& object : options) {
+        // An id has one value, so a second option under it would be handed one of the first one's type.
+        ConfigOption option = parse_option(object);
+        if (!std::ranges::count(schema.options, option.id, &ConfigOption::id)) schema.options.push_back(std::move(option));
+    }
     for (const json& object : options) {
         if (object.contains("disabled_from"))
             schema.disabled_from.push_back(parse_dependency(object, "disabled_from", schema, InvalidDisableOptionDependency));
