@@ -54,13 +54,6 @@ static void require_offered_rom(const RunSettings& settings)
     base::fail("%s\n", describe(answer).c_str());
 }
 
-static void use_texture_packs(PcHost& host, const std::vector<zarn::mods::ModPointer>& mods)
-{
-    std::vector<base::Path> packs;
-    for (const zarn::mods::ModPointer& mod : mods) packs.push_back(mod->path);
-    host.texture_packs.set_mod_packs(std::move(packs));
-}
-
 // What nobody expected of the PC, like a folder that can't be looked into.
 [[noreturn]] static void give_up(const std::exception& error)
 {
@@ -127,7 +120,8 @@ try {
     start_video();
     attach_virtual_pads(settings, host.clock);
     create_window(settings.window_width, settings.window_height);
-    auto& mods = *new zarn::mods::ModContext({game_entry.mod_game_id}, std::bind_front(use_texture_packs, std::ref(host)));
+    auto& mods = *new zarn::mods::ModContext({game_entry.mod_game_id},
+                                             std::bind_front(&TexturePacks::set_mod_packs, &host.texture_packs));
     mods.scan_mods();
 
     if (settings.boot) zarn::start_game(game_entry.game_id);  // before the first picture, which would show the launcher

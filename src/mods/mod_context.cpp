@@ -139,9 +139,10 @@ void ModContext::follow_list()
 void ModContext::update_texture_packs()
 {
     if (!loaded || !use_textures) return;
-    std::vector<ModPointer> mods = in_use();
-    std::erase_if(mods, [](const ModPointer& mod) { return !mod->uses_texture_pack(); });
-    if (std::exchange(texture_packs, mods) != mods) use_textures(mods);
+    std::vector<Path> packs;
+    for (const ModPointer& mod : in_use())
+        if (mod->uses_texture_pack()) packs.push_back(mod->path);
+    if (std::exchange(texture_packs, packs) != packs) use_textures(packs);
 }
 
 void ModContext::enable_mod(Id id, bool enabled)

@@ -17,8 +17,8 @@ public:
     using Id = const std::string&;
 
     // Creates the folders of mods and of their options, and reads the player's list.
-    // From a game's start on, `use_textures` is given the mods whose texture packs count, in their order, whenever these change.
-    using TextureUser = std::function<void(const std::vector<ModPointer>& mods)>;
+    // From a game's start on, `use_textures` is given the texture packs that count, in their order, whenever these change.
+    using TextureUser = std::function<void(const std::vector<base::Path>& packs)>;
     explicit ModContext(std::set<std::string> games, TextureUser use_textures = {});
     ~ModContext();
 
@@ -57,7 +57,7 @@ private:
     std::set<std::string> auto_enabled;
     std::unique_ptr<const LoadedMods> loaded;  // while a game runs
     std::string running_game;
-    std::vector<ModPointer> texture_packs;
+    std::vector<base::Path> texture_packs;
 
     // With the lock held.
     ModPointer find(Id mod) const;

@@ -2,6 +2,7 @@
 
 #include "settings/settings.h"
 #include "tests/game/played.h"
+#include "tests/mods/mod_folder.h"
 #include "tests/renderer/textures/pack_files.h"
 
 using namespace dravik;
@@ -59,8 +60,9 @@ protected:
     }
 };
 
-TEST_F(RepaintedRace, ShowsWhatWasPaintedOverItsDumpedTextures)
+TEST_F(RepaintedRace, ShowsWhatAModPaintedOverItsDumpedTexturesWhileThatIsEnabled)
 {
+    const ModFolder folder;
     play([&] {
         ASSERT_TRUE(reach(game::state_start_screen, 10));
         ASSERT_TRUE(begin_race(1));
@@ -71,7 +73,7 @@ TEST_F(RepaintedRace, ShowsWhatWasPaintedOverItsDumpedTextures)
         copy_frames_to_ram = false;
         ASSERT_EQ(renderer.get_setup_result(), miravon::renderer::SetupResult::Success);
 
-        const PackFolder dump, folder;
+        const PackFolder dump;
         renderer.dump_textures(dump.path);
         EXPECT_LT(draw_magenta(renderer), 0.01f);
 
@@ -85,7 +87,10 @@ TEST_F(RepaintedRace, ShowsWhatWasPaintedOverItsDumpedTextures)
             entries.push_back(entry(std::stoull(file.stem(), nullptr, 16), "", preloads));
         }
         files.push_back(manifest(entries));
-        packs.set_mod_packs({folder.make("paint.vtz", files).path});
+        folder.write(folder.mods, {{"paint.vtz", zip_of(files)}});
+        zarn::mods::ModContext mods({"dravik"}, std::bind_front(&TexturePacks::set_mod_packs, &packs));
+        mods.scan_mods();
+        ASSERT_TRUE(mods.load_mods("dravik", "", 0x81000000));
         EXPECT_GT(draw_magenta(renderer), 0.3f);
 
         // The GPU's resources are made anew for another precision.
@@ -94,7 +99,9 @@ TEST_F(RepaintedRace, ShowsWhatWasPaintedOverItsDumpedTextures)
         renderer.update_config(config);
         EXPECT_GT(draw_magenta(renderer), 0.3f);
 
-        packs.set_mod_packs({});
+        mods.enable_mod("paint", false);
         EXPECT_LT(draw_magenta(renderer), 0.01f);
+        mods.enable_mod("paint", true);
+        EXPECT_GT(draw_magenta(renderer), 0.3f);
     });
 }

@@ -402,9 +402,9 @@ TEST_F(Loading, OnlyTexturePacksSwitchWhileTheGameRuns)
     add_mod("c", R"("dependencies": ["d"])", Handmade().files());
     add_mod("d", "", pack);
     Texts changes;
-    context = std::make_unique<ModContext>(std::set{"dravik"s}, [&](const std::vector<ModPointer>& packs) {
+    context = std::make_unique<ModContext>(std::set{"dravik"s}, [&](const std::vector<base::Path>& packs) {
         changes.emplace_back();
-        for (const ModPointer& mod : packs) changes.back() += mod->id();
+        for (const base::Path& pack : packs) changes.back() += pack.filename();
     });
     context->scan_mods();
     ASSERT_TRUE(context->load_mods("dravik", "", mods_start));
