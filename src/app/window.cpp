@@ -4,6 +4,7 @@
 #include "base/folders.h"
 #include "base/log.h"
 #include "os/renderer_context.h"
+#include "ui/menus/errors.h"
 
 namespace dravik {
 
@@ -47,7 +48,9 @@ void start_video()
 void show_error(const std::string& text, const char* title)
 {
     base::log("[error] %s", text.c_str());
-    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title ? title : base::program_name, text.c_str(), nullptr);
+    // SDL needs X11's old bitmap fonts for it, or zenity, and many desktops have neither.
+    if (SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title ? title : base::program_name, text.c_str(), nullptr) != 0)
+        zarnui::queue_error(title ? title : "Something went wrong.", text);
 }
 
 void create_window(int width, int height)

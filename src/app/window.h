@@ -15,6 +15,7 @@ void create_window(int width, int height);
 // Full screen or not, as the settings say.
 void update_window_mode();
 
-void show_error(const std::string& text, const char* title);  // and wait until the player has read it
+// In a message box, which it waits for. Where the desktop has none, the menus show it with their next picture.
+void show_error(const std::string& text, const char* title);
 
 }

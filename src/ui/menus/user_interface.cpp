@@ -1,6 +1,7 @@
 #include "ui/menus/user_interface.h"
 
 #include "settings/settings.h"
+#include "ui/menus/errors.h"
 
 namespace zarnui {
 
@@ -61,6 +62,7 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
     screens.of_mods = mod_interface.get_shown_contexts();
     launcher.update();
     installer.update();
+    show_queued_error(prompt);
     screens.settle();
 
     const float pixels_per_point = window_width > 0 ? window_size.x / float(window_width) : 1;

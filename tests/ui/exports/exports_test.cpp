@@ -72,6 +72,8 @@ TEST_F(Exports, AModBuildsAFormAndHearsWhatThePlayerDoes)
         run_mod_callbacks();
     };
     const auto button = [](float x, float y, bool pressed) { return PointerButton{{x, y}, 0, pressed}; };
+    const Ptr<void> first_block = zarn::alloc(1);
+    zarn::free(first_block);
     testing::internal::CaptureStdout();
     frame({});
     frame({button(400, 125, true), button(400, 125, false), TextTyped{"da"}});
@@ -81,6 +83,7 @@ TEST_F(Exports, AModBuildsAFormAndHearsWhatThePlayerDoes)
         << "the second click finds the button gone";
     EXPECT_TRUE(interface.get_shown_contexts().empty());
     EXPECT_FALSE(has_open_context());
+    EXPECT_EQ(zarn::alloc(1).address, first_block.address) << "the texts of events are freed";
     EXPECT_THAT(presenter.images().find("?/mod_api/0")->image.texels, testing::ElementsAre(255, 0, 0, 255, 0, 0, 255, 128));
 }
 

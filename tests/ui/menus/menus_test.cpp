@@ -8,6 +8,7 @@
 #include "ui/elements/document.h"
 #include "ui/layout/text.h"
 #include "ui/layout/tree.h"
+#include "ui/menus/errors.h"
 
 #include <gmock/gmock.h>
 
@@ -419,7 +420,9 @@ TEST_F(ModMenus, OptionsOfAModAreEditedAndKept)
     using zarn::config::ConfigValue;
     folder.add_mod("a", R"("config_schema": {"options": [
         {"id": "lamps", "name": "Lamps", "description": "<b>", "type": "Bool", "default": false},
-        {"id": "plate", "name": "Plate", "description": "", "type": "String", "default": "A"}]})");
+        {"id": "plate", "name": "Plate", "description": "", "type": "String", "default": "A"},
+        {"id": "lamps", "name": "The same id", "type": "Number"},
+        {"id": "nothing", "name": "No choices", "type": "Enum"}]})");
     input.change_controls([](Controls& controls) {
         controls.profiles[sp_keyboard_profile_index].bindings(GameInput::BACK_MENU)[0] = key(SDL_SCANCODE_Q);
     });
@@ -472,6 +475,25 @@ TEST_F(ModMenus, OverwritingAsksFirst)
     EXPECT_EQ(answer(R"("display_name": "New")", "Mod a (1.2.3) -&gt; New (1.2.3)", {escape}), "1.2.3");
     EXPECT_EQ(answer(R"("version": "3.0.0")", "3.0.0)", {left, accept}), "3.0.0");
     wait_for("|3.0.0|");
+
+    ModFolder::write(folder.mods, {{"b.vxk/in_the_way", ""}});
+    interface->drop_files({download("b")});
+    wait_for("? (0.0.0) -&gt; Mod b (1.2.3)");
+    type({left, accept});
+    wait_for("Error Installing Mods|Unable to rename b.vxk.");
+}
+
+TEST_F(ModMenus, ErrorsWithoutAMessageBoxComeOneAtATime)
+{
+    interface->ask_before_quitting();
+    frame();
+    for (const char* text : {"first\n", "second", "first"}) zarnui::queue_error("Error", text);
+    type({left, right});
+    EXPECT_THAT(screen(), HasSubstr("want to quit?"));
+    for (const char* shown : {"Error|first|OK", "Error|second|OK", "Play Demonstration"}) {
+        type({accept, down, up});
+        EXPECT_THAT(screen(), HasSubstr(shown));
+    }
 }
 
 TEST_F(ModMenus, AGameModeIsChosenAndItsScreensTakeWhatTheyAskFor)
@@ -480,11 +502,14 @@ TEST_F(ModMenus, AGameModeIsChosenAndItsScreensTakeWhatTheyAskFor)
         folder.add_mod("cup", R"("custom_gamemode": true)");
         folder.add_mod("off", R"("custom_gamemode": true, "enabled_by_default": false)");
         folder.add_mod("plain");
+        ModFolder::write(folder.data, {{"mods.json", R"({"latest_game_mode": "cup"})"}});
         start_program();
+        type({accept, down, accept});
+        EXPECT_FALSE(zarn::is_game_started()) << "the focus begins on the latest mode, above Go back";
         type({accept, escape, accept});
         EXPECT_THAT(screen(), testing::StartsWith("Select Game Mode|The Game|Mod cup|Go back|"));
         EXPECT_FALSE(zarn::is_game_started());
-        type({down, accept});
+        type({accept});
         EXPECT_TRUE(zarn::is_game_started());
         interface->drop_files({download("late")});
         frame();
