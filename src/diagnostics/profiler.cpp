@@ -7,6 +7,7 @@
 
 #include <map>
 #include <thread>
+#include <utility>
 
 namespace dravik {
 
@@ -27,9 +28,10 @@ struct ThreadProfile {
 static void take_sample(int thread, ThreadProfile& profile)
 {
     constexpr std::size_t deepest = 32;
-    if (processor_time_of(thread) == profile.processor_time) return;
+    // Asking a thread that sleeps would wake it, and then it would seem to have run at the next tick too.
+    const s64 time = processor_time_of(thread);
+    if (std::exchange(profile.processor_time, time) == time || !is_running(thread)) return;
     const auto sample = sample_thread(thread);
-    profile.processor_time = processor_time_of(thread);
     if (!sample || sample->is_in_system_call) return;
 
     ++profile.running_ticks;

@@ -37,8 +37,9 @@ static std::string readable(const char* symbol)
     std::string name = demangled ? demangled : symbol;
     std::free(demangled);
 
-    constexpr std::string_view nameless = "(anonymous namespace)::", body = "_body";
-    for (std::size_t at; (at = name.find(nameless)) != name.npos;) name.erase(at, nameless.size());
+    constexpr std::string_view body = "_body";
+    for (const std::string_view noise : {"(anonymous namespace)::", "[abi:cxx11]"})
+        for (std::size_t at; (at = name.find(noise)) != name.npos;) name.erase(at, noise.size());
     int open = 0;
     for (std::size_t at = name.rfind(')') + 1; at-- > 0;) {
         open += (name[at] == ')') - (name[at] == '(');

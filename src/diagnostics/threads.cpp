@@ -27,6 +27,7 @@ struct Question {
 }
 
 static Question question;
+constexpr const char* tasks = "/proc/self/task";
 
 static int sampling_signal() { return SIGRTMIN; }
 
@@ -42,7 +43,7 @@ std::vector<int> other_threads()
 {
     std::vector<int> threads;
     std::error_code error;
-    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task", error)) {
+    for (const auto& task : std::filesystem::directory_iterator(tasks, error)) {
         const int thread = std::atoi(task.path().filename().c_str());
         if (thread != gettid() && takes_signals(task)) threads.push_back(thread);
     }
@@ -98,6 +99,13 @@ std::optional<ThreadSample> sample_thread(int thread)
     while (!(is_there && is_answered_within_a_second()))
         if (question.take(thread)) return {};
     return question.answer;
+}
+
+bool is_running(int thread)
+{
+    // The state follows the name, which stands in brackets and may hold some itself.
+    const std::string status = base::read_file(base::Path(tasks) / std::to_string(thread) / "stat").value_or("");
+    return status.compare(status.rfind(')') + 1, 2, " R") == 0;
 }
 
 s64 processor_time_of(int thread)

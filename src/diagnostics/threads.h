@@ -20,6 +20,9 @@ struct ThreadSample {
 // Nothing when the thread has ended, or doesn't answer soon.
 std::optional<ThreadSample> sample_thread(int thread);
 
+// Or waits only for a processor. False while it sleeps.
+bool is_running(int thread);
+
 // In nanoseconds. It grows only while the thread runs.
 s64 processor_time_of(int thread);
 

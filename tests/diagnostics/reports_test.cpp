@@ -157,14 +157,17 @@ TEST_F(Reports, OfStacksAndTimeFindTheRoutineThatAThreadIsIn)
         start_spinning();
         scheduler_message_hook(667);
         *Ptr<u8>(0x80149442) = 0xAB;
+        for (const u32 address : {0x8002E930, 0x8002E938, 0x8002E968, 0x8002E970, 0x8002EB6C, 0x801440A4})
+            *Ptr<u32>(address) = address & 0xFF;
         probes.dump_all_stacks();
         for (const Log log(folder);; log.has("self") ? log.end() : void()) profile_threads(50ms);
     };
     EXPECT_EXIT(look(), succeeds,
                 AllOf(ContainsRegex("\\[stacks\\]\n +[0-9]+: \\[id 5 pri 3 queued\\] game::culprits::spin\n"),
                       HasSubstr("retrace 0 rsp 1 rdp 0 nmi 0 audio 0\n  input reads: 7\n"),
-                      HasSubstr("enable 0 status AB flags 0"), HasSubstr("self 100.0% game::culprits::spin\n"),
-                      ContainsRegex("total 100.0% miravon::[^\n]*run")));
+                      HasSubstr(" 0000006C\n  sc queues (valid/count): +40 48/56 +78 104/112\n"
+                                "  pak: enable 0 status AB flags 0 0 0 0 0 0 0 0 0 0 0 0 +74 164\n"),
+                      HasSubstr("self 100.0% game::culprits::spin\n"), ContainsRegex("total 100.0% miravon::[^\n]*run")));
 }
 
 TEST_F(Reports, OfAWatchEndWithTheSixthChange)

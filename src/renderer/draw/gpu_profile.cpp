@@ -42,6 +42,12 @@ void GpuProfile::addRendered(const GpuTimes& times, uint64_t framebuffers, uint6
     frames->drawCalls += drawCalls;
 }
 
+void GpuProfile::addToLastRendered(const GpuTimes& times)
+{
+    const std::lock_guard lock(mutex);
+    if (frames && !frames->renderTimes.empty()) frames->renderTimes.back() += add(frames->times, times);
+}
+
 void GpuProfile::addPresented(const GpuTimes& times)
 {
     const std::lock_guard lock(mutex);

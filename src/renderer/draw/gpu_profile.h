@@ -27,6 +27,7 @@ public:
 
     bool isCollecting();
     void addRendered(const GpuTimes& times, uint64_t framebuffers, uint64_t drawCalls);
+    void addToLastRendered(const GpuTimes& times);  // what another list has done for that frame
     void addPresented(const GpuTimes& times);
 
 private:

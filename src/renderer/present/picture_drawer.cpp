@@ -50,10 +50,16 @@ std::shared_ptr<RenderTarget> PictureDrawer::keep(u32 address)
     const std::lock_guard lock(mutex);
     Framebuffer* const framebuffer = renderer.images.framebuffers.get(address);
     if (!framebuffer) return nullptr;
-    const RenderWorkerScope scope(worker);
-    RenderTarget& drawn = renderer.images.colorsOf(worker, *framebuffer);
-    std::shared_ptr<RenderTarget> frame = frames.take(worker, drawn.width(), drawn.height());
-    frame->copyTarget(worker, resources.library, drawn);
+    std::shared_ptr<RenderTarget> frame;
+    {
+        const RenderWorkerScope scope(worker);
+        timestamps.begin();
+        RenderTarget& drawn = renderer.images.colorsOf(worker, *framebuffer);
+        frame = frames.take(worker, drawn.width(), drawn.height());
+        frame->copyTarget(worker, resources.library, drawn);
+        timestamps.mark(GpuWork::Resolves);
+    }
+    if (const auto times = timestamps.resolve()) gpuProfile().addToLastRendered(*times);
     return frame->isEmpty() ? nullptr : frame;
 }
 

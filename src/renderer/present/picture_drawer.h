@@ -22,6 +22,7 @@ class PictureDrawer final : public FrameDrawer {
     bool isSpread = false;  // the workload, over several frames
     FramePool frames;
     RenderWorker worker;
+    GpuTimestamps timestamps{worker};
 
 public:
     PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration, const Shared<DisplaySize>& display);

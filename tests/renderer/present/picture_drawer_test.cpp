@@ -3,6 +3,8 @@
 #include "renderer/draw/raster_pipeline.h"
 #include "tests/renderer/draw/stage.h"
 
+#include <numeric>
+
 namespace Vantor {
 
 TEST_F(Recorder, LetsAFrameFillTheWindow)
@@ -27,6 +29,28 @@ TEST_F(Recorder, LetsAFrameFillTheWindow)
     };
     EXPECT_EQ(findRed(false), 80);
     EXPECT_EQ(findRed(true), 0);
+}
+
+TEST_F(Recorder, TellsTheProfileWhatEachPartOfAFrameTook)
+{
+    const auto device = rhi::RenderDevice::create();
+    RenderResources resources(*device, {}, false);
+    const Shared<Configuration> configuration;
+    const Shared<DisplaySize> display;
+    PictureDrawer drawer(resources, configuration, display);
+    QueuedWorkload queued;
+    queued.workload = std::move(record(list::fill(picture, Bits16, 320, 240, 0) + scene() + List{list::triangle(0, 1, 2)}));
+    drawer.begin(queued, nullptr);
+    gpuProfile().start();
+    drawer.draw(queued, 1);
+    drawer.keep(picture);
+
+    const GpuProfile::Frames frames = gpuProfile().stop();
+    ASSERT_EQ(frames.renderTimes.size(), 1);
+    EXPECT_NEAR(frames.renderTimes[0], std::accumulate(frames.times.begin(), frames.times.end(), 0.0), 1e-6);
+    EXPECT_EQ(frames.drawCalls, 2);
+    for (const GpuWork work : {GpuWork::Uploads, GpuWork::Vertices, GpuWork::Draws, GpuWork::Resolves})
+        EXPECT_GT(frames.times[std::size_t(work)], 0) << int(work);
 }
 
 // What is made on the GPU while it lives.
