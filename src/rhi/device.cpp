@@ -1,5 +1,7 @@
 #include "rhi/device.h"
 
+#include "rhi/gpu_choice.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
@@ -84,61 +86,11 @@ int RenderDevice::queueFamilyOf(VkPhysicalDevice physical) const
     return -1;
 }
 
-namespace {
-
-struct Features {
-    VkPhysicalDevicePresentWaitFeaturesKHR presentWait{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PRESENT_WAIT_FEATURES_KHR};
-    VkPhysicalDevicePresentIdFeaturesKHR presentId{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PRESENT_ID_FEATURES_KHR, &presentWait};
-    VkPhysicalDeviceVulkan13Features v13{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_FEATURES};
-    VkPhysicalDeviceFeatures2 v10{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, &v13};
-
-    Features() = default;
-    Features(const Features&) = delete;
-};
-
-}
-
-// Null for a GPU that can draw for the game.
-static const char* find_lack(VkPhysicalDevice physical, const VkPhysicalDeviceProperties& properties)
-{
-    if (properties.apiVersion < VK_API_VERSION_1_3) return "Vulkan 1.3";
-    Features has;
-    vkGetPhysicalDeviceFeatures2(physical, &has.v10);
-    const VkPhysicalDeviceFeatures& features = has.v10.features;
-    const std::pair<VkBool32, const char*> needs[] = {
-        {has.v13.dynamicRendering, "dynamic rendering"},
-        {has.v13.synchronization2, "the second kind of barriers"},
-        {features.dualSrcBlend, "dual-source blending"},
-        {features.depthClamp, "depth clamping"},
-        {features.shaderClipDistance, "clip distances"},
-        {features.shaderStorageImageWriteWithoutFormat, "storage images without a format"},
-    };
-    for (const auto& [isMet, name] : needs)
-        if (!isMet) return name;
-    return nullptr;
-}
-
 bool RenderDevice::choosePhysicalDevice()
 {
-    constexpr VkPhysicalDeviceType byWorth[] = {VK_PHYSICAL_DEVICE_TYPE_OTHER, VK_PHYSICAL_DEVICE_TYPE_CPU,
-                                                VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU, VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU,
-                                                VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU};
-    std::ptrdiff_t best = -1;
-    for (const VkPhysicalDevice device : listAll<VkPhysicalDevice>(vkEnumeratePhysicalDevices, instance)) {
-        VkPhysicalDeviceProperties properties;
-        vkGetPhysicalDeviceProperties(device, &properties);
-        const int family = queueFamilyOf(device);
-        if (const char* const lack = family < 0 ? "a queue that draws into the window" : find_lack(device, properties)) {
-            std::fprintf(stderr, "Vulkan: %s is passed over, since it lacks %s\n", properties.deviceName, lack);
-            continue;
-        }
-        const std::ptrdiff_t worth = std::ranges::find(byWorth, properties.deviceType) - byWorth;
-        if (worth <= best) continue;
-        best = worth;
-        gpu.physical = device;
-        gpu.queueFamily = uint32_t(family);
-    }
-    if (best < 0) return false;
+    gpu.physical = chooseGpu(instance, [this](VkPhysicalDevice physical) { return queueFamilyOf(physical) >= 0; });
+    if (!gpu.physical) return false;
+    gpu.queueFamily = uint32_t(queueFamilyOf(gpu.physical));
     readProperties();
     return !surface || choosePresentFormat();
 }
@@ -175,6 +127,20 @@ bool RenderDevice::choosePresentFormat()
         if (std::ranges::count(formats, VkFormat(wanted), &VkSurfaceFormatKHR::format)) return true;
     }
     return false;
+}
+
+namespace {
+
+struct Features {
+    VkPhysicalDevicePresentWaitFeaturesKHR presentWait{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PRESENT_WAIT_FEATURES_KHR};
+    VkPhysicalDevicePresentIdFeaturesKHR presentId{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PRESENT_ID_FEATURES_KHR, &presentWait};
+    VkPhysicalDeviceVulkan13Features v13{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_FEATURES};
+    VkPhysicalDeviceFeatures2 v10{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, &v13};
+
+    Features() = default;
+    Features(const Features&) = delete;
+};
+
 }
 
 bool RenderDevice::createDevice()

@@ -1,3 +1,4 @@
+#include "rhi/gpu_choice.h"
 #include "tests/gpu.h"
 #include "tests/rhi/compiled.h"
 
@@ -205,6 +206,46 @@ TEST_F(Device, WaitsForNothingOnceItIsLost)
     list.reset();
     device = RenderDevice::create();
     EXPECT_FALSE(device->lost());
+}
+
+TEST(GpuChoice, TakesTheBestThatCanDrawAndTellsWhatTheOthersLack)
+{
+    const auto gpu = [](VkPhysicalDeviceType type, uint32_t version = VK_API_VERSION_1_3) {
+        VkPhysicalDeviceProperties properties{};
+        properties.apiVersion = version;
+        properties.deviceType = type;
+        std::strcpy(properties.deviceName, "Card");
+        return properties;
+    };
+    // A handle points to the properties, and all have every feature.
+    static std::vector<VkPhysicalDeviceProperties> gpus;
+    const Instead list(vkEnumeratePhysicalDevices, PFN_vkEnumeratePhysicalDevices([](auto, uint32_t* count, auto* found) {
+                           *count = uint32_t(gpus.size());
+                           for (uint32_t i = 0; found && i < *count; ++i) found[i] = VkPhysicalDevice(&gpus[i]);
+                           return VK_SUCCESS;
+                       }));
+    const Instead properties(vkGetPhysicalDeviceProperties, PFN_vkGetPhysicalDeviceProperties([](auto handle, auto* found) {
+                                 *found = *reinterpret_cast<VkPhysicalDeviceProperties*>(handle);
+                             }));
+    const Instead features(vkGetPhysicalDeviceFeatures2, PFN_vkGetPhysicalDeviceFeatures2([](auto, auto* found) {
+                               auto& newer = *static_cast<VkPhysicalDeviceVulkan13Features*>(found->pNext);
+                               newer.dynamicRendering = newer.synchronization2 = true;
+                               std::memset(&found->features, true, sizeof found->features);
+                           }));
+
+    const auto discrete = VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU, processor = VK_PHYSICAL_DEVICE_TYPE_CPU;
+    const std::tuple<std::vector<VkPhysicalDeviceProperties>, int, std::string> cases[] = {
+        {{gpu(VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU), gpu(discrete), gpu(VK_PHYSICAL_DEVICE_TYPE_OTHER)}, 1, ""},
+        {{gpu(VK_PHYSICAL_DEVICE_TYPE_OTHER), gpu(processor)}, 1, ""},
+        {{gpu(processor), gpu(discrete, VK_API_VERSION_1_2)}, 0, "Vulkan: Card is passed over, since it lacks Vulkan 1.3\n"},
+    };
+    for (const auto& [present, best, log] : cases) {
+        gpus = present;
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(chooseGpu(nullptr, [](auto) { return true; }), VkPhysicalDevice(&gpus[std::size_t(best)]));
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), log);
+    }
+    EXPECT_EQ(chooseGpu(nullptr, [](auto) { return false; }), nullptr);
 }
 
 TEST(WithoutVulkan, ThereIsNoDevice)

@@ -1,5 +1,6 @@
 #include "renderer/present/application.h"
 
+#include "base/errors.h"
 #include "renderer/present/idle_work.h"
 #include "tests/gpu.h"
 #include "tests/output_of.h"
@@ -369,6 +370,24 @@ TEST_F(Recorder, StartsAndEndsAtAnyMoment)
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
     }
     threads.expectNoMore();
+}
+
+TEST_F(Recorder, EndsWithAMessageWhenNoGpuTakesTheLostOnesPlace)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // the driver has threads
+    const auto loseGpuAndDriver = [&] {
+        Application application(nullptr, state.rdram, {.user = {.idleWorkActive = false}});
+        application.setup();
+        base::show_error = [](const std::string&, const char* title) { std::fprintf(stderr, "box: %s\n", title); };
+        setenv("VK_ICD_FILENAMES", "/nowhere.json", true);
+        vkQueueSubmit2 = [](auto...) { return VK_ERROR_DEVICE_LOST; };
+        application.clearPicture(picture);
+        application.updateScreen({});
+    };
+    EXPECT_EXIT(loseGpuAndDriver(), testing::ExitedWithCode(1),
+                "on a new one.\n[^U]*Unable to initialize graphics API.\n"
+                "Vantor could not start again on a new graphics device \\(3\\).\n"
+                "Vantor: no new graphics device could be set up; the game ends.\n.*box: Graphics device lost\n");
 }
 
 TEST(IdleWork, KeepsTheGpuBusyIfThatIsWanted)
