@@ -118,7 +118,8 @@ bool DrawnImages::loadRows(RenderWorker& worker, const Workload& workload, uint3
     const bool isDepth = target.kind == RenderTarget::Depth;
     PixelRows rows{isDepth ? u32(Depth) : workload.framebufferPairs[pair].colorImage.fmt, framebuffer.siz, framebuffer.width,
                    std::exchange(framebuffer.ramRowsLoaded, framebuffer.height), framebuffer.height};
-    const std::span<const u8> memory = workload.ramCopies.find(pair, framebuffer.addressStart + u32(rows.offset()));
+    const std::span<const u8> picture = workload.ramCopies.find(pair, framebuffer.addressStart);
+    const std::span<const u8> memory = picture.subspan(std::min<std::size_t>(rows.offset(), picture.size()));
     rows.end = std::min(rows.end, rows.first + u32(memory.size()) / std::max(rows.rowBytes(), 1u));
     const uint32_t count = rows.end - rows.first;
     if (count == 0) return false;

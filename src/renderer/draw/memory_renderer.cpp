@@ -1,5 +1,7 @@
 #include "renderer/draw/memory_renderer.h"
 
+#include "renderer/record/in_place.h"
+
 namespace Vantor {
 
 // Rows that are on their way into memory.
@@ -37,6 +39,7 @@ void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end)
     }
     const uint32_t first = std::exchange(drawnPairs, end);
     if (first >= end) return;
+    copyBackgrounds(memory, workload, first, end);
     resources.textures.add(workload);
     if (!renderer.draw(workload, {.firstPair = first, .endPair = end})) return;
 

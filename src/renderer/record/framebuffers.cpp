@@ -40,12 +40,16 @@ u32 Framebuffer::bestDitherPattern() const
     return u32(std::max_element(ditherCounts.begin(), ditherCounts.end()) - ditherCounts.begin());
 }
 
+// Gives how many bytes of memory it had.
+static u32 forgetOldest(auto& framebuffers)
+{
+    const auto lastUse = [](const auto& entry) { return entry.second.lastAcquired; };
+    return framebuffers.extract(std::ranges::min_element(framebuffers, {}, lastUse)).mapped().ramBytes;
+}
+
 Framebuffer& FramebufferManager::acquire(u32 address, u8 siz, u32 width, u32 height)
 {
-    if (framebuffers.size() == most_framebuffers && !contains(address)) {
-        const auto lastUse = [](const auto& entry) { return entry.second.lastAcquired; };
-        framebuffers.erase(std::ranges::min_element(framebuffers, {}, lastUse));
-    }
+    if (framebuffers.size() == most_framebuffers && !contains(address)) forgetOldest(framebuffers);
     Framebuffer& framebuffer = framebuffers[address];
     framebuffer.lastAcquired = ++acquireCount;
     framebuffer.widthChanged = framebuffer.width != width;
@@ -87,10 +91,13 @@ void FramebufferManager::resetFrame()
 {
     ++frame;
     reinterpretations.clear();
+    u64 bytes = 0;
     for (auto& [address, framebuffer] : framebuffers) {
         framebuffer.frameHeight = 0;
         framebuffer.ditherCounts = {};
+        bytes += framebuffer.ramBytes;
     }
+    while (bytes > most_framebuffer_bytes) bytes -= forgetOldest(framebuffers);
 }
 
 u32 FramebufferManager::findBestVI(const VI& vi) const

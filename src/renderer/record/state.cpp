@@ -1,5 +1,6 @@
 #include "renderer/record/state.h"
 
+#include "renderer/record/in_place.h"
 #include "renderer/record/limits.h"
 #include "renderer/record/opcodes.h"
 
@@ -109,9 +110,12 @@ void State::closeWorkload()
     finisher.finishDrawCalls();
 }
 
+// A workload that is too much to wait for is still shown, but doesn't reach the console's memory.
 void State::finishWorkload()
 {
-    const bool inPlace = rendersInPlace();
+    const u64 cost = rendersInPlace() ? costInPlace(workload) : 0;
+    const bool inPlace = rendersInPlace() && cost < most_work;
+    cursor.spend(u32(std::min<u64>(cost, most_work)));
     finisher.finishTextures(rdram, inPlace);
     sink.noteDrawn(workload);
     sink.finish(workload, {inPlace, refreshRate});

@@ -120,4 +120,21 @@ TEST_F(Framebuffers, ShareTheConsolesMemory)
     EXPECT_EQ(show().at(100, 300), (Color{0, 255, 0, 255})) << "below all that the frame before has drawn";
 }
 
+TEST_F(Framebuffers, DrawsOnTopOfWhatTheGameHasPutIntoMemory)
+{
+    constexpr u32 green = 0x07C107C1, red = 0xF801F801;
+    MemoryRenderer memoryRenderer(*resources, state.rdram);
+    inPlace = &memoryRenderer;
+    state.settings.renderToRam = true;
+    std::fill_n(&memory[picture / 4], 160 * 240, green);
+    for (const u32 row : {20, 200}) {
+        SCOPED_TRACE(row == 20 ? "a picture that was never drawn" : "rows of it that were never drawn");
+        draw({list::colorImage(picture), list::scissor(320, 240), list::fill_cycle, list::color(list::fill_color, red),
+              list::fillRect(0, row, 9, row + 9)});
+        EXPECT_EQ(memory[picture / 4 + row * 160], red);
+        EXPECT_EQ(memory[picture / 4 + row * 160 + 50], green);
+        EXPECT_EQ(show().at(100, row), fromRGBA16(green));
+    }
+}
+
 }

@@ -16,6 +16,15 @@ constexpr f64 most_seconds = 1;
 
 class WrongLists : public Recorder {
 protected:
+    // What would go between the GPU and the console's memory.
+    u64 copiedBytes = 0;
+    void drawInPlace(Workload& workload, u32 end) override
+    {
+        if (end < workload.framebufferPairs.size()) return;
+        for (const FramebufferPair& pair : workload.framebufferPairs)
+            copiedBytes += pair.colorImage.rowBytes() * u32(pair.drawColorArea.ceilBottom());
+    }
+
     // Whatever a list did, the next one draws, and nothing took long.
     void expectGoodListDraws(const std::string& name)
     {
@@ -130,6 +139,29 @@ TEST_F(WrongLists, MakeTheOldestFramebufferForgotten)
     record(commands);
     EXPECT_FALSE(state.framebuffers.contains(free));
     EXPECT_TRUE(state.framebuffers.contains(free + 1024));
+}
+
+TEST_F(WrongLists, CopyOnlySoManyPicturesToMemory)
+{
+    using namespace list;
+    constexpr u32 megabyte = 1 << 20;
+    const auto large = [](u32 number) {
+        return List{fill_cycle,
+                    {0xED000000, 1023 << 14 | 512 << 2},
+                    colorImage(free + 64 * number, Bits16, 1024),
+                    fillRect(0, 0, 1022, 511)};
+    };
+    state.settings.renderToRam = true;
+    for (const List& more : {List{full_sync, jump(list_start)}, large(1) + List{jump(list_start)}}) {
+        run(large(0) + more);
+        run({full_sync, end});
+        EXPECT_LT(std::exchange(copiedBytes, 0), 64 * megabyte);
+    }
+
+    for (u32 i = 0; i < 40; ++i) record(large(i));
+    EXPECT_EQ(copiedBytes, 40 * megabyte) << "each list has its own share";
+    EXPECT_FALSE(state.framebuffers.contains(free)) << "not all of them are hashed before each list";
+    EXPECT_TRUE(state.framebuffers.contains(free + 64 * 10));
 }
 
 // Commands that are almost right get further than those of one mistake.
