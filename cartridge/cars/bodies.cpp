@@ -37,11 +37,11 @@ static Mesh plate(f32 left, f32 right, f32 bottom, f32 top, const Finish& finish
 }
 
 // Its corners are the rounder the nearer the squareness is to 0.
-static Mesh lamp(f32 x, f32 y, f32 half_width, f32 half_height, f32 squareness, Ramp ramp)
+static Mesh lamp(f32 x, f32 y, f32 half_width, f32 half_height, f32 squareness, Ramp ramp, Distance distance)
 {
-    constexpr s32 sides = 12;
+    const s32 sides = distance == Distance::Near ? 12 : distance == Distance::Middle ? 8 : 4;
     const auto rim = [&](s32 i) {
-        const f32 angle = 2 * pi * (f32(i) + 0.5f) / sides;
+        const f32 angle = 2 * pi * (f32(i) + 0.5f) / f32(sides);
         const auto bulge = [&](f32 part) { return std::copysign(std::pow(std::abs(part), 1 - squareness), part); };
         return corner({x + half_width * bulge(std::cos(angle)), y + half_height * bulge(std::sin(angle)), -2 * layer},
                       {ramp, 0.9f});
@@ -52,42 +52,48 @@ static Mesh lamp(f32 x, f32 y, f32 half_width, f32 half_height, f32 squareness, 
 }
 
 // Of the right side, from its outer edge inwards.
-static Mesh lamps(Lamps kind, f32 edge, f32 y, Ramp ramp)
+static Mesh lamps(Lamps kind, f32 edge, f32 y, Ramp ramp, Distance distance)
 {
     switch (kind) {
-    case Lamps::Slits: return lamp(edge - 0.75f, y, 0.75f, 0.15f, 0.8f, ramp);
-    case Lamps::Round: return lamp(edge - 0.42f, y, 0.42f, 0.33f, 0.1f, ramp);
-    case Lamps::TwinRound: return lamp(edge - 0.3f, y, 0.3f, 0.3f, 0, ramp).add(lamp(edge - 1, y, 0.3f, 0.3f, 0, ramp));
-    case Lamps::Blocks: return lamp(edge - 0.55f, y, 0.55f, 0.27f, 0.75f, ramp);
+    case Lamps::Slits: return lamp(edge - 0.75f, y, 0.75f, 0.15f, 0.8f, ramp, distance);
+    case Lamps::Round: return lamp(edge - 0.42f, y, 0.42f, 0.33f, 0.1f, ramp, distance);
+    case Lamps::TwinRound:
+        return lamp(edge - 0.3f, y, 0.3f, 0.3f, 0, ramp, distance).add(lamp(edge - 1, y, 0.3f, 0.3f, 0, ramp, distance));
+    case Lamps::Blocks: return lamp(edge - 0.55f, y, 0.55f, 0.27f, 0.75f, ramp, distance);
     }
     return {};
 }
 
-static Mesh half_face(const Style& style)
+static Mesh half_face(const Style& style, Distance distance)
 {
     const f32 edge = style.body.nose_width - 0.25f, y = style.body.nose - (style.lamps == Lamps::Slits ? 0.3f : 0.5f);
-    Mesh face = lamps(style.lamps, edge, y, Ramp::Headlight);
+    Mesh face = lamps(style.lamps, edge, y, Ramp::Headlight, distance);
     face.add(plate(0, edge - 0.2f, nose_floor, std::min(y - 0.3f, -0.0625f), soot));
     if (style.lamps == Lamps::Slits) return face;
 
     const f32 grille = style.lamps == Lamps::TwinRound ? edge + layer : edge - 1.25f;
     face.add(plate(0, grille, y - 0.32f, y + 0.32f, soot));
+    if (distance == Distance::Far) return face;
     for (const f32 bar : {-0.16f, 0.09f})
         face.add(plate(0, std::min(grille, edge - 1.4f), y + bar, y + bar + layer, chrome, 2));
     return face;
 }
 
-static Mesh half_stern(const Style& style)
+static Mesh half_stern(const Style& style, Distance distance)
 {
     constexpr f32 edge = 2.5f;
     const f32 y = style.body.tail - 0.58f, bumper = std::min(y - 0.45f, 0.25f);
-    Mesh stern = lamps(style.lamps, edge, y, Ramp::TailLight);
+    Mesh stern = lamps(style.lamps, edge, y, Ramp::TailLight, distance);
     const f32 panel = style.lamps == Lamps::Slits ? 0.25f : 0.35f;
     stern.add(plate(0, edge + 0.125f, y - panel, y + panel, soot));
     stern.add(plate(0, edge + 0.125f, tail_floor, bumper, plastic));
     stern.add(plate(0, 0.6f, bumper - 0.19f, bumper + 0.19f, {Ramp::Trim, 0.2f}, 2));
-    stern.add(lamp(1.75f, tail_floor + 0.125f, 0.22f, 0.16f, 0, Ramp::Trim));
-    return stern.add(finished(lamp(1.75f, tail_floor + 0.125f, 0.14f, 0.1f, 0, Ramp::Trim), soot), {0, 0, -layer});
+    if (distance != Distance::Near) return stern;
+
+    const auto pipe = [&](f32 width, f32 height) {
+        return lamp(1.75f, tail_floor + 0.125f, width, height, 0, Ramp::Trim, distance);
+    };
+    return stern.add(pipe(0.22f, 0.16f)).add(finished(pipe(0.14f, 0.1f), soot), {0, 0, -layer});
 }
 
 // A slab that rises towards the rear.
@@ -107,10 +113,11 @@ static Mesh half_lip(const Style& style)
     return finished(Mesh().loft({rib(2.5f, 0), rib(2.3f, 0.55f), rib(0, 0.6f)}), third_paint);
 }
 
-static Mesh half_spoiler(const Style& style)
+static Mesh half_spoiler(const Style& style, Distance distance)
 {
     const f32 deck = style.body.tail, y = deck + 0.8f;
     Mesh mesh = half_blade(2.75f, {0, y, -5.75f}, 1.25f, 0.2f, third_paint);
+    if (distance == Distance::Far) return mesh;
     mesh.add(block({1.5f, deck - 0.1f, -6.5f}, {1.625f, y + 0.125f, -6}, plastic));
     return mesh.add(block({2.75f, y - 0.25f, -7.06f}, {2.84f, y + 0.5f, -5.69f}, first_paint));
 }
@@ -132,11 +139,12 @@ static Mesh half_scoop(const Style& style)
     return scoop.add(block({0, top - 0.5f, mouth - 0.75f}, {0.69f, top - 0.125f, mouth - layer}, soot));
 }
 
-static Mesh half_roof_lamps(const Style& style)
+static Mesh half_roof_lamps(const Style& style, Distance distance)
 {
     const f32 y = style.cabin.height, z = style.cabin.roof_front - 0.4f;
     Mesh bar = block({0, y - 0.1f, z - 0.3f}, {1.6f, y + 0.45f, z}, plastic);
-    for (const f32 x : {-0.4f, -1.15f}) bar.add(lamp(x, y + 0.2f, 0.26f, 0.2f, 0.3f, Ramp::Headlight), {0, 0, z}, turned(pi));
+    for (const f32 x : {-0.4f, -1.15f})
+        bar.add(lamp(x, y + 0.2f, 0.26f, 0.2f, 0.3f, Ramp::Headlight, distance), {0, 0, z}, turned(pi));
     return bar;
 }
 
@@ -161,13 +169,14 @@ static Mesh half_fittings(const Style& style, Distance distance)
     const auto& cabin = style.cabin;
     Mesh mesh;
     if (style.extras & Lip) mesh.add(half_lip(style));
-    if (style.extras & Spoiler) mesh.add(half_spoiler(style));
+    if (style.extras & Spoiler) mesh.add(half_spoiler(style, distance));
     if (style.extras & RoofSpoiler)
         mesh.add(
             half_blade(cabin.half_width - 0.1f, {0, cabin.height - 0.2f, cabin.roof_rear + 0.3f}, 0.9f, 0.25f, third_paint));
     if (style.extras & Fins) mesh.add(fin(style));
+    if (distance == Distance::Far) return mesh;
     if (style.extras & Scoop) mesh.add(half_scoop(style));
-    if (style.extras & RoofLamps) mesh.add(half_roof_lamps(style));
+    if (style.extras & RoofLamps) mesh.add(half_roof_lamps(style, distance));
     if (style.extras & OpenSeats) mesh.add(seat(style));
     if (distance == Distance::Near) mesh.add(mirror(style));
     return mesh;
@@ -178,14 +187,14 @@ static Mesh shell(const Style& style, Distance distance)
     const Stretch well = style.extras & OpenSeats ? Stretch{-1.5f, 1.5f}
                          : style.extras & LoadBed ? Stretch{-6.4f, -1.5f}
                                                   : Stretch{};
-    return both_sides(half_hull(style, distance, whole_car, well).add(half_cabin(style)));
+    return both_sides(half_hull(style, distance, whole_car, well).add(half_cabin(style, distance)));
 }
 
 Mesh car_body(const Style& style, Distance distance)
 {
     Mesh body = in_daylight(shell(style, distance)).add(in_daylight(both_sides(half_fittings(style, distance))));
-    body.add(both_sides(half_face(style)), {0, 0, nose_end}, turned(pi));
-    return body.add(both_sides(half_stern(style)), {0, 0, tail_end});
+    body.add(both_sides(half_face(style, distance)), {0, 0, nose_end}, turned(pi));
+    return body.add(both_sides(half_stern(style, distance)), {0, 0, tail_end});
 }
 
 // The driver's eyes are at the same height in every car, so the bonnet comes to them.
@@ -223,7 +232,7 @@ Mesh car_skin(const Style& style)
 // It keeps a trace of its paint. Having no wheels, it lies lower.
 Mesh car_wreck()
 {
-    Mesh wreck = shell(styles[0], Distance::Far);
+    Mesh wreck = shell(styles[0], Distance::Middle);
     for (Mesh::Triangle& corners : wreck.triangles) {
         for (Corner& corner : corners) {
             auto& [x, y, z] = corner.position;

@@ -18,7 +18,7 @@ namespace cartridge {
 
 using namespace game;
 
-constexpr f32 near_distance = 64;
+constexpr f32 near_distance = 52, middle_distance = 150;
 constexpr s32 spoke_counts[] = {5, 8, 3};
 
 // Stripes over the paint: between which distances from the middle they lie, and how many dashes they have.
@@ -65,6 +65,7 @@ static File car_file(u32 type)
     file.images["finishes"] = finish_image();
     file.palettes["car " + std::to_string(type + 1)] = unpainted_palette();
     file.models[name + " body"] = {{car_body(style, Distance::Near), "finishes", near_distance},
+                                   {car_body(style, Distance::Middle), "finishes", middle_distance},
                                    {car_body(style, Distance::Far), "finishes"}};
     file.models[name + " hood"] = {{car_bonnet(style), "finishes"}};
     file.models[name + " skin"] = {{car_skin(style), "", near_distance}};

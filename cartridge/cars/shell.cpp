@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 namespace cartridge {
 
@@ -14,6 +15,7 @@ namespace {
 // Its points run from below over the side to the middle of the top. A band lies between two of them.
 using Section = std::vector<Vec3>;
 using Coat = std::function<Finish(u32 section, u32 band, const Vec3& point)>;
+using Kept = std::vector<u32>;  // the numbers of the sections or points that a level of detail has
 
 enum HullBand { Floor, InnerWall, ArchRoof, Sill, Flank, Waist, Shoulder, OuterDeck, Deck, DeckStripe, DeckMiddle };
 enum CabinBand { SideWindow, Rail, Top, TopStripe, TopMiddle };
@@ -33,14 +35,23 @@ static f32 along(f32 x, std::initializer_list<Vec2> line)
     return std::lerp(to[-1].y, to->y, std::clamp((x - to[-1].x) / (to->x - to[-1].x), 0.0f, 1.0f));
 }
 
-static Mesh cover(const std::vector<Section>& sections, const Coat& coat)
+static Kept all_of(std::size_t count)
+{
+    Kept numbers(count);
+    std::iota(numbers.begin(), numbers.end(), 0);
+    return numbers;
+}
+
+// A face that spans several bands or sections has the finish of the last.
+static Mesh cover(const std::vector<Section>& sections, const Kept& kept, const Kept& points, const Coat& coat)
 {
     Mesh mesh;
-    for (u32 band = 0; band + 1 < sections[0].size(); ++band) {
-        for (u32 i = 0; i + 1 < sections.size(); ++i) {
-            const auto at = [&](const Vec3& point) { return corner(point, coat(i, band, point)); };
-            const Section &rear = sections[i], &front = sections[i + 1];
-            mesh.quad(at(rear[band]), at(front[band]), at(front[band + 1]), at(rear[band + 1]));
+    for (u32 band = 1; band < points.size(); ++band) {
+        for (u32 i = 1; i < kept.size(); ++i) {
+            const u32 low = points[band - 1], high = points[band];
+            const auto at = [&](const Vec3& point) { return corner(point, coat(kept[i] - 1, high - 1, point)); };
+            const Section &rear = sections[kept[i - 1]], &front = sections[kept[i]];
+            mesh.quad(at(rear[low]), at(front[low]), at(front[high]), at(rear[high]));
         }
     }
     return mesh;
@@ -123,6 +134,7 @@ static Section hull_section(const Style& style, f32 z)
 
 static std::vector<f32> hull_stations(Distance distance)
 {
+    if (distance == Distance::Far) return {tail_end, -1.5f, 1.5f, half_wheelbase + arch_radius, nose_end};
     std::vector<f32> stations{tail_end, -1.5f, 1.5f, nose_end};
     if (distance == Distance::Near) stations.insert(stations.end(), {-6.4f, 6.6f});
     const s32 steps = distance == Distance::Near ? 6 : 3;
@@ -133,13 +145,24 @@ static std::vector<f32> hull_stations(Distance distance)
     return stations;
 }
 
+// Each is named after the band that begins at it.
+static Kept hull_points(const Style& style, Distance distance)
+{
+    constexpr u32 top = DeckMiddle + 1;
+    if (distance == Distance::Near) return all_of(top + 1);
+    if (distance == Distance::Far) return {Floor, Sill, Waist, OuterDeck, top};
+    if (style.extras & Stripes) return {Floor, Sill, Flank, Waist, OuterDeck, DeckStripe, DeckMiddle, top};
+    return {Floor, Sill, Flank, Waist, OuterDeck, Deck, top};
+}
+
 Mesh half_hull(const Style& style, Distance distance, const Stretch& built, const Stretch& well)
 {
     std::vector<Section> sections;
     for (const f32 z : hull_stations(distance))
         if (z >= built.from && z <= built.to) sections.push_back(hull_section(style, z));
 
-    Mesh mesh = cover(sections, [&](u32 i, u32 band, const Vec3&) {
+    const Kept points = hull_points(style, distance);
+    Mesh mesh = cover(sections, all_of(sections.size()), points, [&](u32 i, u32 band, const Vec3&) {
         if (band <= ArchRoof) return soot;
         if (band == Sill) return style.extras & PaintedSills ? third_paint : plastic;
         if (band >= Deck && well.holds((sections[i][0].z + sections[i + 1][0].z) / 2)) return plastic;
@@ -149,8 +172,9 @@ Mesh half_hull(const Style& style, Distance distance, const Stretch& built, cons
     // The ends are flat, so that lamps and grilles can lie on them.
     const auto close = [&](const Section& end, bool is_nose) {
         const Corner foot = corner(end[0], first_paint);
-        for (u32 i = Sill; i + 1 < end.size(); ++i)
-            mesh.triangle(foot, corner(end[i + is_nose], first_paint), corner(end[i + !is_nose], first_paint));
+        const auto at = [&](u32 i) { return corner(end[points[i]], first_paint); };
+        for (u32 i = 0; i + 1 < points.size(); ++i)
+            if (points[i] >= Sill) mesh.triangle(foot, at(i + is_nose), at(i + !is_nose));
     };
     close(sections.front(), false);
     close(sections.back(), true);
@@ -173,7 +197,7 @@ static Section cabin_section(const Style& style, f32 z, f32 rise, f32 bow)
     };
 }
 
-Mesh half_cabin(const Style& style)
+Mesh half_cabin(const Style& style, Distance distance)
 {
     const auto& [front, roof_front, windows_rear, roof_rear, rear, height, width] = style.cabin;
     const f32 pillar = std::lerp(windows_rear, roof_front, 0.4f), pillar_width = std::min(0.25f, (roof_front - pillar) / 4);
@@ -191,7 +215,12 @@ Mesh half_cabin(const Style& style)
     };
 
     const Finish roof = style.extras & PaintedRoof ? second_paint : first_paint;
-    return cover(sections, [&](u32 part, u32 band, const Vec3& point) {
+    const bool is_far = distance == Distance::Far;
+    const Kept kept =
+        is_far ? Kept{LowerRear, UpperRear, RearPillar, RearWindows, UpperScreen, LowerScreen + 1} : all_of(sections.size());
+    const bool is_plain = is_far || (distance == Distance::Middle && !(style.extras & Stripes));
+    const Kept points = is_plain ? Kept{SideWindow, Rail, Top, TopMiddle + 1} : all_of(sections[0].size());
+    return cover(sections, kept, points, [&](u32 part, u32 band, const Vec3& point) {
         // The higher, the more of the sky it mirrors.
         const Finish glass{Ramp::Glass, along(point.y, {{style.body.belt, 0.95f}, {style.cabin.height, 0.5f}})};
         if (band == SideWindow) return part <= RearPillar ? first_paint : part == MiddlePillar ? soot : glass;

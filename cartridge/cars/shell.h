@@ -15,13 +15,13 @@ struct Stretch {
 };
 constexpr Stretch whole_car{tail_end, nose_end};
 
-enum class Distance { Near, Far };
+enum class Distance { Near, Middle, Far };
 
 f32 shoulder_height(const Style& style, f32 z);
 f32 deck_height(const Style& style, f32 z);  // in the middle
 
 // Along the well its deck is dark: there are seats, a load bed or a dashboard.
 Mesh half_hull(const Style& style, Distance distance, const Stretch& built, const Stretch& well);
-Mesh half_cabin(const Style& style);
+Mesh half_cabin(const Style& style, Distance distance);
 
 }

@@ -31,9 +31,10 @@ static Mesh turn(std::initializer_list<Vec2> outline, s32 sides)
 Model wheel_model()
 {
     constexpr f32 r = wheel_radius, side = 0.5f, tread = 0.375f;
+    constexpr f32 lost_in_shadow = 220;
     return {
         {turn({{-tread, 0}, {-side, image_radius}, {-tread, r}, {tread, r}, {side, image_radius}, {tread, 0}}, 16), "", 48},
-        {turn({{-side, 0}, {-side, r}, {side, r}, {side, 0}}, 8)},
+        {turn({{-side, 0}, {-side, r}, {side, r}, {side, 0}}, 8), "", lost_in_shadow},
     };
 }
 

@@ -71,8 +71,13 @@ void add_object_models(ModelFile& file)
     const Colour face = rgb(0xFFC020), rim = rgb(0xFFF080), groove = rgb(0xC88010);
     const Ring outline[] = {{2.4f, 0, groove},   {2.4f, 0.3f, rim},  {1.8f, 0.35f, groove},
                             {1.5f, 0.15f, face}, {0.7f, 0.15f, rim}, {0, 0.45f}};
-    const Mesh disc = lathe(outline, 12).add(lathe(outline, 12), {}, {{1, 0, 0}, {0, -1, 0}, {0, 0, 1}});
-    file.models[coin] = {{Mesh().add(disc, {}, on_edge).bake_light({0.4f, 0.7f, 0.6f}, 0.88f)}};
+    const Ring plain[] = {{2.4f, 0, rim}, {1.8f, 0.35f, face}, {0, 0.35f}},
+               lens[] = {{2.5f, 0, mix(face, rim, 0.4f)}, {0, 0.5f}};
+    const auto level = [&](Mesh half, f32 distance) {
+        half.add(half, {}, {{1, 0, 0}, {0, -1, 0}, {0, 0, 1}});
+        return Detail{Mesh().add(half, {}, on_edge).bake_light({0.4f, 0.7f, 0.6f}, 0.88f), "", distance};
+    };
+    file.models[coin] = {level(lathe(outline, 12), 100), level(lathe(plain, 10), 280), level(lathe(lens, 6), 0)};
 }
 
 static ObjectType& describe(ObjectType& type, std::string_view prefix, Ptr<u8> model, f32 size, s16 model_slot = -1)

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace cartridge {
 
@@ -36,7 +37,8 @@ class Builder {
     s32 tries = 0;
 
     std::string add_model(const std::string& name, Model model);
-    void add_piece(const Stretch& stretch, const Vec3& about);
+    void add_buildings(const std::string& name, const Vec3& about);
+    void add_piece(const std::vector<Stretch>& levels, const Vec3& about);
     void add_road();
     void add_start();
     void add_stand(const Vec3& place, const Mat3& axes);
@@ -60,14 +62,27 @@ std::string Builder::add_model(const std::string& name, Model model)
     return name;
 }
 
-void Builder::add_piece(const Stretch& stretch, const Vec3& about)
+// Those since the last call become one model, which is left out while all of it is behind the camera.
+void Builder::add_buildings(const std::string& name, const Vec3& about)
 {
+    if (buildings.triangles.empty()) return;
+    const Mesh mesh = Mesh().add(light.on(std::exchange(buildings, {})), about * -1);
+    landscape.children.push_back({add_model(name, {{mesh}}), turned(0), about});
+}
+
+// Its parts share their origin, so they all change their level at once and no gap opens between them.
+void Builder::add_piece(const std::vector<Stretch>& levels, const Vec3& about)
+{
+    constexpr f32 reach_of_details = 380;
     const Vec3 middle{std::round(about.x), 0, std::round(about.z)};  // so that the corners of all pieces meet
-    const auto part = [&](const Mesh& mesh, const char* image) {
-        return add_model(image + std::to_string(scenery.places.size()), {{Mesh().add(mesh, middle * -1), image}});
+    const auto part = [&](Mesh Stretch::*mesh, const char* image) {
+        Model model;
+        for (const Stretch& level : levels) model.push_back({Mesh().add(level.*mesh, middle * -1), image, reach_of_details});
+        model.back().distance = 0;
+        return add_model(image + std::to_string(scenery.places.size()), model);
     };
-    Placed piece{part(stretch.asphalt, asphalt_name), turned(0), middle, true, {{part(stretch.trim, trim_name)}}};
-    if (!stretch.grass.triangles.empty()) piece.children.push_back({part(stretch.grass, grass_name)});
+    Placed piece{part(&Stretch::asphalt, asphalt_name), turned(0), middle, true, {{part(&Stretch::trim, trim_name)}}};
+    if (!levels[0].grass.triangles.empty()) piece.children.push_back({part(&Stretch::grass, grass_name)});
     scenery.places.push_back(piece);
 }
 
@@ -77,7 +92,8 @@ void Builder::add_road()
     const Course& course = track.course;
     for (s32 first = 0; first < course.size(); first += cuts_in_piece) {
         const s32 last = std::min(first + cuts_in_piece, course.size());
-        add_piece(stretch_of_road(track, land, first, last), course[(first + last) / 2].centre);
+        add_piece({stretch_of_road(track, land, first, last, false), stretch_of_road(track, land, first, last, true)},
+                  course[(first + last) / 2].centre);
     }
     for (s32 i = 0; track.layout == Layout::Causeway && i < course.size(); i += cuts_to_pillar) {
         const Cut& cut = course[i];
@@ -136,6 +152,7 @@ void Builder::add_roadside()
             const auto [place, axes] = beside(cuts_to_stand * i + (i < 0 ? 1 : 2), side, 14);
             if (side < 0 || in_city) add_stand(place, axes);
         }
+    add_buildings("START", course[0].centre);
     for (s32 i = start_straight; i < course.size() - start_straight; i += cuts_to_poster / 2) {
         const auto [place, axes] = beside(i, course[i].bend > 0 ? -1 : 1, 10);
         if ((i - start_straight) % cuts_to_poster == 0) add_poster(i / cuts_to_poster, place, axes);
@@ -192,7 +209,7 @@ void Builder::scatter(const std::string& name, Model (*make)(const Track&, s32),
 // They write no depth, so they stand only beyond the track, where they hide no car, and the farthest are drawn first.
 void Builder::add_far_trees()
 {
-    constexpr f32 farthest = 1500, nearest = 860;
+    constexpr f32 farthest = 1500, nearest = 860, seen_from_the_side = 300;
     const bool are_firs = country.firs > 0.5f;
     Mesh mesh;
     for (s32 i = 0, attempt = 0; i < country.far_trees; ++attempt) {
@@ -202,7 +219,9 @@ void Builder::add_far_trees()
         const f32 height = 50 + 30 * chance(i, 7), half = height * (are_firs ? 0.3f : 0.42f);
         const Colour colour = land.in_haze(light.on(country.leaves * (0.9f + 0.35f * chance(i++, 8))), place);
         const Mesh side = panel({-half, -4, 0}, {half, -4, 0}, {0, height, 0}, tree_width, tree_height, colour);
-        mesh.add(Mesh(side).add(side, {}, turned(full_turn / 4)), place, axes);
+        mesh.add(side, place, axes);
+        if (land.distance_from_track(place) < seen_from_the_side)
+            mesh.add(Mesh().add(side, {}, turned(full_turn / 4)), place, axes);
     }
     if (mesh.triangles.empty()) return;
     scenery.file.images[tree_name] = tree_image(are_firs);
@@ -217,10 +236,10 @@ Scenery Builder::build()
     scenery.file.images[trim_name] = trim_image(track);
     if (track.region == Region::City) scenery.file.images[windows_name] = windows_image(track.light);
 
-    if (track.layout == Layout::Square) add_piece(whole_square(track), {}), add_squareside();
+    if (track.layout == Layout::Square) add_piece({whole_square(track)}, {}), add_squareside();
     else add_road(), add_start();
     if (track.layout == Layout::Circuit) add_roadside();
-    landscape.children.push_back({add_model("BUILDINGS", {{light.on(buildings)}})});
+    add_buildings("BUILDINGS", {});
     if (!crowd.triangles.empty()) landscape.children.push_back({add_model("CROWD", {{light.on(crowd), crowd_name}})});
 
     const bool on_islands = track.region == Region::Sea;

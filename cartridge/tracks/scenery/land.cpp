@@ -29,6 +29,21 @@ Land::Land(const Track& track) : track(track)
 {
     for (const f32 z : grid)
         for (const f32 x : grid) heights.push_back(planned_height({x, 0, z}));
+
+    // So that what stands on a crossing that isn't drawn still stands on the ground.
+    for (s32 row = 0; row <= cells; ++row)
+        for (s32 column = 0; column <= cells; ++column)
+            if (is_coarse(column, row))
+                heights[std::size_t(row * (cells + 1) + column)] =
+                    (height(column - column % 2, row - row % 2) + height(column + column % 2, row + row % 2)) / 2;
+}
+
+// Away from the track only every second line of the grid is drawn. Islands are too small for that.
+bool Land::is_coarse(s32 column, s32 row) const
+{
+    constexpr f32 reach_of_details = 200;
+    return track.region != Region::Sea &&
+           distance_from_track({grid[std::size_t(column)], 0, grid[std::size_t(row)]}) > reach_of_details;
 }
 
 f32 Land::height(s32 column, s32 row) const
@@ -112,6 +127,11 @@ Mesh Land::mesh() const
             const Colour lit = daylight_of(track).on(colour_at(ground), ground.y > ground_level ? unit(slope) : Vec3{0, 1, 0});
             rows[std::size_t(row)].push_back({{ground.x, std::max(ground.y, ground_level), ground.z}, in_haze(lit, ground)});
         }
+
+    // A crossing that is left out joins its neighbour, so the triangles between them vanish and leave no crack.
+    for (u32 row = 0; row <= cells; ++row)
+        for (u32 column = 0; column <= cells; ++column)
+            if (is_coarse(s32(column), s32(row))) rows[row][column] = rows[row - row % 2][column - column % 2];
     return draped(Mesh().loft(rows), grass_texels_in_foot);
 }
 

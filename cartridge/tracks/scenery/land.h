@@ -13,6 +13,7 @@ class Land {
     std::vector<f32> heights;  // at the crossings of a grid that is finest in the middle; below the sea too
 
     f32 height(s32 column, s32 row) const;
+    bool is_coarse(s32 column, s32 row) const;
     f32 planned_height(const Vec3& place) const;
 
 public:

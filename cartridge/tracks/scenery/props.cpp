@@ -10,19 +10,28 @@ namespace cartridge {
 
 constexpr f32 footing = -25;  // how far things reach into the ground, which may slope
 
-static Mesh tree(bool is_fir, const Colour& leaves, bool in_detail)
+// The coarser levels keep the outline and the colours. What they lack is first the firs' undersides, then tiers and trunks.
+static Mesh tree(bool is_fir, const Colour& leaves, s32 level)
 {
     const Colour bark = rgb(0x785030), dark = leaves * 0.7f, light = leaves * 1.15f;
     const Ring trunk[] = {{1.8f, footing, bark}, {1, 13}};
     const Ring fir[] = {{0, 9, dark},     {11, 7, leaves * 0.9f}, {4.5f, 20, dark}, {8.5f, 19, leaves},
                         {2.8f, 31, dark}, {5.5f, 30, light},      {0, 44}};
     const Ring crown[] = {{0, 9, dark}, {9, 12, leaves * 0.9f}, {12, 20, leaves}, {8.5f, 29, light}, {0, 33}};
-    const Ring far_fir[] = {{11, 4, leaves}, {0, 44}}, far_crown[] = {{3, 4, dark}, {14, 19, leaves}, {0, 34}};
-    if (!in_detail) return is_fir ? lathe(far_fir, 5) : lathe(far_crown, 5);
-    return lathe(trunk, 3).add(is_fir ? lathe(fir, 6) : lathe(crown, 6));
+    if (level == 0) return lathe(trunk, 3).add(is_fir ? lathe(fir, 6) : lathe(crown, 6));
+
+    const Ring far_fir[] = {{11, 4, leaves}, {0, 44}}, far_crown[] = {{0, 1, dark}, {14, 19, leaves}, {0, 34}};
+    if (level > 1) return is_fir ? lathe(far_fir, 4) : lathe(far_crown, 5);
+
+    const Ring spike[] = {{2.4f, footing, bark}, {0, 30}};
+    const Ring tiers[][2] = {{{11.5f, 7, leaves * 0.9f}, {0, 29}}, {{9, 19, leaves}, {0, 37}}, {{6, 30, light}, {0, 44}}};
+    Mesh mesh = lathe(spike, 3);
+    if (!is_fir) return mesh.add(lathe(crown, 6));
+    for (const auto& tier : tiers) mesh.add(lathe(tier, 5));
+    return mesh;
 }
 
-static Mesh three_trees(const Track& track, s32 kind, bool in_detail)
+static Mesh three_trees(const Track& track, s32 kind, s32 level)
 {
     constexpr s32 trees = 3;
     const Country& country = country_of(track);
@@ -32,8 +41,7 @@ static Mesh three_trees(const Track& track, s32 kind, bool in_detail)
         const f32 size = 1.05f - 0.17f * f32(i);
         const bool is_fir = chance(number, 1) < country.firs;
         const Colour leaves = is_fir ? rgb(0x2C7848) : number % 4 == 1 ? country.other_leaves : country.leaves;
-        const Mesh one =
-            Mesh().add(tree(is_fir, leaves * (0.9f + 0.25f * chance(number, 2)), in_detail), {}, turned(f32(number)));
+        const Mesh one = Mesh().add(tree(is_fir, leaves * (0.9f + 0.25f * chance(number, 2)), level), {}, turned(f32(number)));
         mesh.add(one, turned(f32(kind) + full_turn * f32(i) / trees).forward * 13, scaled(size, size));
     }
     return daylight_of(track).on(mesh);
@@ -42,7 +50,7 @@ static Mesh three_trees(const Track& track, s32 kind, bool in_detail)
 // They are so many that without the coarse ones they would have most of a picture's triangles.
 Model grove(const Track& track, s32 kind)
 {
-    return {{.mesh = three_trees(track, kind, true), .distance = 600}, {three_trees(track, kind, false)}};
+    return {{three_trees(track, kind, 0), "", 150}, {three_trees(track, kind, 1), "", 430}, {three_trees(track, kind, 2)}};
 }
 
 // A storey of a high-rise. Its roof takes the colour of the walls from the corner of the image.
@@ -88,7 +96,7 @@ static Mesh round_tower(const Track& track, s32 sides)
 // Both levels have the same outline and colours, so that nobody sees one take the other's place.
 Model tower(const Track& track, s32 kind)
 {
-    constexpr f32 reach_of_details = 800;
+    constexpr f32 reach_of_details = 650;
     const bool in_city = track.region == Region::City;
     const Daylight& light = daylight_of(track);
     const auto level = [&](bool in_detail) {
@@ -107,7 +115,10 @@ Model balloon(const Track& track, s32 kind)
     const Ring basket[] = {{0, 0, wicker}, {3, 0, wicker}, {3.5f, 4, soot}, {0.5f, 4, soot}, {2, 9}};
     const Ring hull[] = {{0, 9, soot},    {4, 9, cloth},   {14, 22, chalk}, {20, 32, cloth},
                          {21, 42, chalk}, {17, 52, cloth}, {9, 58, cloth},  {0, 60}};
-    return {{daylight_of(track).on(lathe(basket, 4).add(lathe(hull, 10)))}};
+    const Ring far_basket[] = {{0, 0, wicker}, {4, 1, soot}, {0, 7}};
+    const Daylight& light = daylight_of(track);
+    return {{light.on(lathe(basket, 4).add(lathe(hull, 10))), "", 500},
+            {light.on(lathe(far_basket, 3).add(lathe(std::span(hull).subspan(1), 7)))}};
 }
 
 Mesh pillar(f32 height)
@@ -173,11 +184,16 @@ Mesh stand(const Colour& paint)
     Mesh mesh = Mesh(side).add(side, {}, mirrored);
     mesh.box({-half_stand, footing, -1}, {half_stand, first_row, stand_depth}, concrete);
     mesh.box({-half_stand, footing, stand_depth}, {half_stand, eaves - 1, stand_depth + 1}, concrete);
+    Mesh roof;
     for (s32 i = 0; i < awnings; ++i) {
         const f32 width = 2 * half_stand / awnings, x = f32(i) * width - half_stand;
-        mesh.box({x, eaves - 2, 0}, {x + width, eaves + 1, stand_depth + 2}, i % 2 ? chalk : paint);
+        roof.box({x, eaves - 2, 0}, {x + width, eaves + 1, stand_depth + 2}, i % 2 ? chalk : paint);
     }
-    return mesh;
+    std::erase_if(roof.triangles, [](const Mesh::Triangle& corners) {  // those between two awnings
+        const auto& [a, b, c] = corners;
+        return a.position.x == b.position.x && a.position.x == c.position.x && std::abs(a.position.x) < half_stand - 1;
+    });
+    return mesh.add(roof);
 }
 
 Mesh spectators()

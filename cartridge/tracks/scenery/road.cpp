@@ -74,21 +74,24 @@ static std::array<Corner, 2> across(const Track& track, const Cut& cut, std::spa
         {{start, light.on(band.inner, normal), band.inner_s, t}, {band.edge, light.on(band.outer, normal), band.outer_s, t}}};
 }
 
-Stretch stretch_of_road(const Track& track, const Land& land, s32 first_cut, s32 last_cut)
+Stretch stretch_of_road(const Track& track, const Land& land, s32 first_cut, s32 last_cut, bool is_coarse)
 {
     constexpr f32 bend_with_kerbs = 1.0f / 800;
     const Course &course = track.course, back = reversed(course);
     Stretch stretch;
-    for (s32 i = first_cut; i < last_cut; ++i) {
-        const Markings markings{track.layout == Layout::Causeway || std::abs(course[i].bend) > bend_with_kerbs,
-                                course[i].lift != course[i + 1].lift, i % 2 == 1};
+    const auto is_ramp = [&](s32 i) { return course[i].lift != course[i + 1].lift; };
+    for (s32 i = first_cut, step; i < last_cut; i += step) {
+        step = is_coarse && i + 1 < last_cut && !is_ramp(i) && !is_ramp(i + 1) ? 2 : 1;
+        const s32 length = step * trim::length;
+        const Markings markings{track.layout == Layout::Causeway || std::abs(course[i].bend) > bend_with_kerbs, is_ramp(i),
+                                i % 2 == 1};
         // The left half is the right one of whoever comes the other way.
         for (const auto& [near, far, near_t] :
-             {std::tuple(course[i], course[i + 1], 0), {back[-i - 1], back[-i], trim::length}}) {
+             {std::tuple(course[i], course[i + step], 0), {back[-i - step], back[-i], length}}) {
             const auto from = bands_of(track, land, near, markings), to = bands_of(track, land, far, markings);
             for (std::size_t band = 1; band < from.size(); ++band) {
                 const auto [a, b] = across(track, near, from, band, f32(near_t));
-                const auto [d, c] = across(track, far, to, band, f32(trim::length - near_t));
+                const auto [d, c] = across(track, far, to, band, f32(length - near_t));
                 (stretch.*from[band].mesh).quad(a, b, c, d);
             }
         }

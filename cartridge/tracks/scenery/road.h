@@ -10,7 +10,8 @@ struct Stretch {
     Mesh asphalt, trim, grass;
 };
 
-Stretch stretch_of_road(const Track& track, const Land& land, s32 first_cut, s32 last_cut);
+// A coarse one leaves out every second cut, but none of a jump.
+Stretch stretch_of_road(const Track& track, const Land& land, s32 first_cut, s32 last_cut, bool is_coarse);
 Stretch whole_square(const Track& track);
 
 }

@@ -28,12 +28,14 @@ static Colour air(const Daylight& light, const Vec3& direction)
 
 static Mesh dome(const Daylight& light)
 {
-    constexpr s32 sides = 28;
+    constexpr s32 sides = 16;
+    constexpr f32 crowding = 0.55f;  // of the sides towards the sun, since only its glow changes the colour along a row
     Rows rows;
     for (const f32 height : {-full_turn / 4, 0.0f, 0.08f, 0.17f, 0.3f, 0.45f, 0.62f, 0.85f, full_turn / 4}) {
         std::vector<Corner>& row = rows.emplace_back();
         for (s32 side = 0; side <= sides; ++side) {
-            const Vec3 direction = towards(light.sun_bearing + full_turn * f32(side % sides) / sides, height);
+            const f32 angle = full_turn * f32(side % sides) / sides;
+            const Vec3 direction = towards(light.sun_bearing + angle - crowding * std::sin(angle), height);
             row.push_back({direction * dome_radius, air(light, direction)});
         }
     }
@@ -42,7 +44,7 @@ static Mesh dome(const Daylight& light)
 
 static Mesh sun(const Daylight& light)
 {
-    constexpr s32 sides = 20;
+    constexpr s32 sides = 16;
     const Vec3 middle = towards(light.sun_bearing, light.sun_height), right = turned(light.sun_bearing).right;
     const Vec3 up = cross(middle, right);
     Rows rows;
@@ -74,6 +76,9 @@ static Mesh cloud(const Daylight& light, s32 number, f32 bearing)
         rows[0].push_back({low * radius, mix(air(light, low), light.cloud, 0.45f)});
         rows[1].push_back({high * radius, mix(air(light, high), light.cloud, 0.45f + 1.3f * top)});
     }
+    // The lower edge is so nearly straight that it needs few corners.
+    const std::vector<Corner> edge = rows[0];
+    for (u32 column = 0; column <= columns; ++column) rows[0][column] = edge[(column + 2) / 4 * 4];
     return Mesh().loft(rows);
 }
 

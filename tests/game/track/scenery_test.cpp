@@ -1,5 +1,6 @@
 #include "cartridge/tracks/faces.h"
 #include "cartridge/tracks/scenery.h"
+#include "cartridge/tracks/scenery/road.h"
 
 #include <gtest/gtest.h>
 
@@ -50,5 +51,29 @@ TEST(Scenery, ShowsTheGroundThatCarsDriveOnAndNothingInTheirWay)
             EXPECT_TRUE(height > -0.4f && (height < 0.4f || may_be_under_a_mound))
                 << track.name << " at " << point.x << ", " << point.z << ": " << height;
         }
+    }
+}
+
+// Seen from above, a crack takes from a mesh's area, and a fold adds to it.
+TEST(Scenery, LeavesNoCracksWhereItIsCoarse)
+{
+    const auto area_of = [](const Mesh& mesh) {
+        f64 area = 0;
+        for (const auto& [a, b, c] : mesh.triangles)
+            area += std::abs(cross(c.position - a.position, b.position - a.position).y) / 2;
+        return area;
+    };
+    for (const Track& track : tracks()) {
+        if (track.layout != Layout::Circuit || track.light == Light::Evening) continue;
+        const Land land(track);
+        const Mesh ground = land.mesh();
+        const f64 side = -2 * ground.triangles[0][0].position.x;
+        EXPECT_NEAR(area_of(ground), side * side, 100) << track.name;
+
+        const auto road = [&](bool is_coarse) {
+            Stretch stretch = stretch_of_road(track, land, 0, track.course.size(), is_coarse);
+            return area_of(stretch.asphalt.add(stretch.trim));
+        };
+        EXPECT_NEAR(road(true) / road(false), 1, 0.02) << track.name;
     }
 }
