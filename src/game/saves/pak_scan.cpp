@@ -12,8 +12,6 @@ namespace game {
 const Live<u8> scans_until_all{0x8011742C};  // at 1 every port is scanned, above that none
 const Live<u8[port_count]> scan_is_due{0x80117434};
 
-extern Routine<void(NoteReference note, NoteReference other)> replace_handle_reference;
-
 GAME_ROUTINE(0x80094C28, void, remove_profile_by_key)(NoteReference note)
 {
     if (const ProfileReference profile = holder_of<Profile>(open_profiles, note)) {
@@ -25,12 +23,6 @@ GAME_ROUTINE(0x80094C28, void, remove_profile_by_key)(NoteReference note)
         list_remove(open_ghosts, ghost);
         *ghost = nullptr;
     }
-}
-
-GAME_ROUTINE(0x800949D4, void, replace_handle_reference)(NoteReference note, NoteReference other)
-{
-    if (const ProfileReference profile = holder_of<Profile>(open_profiles, note)) (*profile)->note = other;
-    else if (const GhostReference ghost = holder_of<GhostRecord>(open_ghosts, note)) (*ghost)->note = other;
 }
 
 void watch_note(NoteReference note)

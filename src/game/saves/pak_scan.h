@@ -20,6 +20,7 @@ inline const Live<s8> scanned_port{0x80117430};            // -1 for none
 // The profile or the ghost that a note holds is forgotten with it.
 void watch_note(NoteReference note);
 extern Routine<void(NoteReference note)> remove_profile_by_key;
+extern Routine<void(NoteReference note, NoteReference other)> replace_handle_reference;  // when its pak has moved
 
 template <class Record> Ptr<Ptr<Record>> holder_of(const List& list, NoteReference note)
 {
