@@ -15,7 +15,7 @@ static const Words words({{title_text, "Kind of race"}},
 
 static const Subject subject("modes", Section::FrontEnd, [] {
     describe(*room(panel), drawn_by_itself, draw_mode_list_panel);
-    constexpr std::pair<s32, s32> players_by_mode[mode_count] = {{1, 4}, {1, 4}, {1, 1}, {1, 2}, {1, 4}, {1, 4}, {2, 4}};
+    constexpr std::pair<s32, s32> players_by_mode[mode_count] = {{1, 2}, {1, 2}, {1, 1}, {1, 2}, {1, 4}, {1, 4}, {2, 4}};
     const Ptr<s8> table = room(offered);
     for (s32 mode = 0; const auto& [fewest, most] : players_by_mode) {
         for (s32 players = fewest; players <= most; ++players) table[(players - 1) * mode_count + mode] = 1;

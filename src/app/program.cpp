@@ -19,6 +19,8 @@
 #include "enhancements/accessories.h"
 #include "enhancements/frame_rate.h"
 #include "enhancements/music_tick.h"
+#include "enhancements/races.h"
+#include "enhancements/rewind.h"
 #include "game/hooks.h"
 #include "game/sections.h"
 #include "mods/mod_context.h"
@@ -114,6 +116,8 @@ try {
     pace_the_game();
     MusicTickCounts& music_ticks = skip_late_music_ticks();
     rumble_beside_paks();
+    lift_race_limits();
+    offer_rewind([&host] { return host.is_rewind_held(); });
     start_diagnostics(settings.diagnostics, {[&host] { host.sound.print_report(); }, host.controller_reads, music_ticks});
 
     if (!host.sound.open()) base::end_program(1);

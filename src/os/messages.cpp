@@ -1,6 +1,7 @@
 #include "os/messages.h"
 
 #include "base/mailbox.h"
+#include "os/live_records.h"
 
 #include <algorithm>
 #include <vector>
@@ -70,6 +71,8 @@ static s32 insert(Ptr<MessageQueue> queue, Message message, bool jam, bool wait)
 GAME_ROUTINE(0x80006A00, void, osCreateMesgQueue)(Ptr<MessageQueue> queue, Ptr<Message> messages, s32 capacity)
 {
     *queue = {nullptr, nullptr, 0, 0, capacity, messages};
+    keep_live(queue, sizeof(MessageQueue));
+    keep_live(messages, u32(capacity) * sizeof(Message));
 }
 
 GAME_ROUTINE(0x800075E0, s32, osSendMesg)(Ptr<MessageQueue> queue, Message message, s32 wait)

@@ -5,6 +5,7 @@
 #include "base/semaphore.h"
 #include "base/threads.h"
 #include "guest/control_registers.h"
+#include "os/live_records.h"
 #include "os/messages.h"
 
 #include <algorithm>
@@ -254,6 +255,7 @@ GAME_ROUTINE(0x80006F30, void, osCreateThread)
     thread.state = ThreadState::Stopped;
     thread.id = id;
     thread.sp = sp - 16;
+    keep_live(address_of(thread), sizeof thread);
     companions.add(thread, [=](Companion& companion) { run_companion(companion, id, entry, argument); });
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/mailbox.h"
 #include "base/threads.h"
+#include "os/live_records.h"
 
 #include <map>
 #include <set>
@@ -112,6 +113,7 @@ GAME_ROUTINE(0x8000E3D0, s32, osSetTimer)
     timer.value = get_count() + (countdown ? countdown : interval);
     timer.queue = queue;
     timer.message = message;
+    keep_live(address_of(timer), sizeof timer);
     timer_thread->set({address_of(timer), timer.value, interval, queue, message});
     return 0;
 }

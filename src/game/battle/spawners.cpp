@@ -43,6 +43,8 @@ constexpr Spawner shields{3, item_shield, &PickupSpawnTable::shield_point, &Pick
 constexpr Spawner translucency{
     2, item_translucency, &PickupSpawnTable::translucency_point, &PickupSpawnTable::translucency_timer, 90, 60};
 
+Ptr<void> pickup_spawn_entries() { return spawn_table->entries; }
+
 GAME_ROUTINE(0x803914A8, void, clear_pickup_spawn_count)() { spawn_table->count = 0; }
 GAME_ROUTINE(0x80391490, void, count_pickup_spawn_point)() { spawn_table->count += 1; }
 

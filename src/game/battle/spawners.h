@@ -9,4 +9,6 @@ namespace game::battle {
 extern Routine<void()> update_pickup_spawner_4, update_pickup_spawner_3;
 void update_translucency_spawner();
 
+Ptr<void> pickup_spawn_entries();  // a block of the heap, during a battle
+
 }

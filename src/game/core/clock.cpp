@@ -1,6 +1,7 @@
 #include "game/core/clock.h"
 
 #include "game/core/scheduler.h"
+#include "game/core/timer.h"
 
 #include <algorithm>
 
@@ -9,8 +10,6 @@ namespace game {
 constexpr s32 longest_frame = 5;  // in ticks
 
 constexpr Global<u32> last_tick{0x8002EBA4};
-constexpr Global<u32> timer_start{0x8002EBA0};
-constexpr Global<u32> timer_deadline{0x8002EB9C};
 constexpr Global<s32> paused{0x8002AFB0};
 
 static s32 ticks_left() { return s32(timer_deadline - retrace_count); }

@@ -18,7 +18,7 @@ struct Overlay {
 
 constexpr Ptr<void> overlay_start{0x8038A400}, overlay_end{0x803BB380};
 constexpr Overlay front_end{Ptr<u8>(0x8011ED00), Ptr<u32>(0x8002B020), Ptr<void>(0x803B9A50), Ptr<void>(0x803BAE20)};
-constexpr Overlay battle{Ptr<u8>(0x8011ED04), Ptr<u32>(0x8002B024), Ptr<void>(0x80394F70), Ptr<void>(0x8039B440)};
+constexpr Overlay battle{Ptr<u8>(0x8011ED04), Ptr<u32>(0x8002B024), Ptr<void>(0x80394F70), mode_overlay_end};
 
 extern Routine<void(Ptr<void> start, Ptr<void> end, Ptr<void> variables, Ptr<void> end_of_variables, u8& loaded,
                     u32 cartridge_address)>

@@ -9,4 +9,7 @@ namespace game {
 extern Routine<void()> frontend_overlay_load, frontend_overlay_unload;
 extern Routine<void()> mode_overlay_load, mode_overlay_unload;
 
+// Behind the code of the battle modes lie their tables and variables.
+constexpr Ptr<void> mode_overlay_data{0x80393B40}, mode_overlay_end{0x8039B440};
+
 }

@@ -37,7 +37,7 @@ struct SchedulerClient {
 
 inline constexpr Global<MessageQueue> main_queue{0x8002ECF8};
 inline constexpr Global<s16> gfx_tasks_in_flight{0x8002EB70};
-inline constexpr Global<u32> last_graphics_time{0x80124F70};  // how long the last picture took, in the processor's ticks
+inline const Live<u32> last_graphics_time{0x80124F70};  // how long the last picture took, in the processor's ticks
 
 // The game's threads hear of 60 retraces a second, which its clock counts. A faster screen has more, and the main thread
 // hears of all. These count them, in room that the game left free behind the type of its retrace message.

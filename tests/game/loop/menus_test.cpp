@@ -59,7 +59,7 @@ TEST_F(Menus, ThreePlayersWalkToTheModesAndBackAndLeaveNothingBehind)
         for (const s32 port : {0, 1, 2}) press(pad_start, port);
         press(pad_down);
         press(pad_a);
-        EXPECT_TRUE(race_mode == RaceMode::Practice);
+        EXPECT_TRUE(race_mode == RaceMode::Obstacles) << "three players are offered no race of laps";
     });
 }
 

@@ -268,6 +268,17 @@ static void prepare_once()
     for (s32 i = 0; i < trigger_object_count; ++i) trigger_objects[i] = touchable_object(trigger_objects[i].address);
 }
 
+// A pointer that this race doesn't need still leads to a block of an earlier one, which is somebody else's by now.
+std::vector<Ptr<void>> object_buffers()
+{
+    std::vector<Ptr<void>> buffers;
+    for (s32 kind = 0; kind < object_kinds; ++kind)
+        if (own_data_counts[kind]) buffers.push_back(own_data[kind]);
+    if (frames_needed) buffers.push_back(object_frames);
+    if (race_mode == RaceMode::Battle) buffers.push_back(planted_entry_room);
+    return buffers;
+}
+
 static void clear_planted_data()
 {
     for (PlantedData& data : std::span(&*own_data[kind_planted].as<PlantedData>(), planted_data)) {

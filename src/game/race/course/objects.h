@@ -4,6 +4,8 @@
 #include "game/library/pools.h"
 #include "game/scene/game_objects.h"
 
+#include <vector>
+
 namespace game {
 
 struct SceneObject;
@@ -111,6 +113,8 @@ extern Routine<s32(Ptr<u8> name, Node parent, Ptr<Vec3> position, s32 from_recor
 
 // Adds the objects that follow paths, and sets all of them up.
 extern Routine<void()> build_scene_objects;
+
+std::vector<Ptr<void>> object_buffers();  // the blocks of the heap that the objects of this race have
 
 // For each frame of a race: what objects and a track's images do by themselves.
 extern Routine<void()> update_course;
