@@ -4,6 +4,7 @@
 #include "diagnostics/access_size.h"
 #include "diagnostics/crash.h"
 #include "diagnostics/profiler.h"
+#include "diagnostics/symbols.h"
 #include "diagnostics/watches.h"
 #include "game/hooks.h"
 #include "tests/console.h"
@@ -102,7 +103,8 @@ TEST_F(Reports, OfACrashNameThreadRoutineAndLineAndWhatIsPendingIsSaved)
 {
     const auto crash = [&] {
         install_crash_handlers();
-        base::save_later(folder.path / "save", [] { return std::this_thread::sleep_for(300ms), "laps"; });
+        find_symbol(0);  // the first look takes so long that the save would be done in any case
+        base::save_later(folder.path / "save", [] { return std::this_thread::sleep_for(200ms), "laps"; });
         start_game_thread(write_nowhere);
         pause();
     };
