@@ -22,7 +22,7 @@ static const Words::Options options = {
     {14, {"All cars", "Off", "On"}},
     {15, {"All tracks and series", "Off", "On"}},
     {16, {"All parts", "Off", "On"}},
-    {18, {"Height of showroom cars"}},
+    {18, {"Height of the cars"}},
     {19, {"Wheels of any size", "Off", "On"}},
     {20, {"Colour of the fog", "As the sky", "Black", "White", "Red", "Orange", "Yellow", "Green", "Blue", "Violet"}},
 };

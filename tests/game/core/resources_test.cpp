@@ -242,5 +242,5 @@ TEST_F(LoadedGame, DemonstrationTextsTellTheirNumbers)
     init_text_bank();
     EXPECT_EQ(get(text_bank_strings[250]), "250");
     EXPECT_EQ(get(grouped_texts[text_group_first[20] + 23]), "20.23");
-    EXPECT_EQ(get(option_texts[option_first_text[2] + 1]), "0");
+    EXPECT_EQ(get(option_texts[option_first_text[3] + 2]), "On");
 }

@@ -3,7 +3,7 @@ SECTIONS
 {
     .boot 0x80022000 : { boot.o(.text.first) boot.o(.text .text.*) }
     .main 0x8010D000 : { main.o(.text.first) main.o(.text .text.*) }
-    .main_data 0x80112000 : { *(.rodata .rodata.* .data .data.*) }
+    .main_data 0x8010F000 : { *(.rodata .rodata.* .data .data.*) }
     .bss 0x80700000 (NOLOAD) : { *(.bss .bss.* COMMON) }
     OVERLAY 0x80391C00 : AT(0x90000000)
     {
