@@ -81,7 +81,8 @@ TEST_F(CarSetupScreen, TheCarIsDrivenAsItWasSetUpAndTheProfileRemembersIt)
         change(FirstPaint, pad_right);
         EXPECT_THAT(shown_places(), ElementsAre(5, 2 * car_types + 5));
         EXPECT_TRUE(std::ranges::any_of(flat_elements, [](const FlatElement& swatch) {
-            return swatch.state == Drawn && swatch.colour && *swatch.colour.as<u32>() == (paint_colours[21] | 0xFF);
+            const Ptr<u32> colour = swatch.colour.as<u32>();  // those of panels lie between two words
+            return swatch.state == Drawn && colour && colour.address % 4 == 0 && *colour == (paint_colours[21] | 0xFF);
         }));
         press(pad_b);
         ASSERT_EQ(state_flags, state_race_options);

@@ -351,7 +351,7 @@ TEST_F(Results, TheMenuOffersWhatTheModeAllowsAboveItsTables)
         const char *menu, *details;
     } cases[] = {
         {RaceMode::Single,
-         "Results|Lap times|Race again|Other track|Other car|Main menu|Time|Best lap|PLACE|Player "
+         "Results|Lap times|Race again|Other track|Other car|Main menu|Time|Best lap|Place|Player "
          "2|1:39.250|0:31.000|1st|Player 1|-|0:40.000|2nd|",
          "Player 1|Player 2|Time|-|1:39.250|Best lap|0:40.000|0:31.000|Lap 1|0:40.000|0:33.250|Lap 2|-|0:31.000|Lap "
          "3|-|0:35.000|"},
