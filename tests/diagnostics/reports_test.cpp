@@ -169,7 +169,8 @@ TEST_F(Reports, OfStacksAndTimeFindTheRoutineThatAThreadIsIn)
                       HasSubstr("retrace 0 rsp 1 rdp 0 nmi 0 audio 0\n  input reads: 7\n"),
                       HasSubstr(" 0000006C\n  sc queues (valid/count): +40 48/56 +78 104/112\n"
                                 "  pak: enable 0 status AB flags 0 0 0 0 0 0 0 0 0 0 0 0 +74 164\n"),
-                      HasSubstr("self 100.0% game::culprits::spin\n"), ContainsRegex("total 100.0% [^\n]*::run_body")));
+                      HasSubstr("self 100.0% game::culprits::spin\n"),
+                      ContainsRegex("total 100.0% [^\n]*::run_(body|companion)")));
 }
 
 TEST_F(Reports, OfAWatchEndWithTheSixthChange)

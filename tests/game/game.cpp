@@ -64,7 +64,7 @@ template <std::size_t... i> static void hook_all(std::index_sequence<i...>)
     std::size_t count = 0;
     for (RoutineBase* routine = RoutineBase::first; routine; routine = routine->next, ++count) {
         ASSERT_LT(count, std::size(hooked));
-        if (routine->origin == Origin::Cartridge) continue;
+        if (routine->origin == Origin::Cartridge || routine->instead) continue;  // a fixture may have its model there
         hooked[count] = routine;
         routine->instead = functions[count];
     }

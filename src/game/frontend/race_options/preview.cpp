@@ -22,14 +22,18 @@ struct FogPaint {
     Rgba colour;
     u32 second_colour;
     PaletteHeader palette;
-    GAP(0x20, 0x40)
-    Small<s16> drift_s, drift_t;  // of its image
+};
+
+// Of its image. The drawing finds it behind the palette, beyond variables of another screen.
+struct FogDrift {
+    Small<s16> s, t;
 };
 
 }
 
 constexpr Global<ElementGroup> picture_element{0x803B8288}, fog_element{0x803B828C};
 constexpr Global<FogPaint> fog{0x803BA1E0};
+constexpr Global<FogDrift> fog_drift{0x803BA220};
 constexpr Global<NodeTransform> preview_transform{0x803BAC30};
 constexpr Global<f32> growth{0x803BACCC}, preview_turn{0x803B8350};  // it grows from 0 to 1
 
@@ -50,8 +54,8 @@ static bool is_mirrored()
 void begin_preview()
 {
     update_option_backdrop(true);
-    fog->drift_s = (fog->drift_s + (wind_strength ? wind_strength * drift_of_wind_level : 1)) & (drift_steps - 1);
-    fog->drift_t = 0;
+    fog_drift->s = (fog_drift->s + (wind_strength ? wind_strength * drift_of_wind_level : 1)) & (drift_steps - 1);
+    fog_drift->t = 0;
     previewed_track = no_track;
     track_to_preview = selected_track;
     growth = 0;
