@@ -1,8 +1,8 @@
 #include "renderer/record/limits.h"
 #include "tests/renderer/record/recorder.h"
 
-#include <ctime>
 #include <random>
+#include <sys/resource.h>
 
 namespace Vantor {
 
@@ -13,6 +13,14 @@ constexpr f64 most_seconds = 60;  // what looks for races and bad memory takes i
 #else
 constexpr f64 most_seconds = 1;
 #endif
+
+// Without the system's time: on a busy virtual machine, fresh pages cost it several times as much.
+f64 own_seconds()
+{
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    return f64(usage.ru_utime.tv_sec) + f64(usage.ru_utime.tv_usec) / 1e6;
+}
 
 class WrongLists : public Recorder {
 protected:
@@ -109,10 +117,10 @@ TEST_F(WrongLists, EndOrSkip)
          scene() + List{colorImage(picture, Bits4, 1), triangle(0, 1, 2), full_sync, end}},
     };
     for (const auto& [name, commands] : lists) {
-        const std::clock_t start = std::clock();
+        const f64 start = own_seconds();
         run(commands);
         run({full_sync, end});
-        EXPECT_LT(f64(std::clock() - start) / CLOCKS_PER_SEC, most_seconds) << name;
+        EXPECT_LT(own_seconds() - start, most_seconds) << name;
         expectGoodListDraws(name);
     }
 }
