@@ -1,30 +1,17 @@
 #include "diagnostics/list_text.h"
 
+#include "game/core/graphics_commands.h"
 #include "guest/display_list_command.h"
 
 namespace dravik {
 
+using enum game::gfx::Opcode;
 using guest::Ptr;
 using Vantor::DisplayListCommand;
 
 namespace {
 
-enum Opcode : u8 {
-    Vertices = 0x01,
-    Triangle = 0x05,
-    TwoTriangles = 0x06,
-    Quad = 0x07,
-    PopMatrix = 0xD8,
-    Matrix = 0xDA,
-    MoveWord = 0xDB,
-    MoveMemory = 0xDC,
-    List = 0xDE,
-    End = 0xDF,
-    TexturedRectangle = 0xE4,
-    Scissor = 0xED,
-    Fill = 0xF6,
-    TextureImage = 0xFD,
-};
+constexpr u8 PopMatrix = 0xD8;  // which no routine of ours writes
 
 class ListWriter {
     static constexpr s32 deepest = 12, most_of_a_list = 20'000, most_of_all = 200'000;
@@ -87,23 +74,23 @@ class ListWriter {
     void write_meaning(const DisplayListCommand& c, s32 indentation)
     {
         switch (c.opcode()) {
-        case Vertices: return write_vertices(c);
+        case LoadVertices: return write_vertices(c);
         case Triangle: return print("  TRI1 %u %u %u", c.p0(17, 7), c.p0(9, 7), c.p0(1, 7));
         case TwoTriangles:
             return print("  TRI2 %u %u %u, %u %u %u", c.p0(17, 7), c.p0(9, 7), c.p0(1, 7), c.p1(17, 7), c.p1(9, 7), c.p1(1, 7));
         case Quad: return print("%s", "  QUAD");
         case PopMatrix: return print("%s", "  POPMTX");
-        case Matrix: return write_matrix(c, indentation);
+        case LoadMatrix: return write_matrix(c, indentation);
         case MoveWord: return write_word(c);
         case MoveMemory: return write_memory(c);
-        case List: return print("  DL %s", c.p0(16, 1) ? "BRANCH" : "CALL");
-        case End: return print("%s", "  ENDDL");
+        case CallList: return print("  DL %s", c.p0(16, 1) ? "BRANCH" : "CALL");
+        case EndList: return print("%s", "  ENDDL");
         case TexturedRectangle:
             return print("  TEXRECT (%.2f,%.2f)-(%.2f,%.2f) tile %u", c.p1(12, 12) / 4.0, c.p1(0, 12) / 4.0, c.p0(12, 12) / 4.0,
                          c.p0(0, 12) / 4.0, c.p1(24, 3));
-        case Scissor: return print("  SCISSOR (%u,%u)-(%u,%u)", c.p0(14, 10), c.p0(2, 10), c.p1(14, 10), c.p1(2, 10));
+        case SetScissor: return print("  SCISSOR (%u,%u)-(%u,%u)", c.p0(14, 10), c.p0(2, 10), c.p1(14, 10), c.p1(2, 10));
         case Fill: return print("  FILLRECT (%u,%u)-(%u,%u)", c.p1(14, 10), c.p1(2, 10), c.p0(14, 10), c.p0(2, 10));
-        case TextureImage: return print("  SETTIMG %08X", c.w1);
+        case SetImage: return print("  SETTIMG %08X", c.w1);
         }
     }
 
@@ -122,11 +109,11 @@ public:
             print("%*s%08X: %08X %08X", 2 * depth, "", address, command.w0, command.w1);
             write_meaning(command, 2 * depth);
             std::fputc('\n', file);
-            if (command.opcode() == End) return;
+            if (command.opcode() == EndList) return;
 
             ++commands;
             address += sizeof command;
-            if (command.opcode() != List) continue;
+            if (command.opcode() != CallList) continue;
             if (command.p0(16, 1)) address = resolve(command.w1);
             else write_list(command.w1, depth + 1);
         }

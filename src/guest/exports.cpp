@@ -9,8 +9,6 @@ namespace {
 struct Exports {
     std::unordered_map<std::string, HostFunction*> functions;
     std::unordered_map<std::string, ModFunction*> functions_of_mods;
-    std::unordered_map<std::string, std::size_t> events;
-    std::size_t event_count = 0;
 };
 
 }
@@ -36,18 +34,5 @@ void register_ext_base_export(const std::string& name, ModFunction* function)
 
 HostFunction* get_base_export(const std::string& name) { return find(exports().functions, name); }
 ModFunction* get_ext_base_export(const std::string& name) { return find(exports().functions_of_mods, name); }
-
-void register_base_events(std::initializer_list<const char*> names)
-{
-    for (const char* name : names) exports().events.emplace(name, exports().event_count++);
-}
-
-std::size_t get_base_event_index(const std::string& name)
-{
-    const auto found = exports().events.find(name);
-    return found == exports().events.end() ? no_event : found->second;
-}
-
-std::size_t get_base_event_count() { return exports().event_count; }
 
 }

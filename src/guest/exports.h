@@ -1,4 +1,4 @@
-// What mods may call by name, and the events that they may listen to. Complete before the runtime starts.
+// What mods may call by name. Complete before the runtime starts.
 #pragma once
 
 #include "guest/routine.h"
@@ -17,12 +17,6 @@ void register_ext_base_export(const std::string& name, ModFunction* function);
 // Null for a name that nobody registered.
 HostFunction* get_base_export(const std::string& name);
 ModFunction* get_ext_base_export(const std::string& name);
-
-// Events are numbered in their order; a repeated name uses up its number.
-constexpr std::size_t no_event = ~std::size_t(0);
-void register_base_events(std::initializer_list<const char*> names);
-std::size_t get_base_event_index(const std::string& name);
-std::size_t get_base_event_count();
 
 }
 

@@ -1,7 +1,6 @@
 #include "mods/events.h"
 
 #include "base/errors.h"
-#include "guest/exports.h"
 #include "mods/hooks.h"
 
 namespace zarn::mods {
@@ -9,7 +8,7 @@ namespace zarn::mods {
 // The code of mods hands over nothing but the event's number.
 static const Events* events = nullptr;
 
-Events::Events() : callbacks(overlays::get_base_event_count()) { events = this; }
+Events::Events() { events = this; }
 Events::~Events() { events = nullptr; }
 
 u32 Events::add_events(std::size_t count)

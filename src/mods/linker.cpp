@@ -52,12 +52,11 @@ void Linker::link_callback(const CodeMod& mod, const ModSymbols::Callback& callb
     const auto& [name, index] = mod.symbols.dependency_events[callback.dependency_event];
     const std::string& dependency = mod.symbols.dependencies[index];
     if (is_missing(loaded, dependency)) return;
-    std::size_t event = overlays::no_event;
-    if (dependency == the_program) event = overlays::get_base_event_index(name);
-    else if (const CodeMod* const other = code_of(loaded, mod, dependency))
-        event = other->find_event_index(name).value_or(event);
-    if (event == overlays::no_event) throw CodeFailure{InvalidCallbackEvent, dependency + ":" + name};
-    events.add_event_callback(event, mod.code->get_function_handle(callback.function));
+    // The program has no events of its own.
+    const CodeMod* const other = dependency == the_program ? nullptr : code_of(loaded, mod, dependency);
+    const auto event = other ? other->find_event_index(name) : std::nullopt;
+    if (!event) throw CodeFailure{InvalidCallbackEvent, dependency + ":" + name};
+    events.add_event_callback(*event, mod.code->get_function_handle(callback.function));
 }
 
 static const RoutineBase& routine_of(const ModSymbols::GameTie& tie, CodeModLoadError error)

@@ -100,12 +100,6 @@ TEST_F(Routines, AreExportedToMods)
     register_base_export("test_export", halves.entry);  // the first stays
     EXPECT_NE(get_base_export("test_export"), halves.entry);
     EXPECT_EQ(get_base_export("test_exports"), nullptr);
-
-    const std::size_t first = get_base_event_count();
-    register_base_events({"A", "B", "A", "C"});
-    EXPECT_EQ(get_base_event_index("A"), first);
-    EXPECT_EQ(get_base_event_index("C"), first + 3);
-    EXPECT_EQ(get_base_event_index("D"), no_event);
 }
 
 TEST_F(Routines, OddFloatsFollowTheStatusRegister)
