@@ -1,4 +1,4 @@
-// Events that one mod triggers and others listen to. All have one row of numbers: the program's first, then each mod's.
+// Events that one mod triggers and others listen to. All have one row of numbers, mod after mod.
 #pragma once
 
 #include "guest/routine.h"
