@@ -1,6 +1,7 @@
 #include "app/game_renderer.h"
 
 #include "enhancements/frame_rate.h"
+#include "enhancements/scenes.h"
 #include "os/library.h"
 #include "settings/settings.h"
 
@@ -85,7 +86,10 @@ void GameRenderer::send_dl(const miravon::OSTask& task)
     process_texture_pack_actions();
     const auto physical = [](guest::Ptr<void> place) { return place.address & 0x3FFFFFF; };
     application.setSeeThroughSortDepth(see_through_sort_level);
-    application.runDisplayList({physical(task.microcode), physical(task.microcode_data), physical(task.data)});
+    application.runDisplayList({.text = physical(task.microcode),
+                                .data = physical(task.microcode_data),
+                                .list = physical(task.data),
+                                .notes = take_frame_notes(task.data)});
 }
 
 void GameRenderer::send_dummy_workload(guest::Ptr<void> framebuffer)

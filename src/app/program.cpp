@@ -21,6 +21,7 @@
 #include "enhancements/music_tick.h"
 #include "enhancements/races.h"
 #include "enhancements/rewind.h"
+#include "enhancements/scenes.h"
 #include "game/hooks.h"
 #include "game/sections.h"
 #include "mods/mod_context.h"
@@ -117,6 +118,7 @@ try {
     MusicTickCounts& music_ticks = skip_late_music_ticks();
     rumble_beside_paks();
     lift_race_limits();
+    follow_scenes();
     offer_rewind([&host] { return host.is_rewind_held(); });
     start_diagnostics(settings.diagnostics, {[&host] { host.sound.print_report(); }, host.controller_reads, music_ticks});
 

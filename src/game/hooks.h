@@ -13,10 +13,10 @@ inline u32 (*frame_rate_hook)() = [] { return 30u; };
 // Whether a picture may be drawn before the one ahead of it is shown.
 inline bool (*reduced_input_lag_hook)() = [] { return false; };
 
-// May change a task's lists just before it starts.
-inline void (*task_start_hook)(miravon::OSTask& task) = [](miravon::OSTask&) {};
+// Around the drawing of each scene, with true before it. What is changed there must be put back after it.
+inline void (*scene_hook)(bool begins) = [](bool) {};
 
-// For diagnostics: each task as it then starts, and each message that reaches the scheduler.
+// For diagnostics: each task as it starts, and each message that reaches the scheduler.
 inline void (*rsp_task_dump_hook)(const miravon::OSTask& task) = [](const miravon::OSTask&) {};
 inline void (*scheduler_message_hook)(u32 message) = [](u32) {};
 

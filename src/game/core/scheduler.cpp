@@ -88,7 +88,6 @@ static bool picture_is_free()
 
 static void start(SchedulerTask& task)
 {
-    dravik::task_start_hook(task.task);
     dravik::rsp_task_dump_hook(task.task);
     osSpTaskStartGo(address_of(task.task));
 }

@@ -71,12 +71,19 @@ static void start_frame_at_once()
     update_player_inputs();
 }
 
+void draw_scene_between_hooks()
+{
+    dravik::scene_hook(true);
+    draw_frame(0);
+    dravik::scene_hook(false);
+}
+
 static void draw()
 {
     run_hud_element_callbacks();
     game_objects_update();
     views_update();
-    draw_frame(0);
+    draw_scene_between_hooks();
 }
 
 GAME_ROUTINE(0x800FD464, bool, game_frame)()

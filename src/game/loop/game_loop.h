@@ -7,5 +7,6 @@ namespace game {
 
 extern Routine<bool()> game_frame;  // returns whether it drew a picture
 extern Routine<void()> update_race_flow;
+void draw_scene_between_hooks();
 
 }

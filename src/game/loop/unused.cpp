@@ -1,7 +1,7 @@
 // What nothing in the game calls, or only the cartridge's own code. Mods may.
 
+#include "game/loop/game_loop.h"
 #include "game/race/car_look/objects.h"
-#include "game/scene/flat.h"
 #include "game/scene/game_objects.h"
 #include "game/scene/views.h"
 #include "game/text/element_table.h"
@@ -29,7 +29,7 @@ GAME_ROUTINE(0x800F73FC, void, frame_update_and_draw)(s32 with_hud, s32 with_obj
     if (with_hud) run_hud_element_callbacks();
     if (with_objects) game_objects_update();
     views_update();
-    draw_frame(0);
+    draw_scene_between_hooks();
 }
 
 GAME_ROUTINE(0x800FE520, void, move_hud_element_chain)(ElementGroup group, s16 right, s16 down)

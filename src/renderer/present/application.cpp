@@ -3,7 +3,6 @@
 #include "base/errors.h"
 #include "renderer/draw/memory_renderer.h"
 #include "renderer/draw/raster_pipeline.h"
-#include "renderer/present/frame_layout.h"
 #include "renderer/present/idle_work.h"
 #include "renderer/present/window_screen.h"
 
@@ -268,6 +267,7 @@ void Application::runDisplayList(const GraphicsTask& task)
     syncWorker.wait();
     requested = Clock::now();
     updateRecordSettings();
+    state.notes = task.notes;
     if (!task.fullTask) return state.runRDPCommands(task.list, task.listEnd);
     state.resetTask();
     state.setupUcode(task.text, task.data);
@@ -317,11 +317,7 @@ void Application::present(const VI& vi)
     drawing->presents.push({vi, state.framebuffers.findBestVI(vi), {bytes.begin(), bytes.end()}, drawing->progress, requested});
 }
 
-void Application::noteDrawn(const Workload& workload)
-{
-    writes.noteDrawn(workload, state.framebuffers, updates.shown());
-    fillsWindow = frame_fills_window();
-}
+void Application::noteDrawn(const Workload& workload) { writes.noteDrawn(workload, state.framebuffers, updates.shown()); }
 
 void Application::finish(Workload& workload, const SyncInfo& info)
 {
@@ -337,7 +333,6 @@ void Application::finish(Workload& workload, const SyncInfo& info)
     queued.shownSize = shown.resolution();
     queued.pixelAspect = shown.pixelAspect();
     if (picture) queued.shownAddress = state.framebuffers.findBestVI(*picture);
-    queued.fillsWindow = fillsWindow;
     enqueue(std::move(queued));
     if (picture && presentationMode() == PresentationMode::PresentEarly) present(*picture);
 }

@@ -19,6 +19,7 @@ struct GraphicsTask {
     u32 text, data, list;
     bool fullTask = true;  // else the list is for the rasteriser alone, and has no microcode
     u32 listEnd = 0;       // of such a list
+    FrameNotes notes = {};
 };
 
 // One thread makes it, calls it and destroys it.
@@ -86,7 +87,6 @@ private:
     WriteWatch writes;
     u32 retracesAsConsole = 0;  // for so many more, pictures are shown when the console shows them
     VI presented;
-    bool fillsWindow = false;     // what the port said of the last workload
     Clock::time_point requested;  // when the game's latest wish came
     std::optional<Clock::time_point> deviceReplaced;
 

@@ -22,7 +22,8 @@ uint32_t PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
     settings.postBlendNoise = choice.emulator.postBlendNoise;
     settings.postBlendNoiseNegative = choice.emulator.postBlendNoiseNegative;
     settings.generalShaderOnly = choice.ubershadersOnly;
-    if (queued.fillsWindow && choice.user.aspectRatio == UserConfiguration::AspectRatio::Expand) settings.originStrength = 1;
+    if (queued.workload.notes.fillsWindow && choice.user.aspectRatio == UserConfiguration::AspectRatio::Expand)
+        settings.originStrength = 1;
 
     // Each frame needs a picture of its own until it is shown.
     constexpr uint32_t most_frames = 16;

@@ -16,7 +16,6 @@ struct QueuedWorkload {
     VI::Size shownSize;        // what the video interface shows
     float pixelAspect = 1;
     std::optional<u32> shownAddress;  // of its picture that will come on the screen
-    bool fillsWindow = false;         // see set_frame_fills_window
 };
 
 // What the queue's thread draws with. Tests have one of their own.

@@ -47,6 +47,7 @@ void State::setupUcode(u32 text, u32 data, bool fromTask)
 void State::beginDisplayList(u32 address)
 {
     if (workload.bytes() > largest_workload) startWorkload();
+    workload.notes = notes;
     pairs.beginDisplayList(address);
     if (std::exchange(checkRamOnNextList, false)) pairs.checkRam(rdram, sink);
 }

@@ -29,6 +29,7 @@ public:
     void completeSync();
 
     RecordSettings settings;
+    FrameNotes notes;  // of the lists to come
     GBIDatabase microcodes = knownMicrocodes();
     Rdram rdram;
     FramebufferManager framebuffers;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "renderer/record/containers.h"
+#include "renderer/record/frame_notes.h"
 #include "renderer/record/framebuffers.h"
 #include "renderer/record/lights.h"
 #include "renderer/record/matrix.h"
@@ -243,6 +244,7 @@ struct MovingRecords {
 
 struct Workload : MovingRecords {
     u64 id = 0;
+    FrameNotes notes;
 
     // An element for each vertex.
     std::vector<Float3> positions, velocities;

@@ -17,10 +17,10 @@ TEST_F(Recorder, LetsAFrameFillTheWindow)
     const auto toTheLeft = encodeSetRectAlign({0, 0}, {});
     const auto findRed = [&](bool fillsWindow) {
         QueuedWorkload queued;
+        state.notes.fillsWindow = fillsWindow;
         queued.workload = std::move(record(list::fill(picture, Bits16, 320, 240, 0x00010001) +
                                            List{enableExtendedGBI, toTheLeft[0], toTheLeft[1],
                                                 list::color(list::fill_color, 0xF801F801), list::fillRect(0, 0, 9, 9)}));
-        queued.fillsWindow = fillsWindow;
         drawer.begin(queued, nullptr);
         drawer.draw(queued, 1);
         const Pixels pixels =

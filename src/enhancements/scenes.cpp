@@ -1,0 +1,45 @@
+#include "enhancements/scenes.h"
+
+#include "game/core/display_list.h"
+#include "game/core/game_state.h"
+#include "game/core/race_rules.h"
+#include "game/hooks.h"
+#include "settings/settings.h"
+
+#include <map>
+#include <mutex>
+
+namespace dravik {
+
+using namespace game;
+using Vantor::FrameNotes;
+
+// By the lists' addresses: a frame is drawn while the game writes the next one.
+static std::mutex notes_mutex;
+static std::map<u32, FrameNotes> notes_of_lists;
+
+static FrameNotes describe_frame()
+{
+    FrameNotes notes;
+    if (state_flags & front_end_states) notes.fillsWindow = menu_ratio_expand;
+    else notes.fillsWindow = split_screen_fills_window && view_count > 1;
+    return notes;
+}
+
+static void around_scene(bool begins)
+{
+    if (!begins) return;
+    const std::lock_guard lock(notes_mutex);
+    notes_of_lists[scene_list_start().address] = describe_frame();
+}
+
+void follow_scenes() { scene_hook = around_scene; }
+
+FrameNotes take_frame_notes(Ptr<void> list)
+{
+    const std::lock_guard lock(notes_mutex);
+    const auto taken = notes_of_lists.extract(list.address);
+    return taken ? taken.mapped() : FrameNotes();
+}
+
+}
