@@ -6,8 +6,6 @@
 
 namespace cartridge {
 
-constexpr f64 pi = std::numbers::pi;
-
 static void put_texts()
 {
     put_text(0x8002D4F0, "inf");
@@ -23,7 +21,8 @@ static void put_texts()
 // The terms of the sine's series, then pi in two parts: the first has so few bits that multiples of it are exact.
 static void put_wave(u32 address)
 {
-    put<f64>(address, -1.0 / 6, 1.0 / 120, -1.0 / 5040, 1.0 / 362880, 1 / pi, 3.1415926218032837, 3.178650954705639e-8);
+    put<f64>(address, -1.0 / 6, 1.0 / 120, -1.0 / 5040, 1.0 / 362880, 1 / std::numbers::pi, 3.1415926218032837,
+             3.178650954705639e-8);
 }
 
 static const Subject library("library", [] {
@@ -31,12 +30,12 @@ static const Subject library("library", [] {
     put_wave(0x8002D758);
     put_wave(0x8002D7A8);
     put<u32>(0x8002D880, 0x7FC00000);  // not a number
-    put<f64>(0x8002D7F0, pi / 180);
+    put<f64>(0x8002D7F0, std::numbers::pi / 180);
 
     // The arctangent: a quotient of two polynomials up to 22.5 degrees, the other angles by what lies symmetric to them.
     put<f32>(0x801238C0, 733.15875, 15.511968, 242.54875, 997.8222, 1492.0423, 55, 476.66666, 1430, 1736.4286);
-    put<f32>(0x801238E4, std::numbers::sqrt2 - 1, std::numbers::sqrt2 + 1, pi / 2, pi / 4);
-    put<f32>(0x801238F4, pi / 2, -pi / 2, pi, -pi);
+    put<f32>(0x801238E4, std::numbers::sqrt2 - 1, std::numbers::sqrt2 + 1, std::numbers::pi / 2, std::numbers::pi / 4);
+    put<f32>(0x801238F4, std::numbers::pi / 2, -std::numbers::pi / 2, std::numbers::pi, -std::numbers::pi);
     put<u32>(0x8011735C, 1);  // where random numbers start
 });
 

@@ -18,7 +18,7 @@ static void put_characters()
     for (u32 i = 1; i < pak_characters.size(); ++i) codes[i] = i - first < plain.size() ? u32(plain[i - first]) : '?';
 }
 
-static const Subject subject("paks", [] {
+static const Subject paks_subject("paks", [] {
     put_characters();
     for (const Text name : {game_note_name, profile_note_template}) put_text(name.address, "DRAVIK: ");
     for (const Text extension : {profile_extension, sought_extension, created_extension}) put_text(extension.address, "P");

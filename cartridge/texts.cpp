@@ -111,7 +111,7 @@ public:
     }
 };
 
-static const Subject subject("texts", [] {
+static const Subject texts_subject("texts", [] {
     const Words::Texts& texts = all_texts();
     TextFile file;
     std::vector<std::string> single, grouped, options;

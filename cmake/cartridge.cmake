@@ -4,7 +4,7 @@ find_file(typeface Inter.var.ttf PATHS /usr/share/fonts /usr/local/share/fonts P
 if(NOT typeface)
     message(FATAL_ERROR "The demonstration cartridge is lettered with Inter.var.ttf: install fonts-inter-variable")
 endif()
-set_source_files_properties(cartridge/lettering/shapes.cpp PROPERTIES COMPILE_DEFINITIONS CARTRIDGE_TYPEFACE="${typeface}")
+target_compile_definitions(cartridge PRIVATE CARTRIDGE_TYPEFACE="${typeface}")
 add_executable(build_cartridge ${PROJECT_SOURCE_DIR}/cartridge/programs/build.cpp)
 link_rooms(build_cartridge cartridge)
 

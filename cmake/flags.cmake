@@ -12,10 +12,10 @@ if(CCACHE)
     add_compile_options(-fpch-preprocess)
 endif()
 
-find_package(Threads REQUIRED)
 add_library(flags INTERFACE)
 target_include_directories(flags INTERFACE ${PROJECT_SOURCE_DIR}/src)
-target_link_libraries(flags INTERFACE Threads::Threads)
+target_compile_options(flags INTERFACE -pthread)
+target_link_options(flags INTERFACE -pthread)
 target_compile_options(flags INTERFACE -Wall -Wextra -Wpedantic -Wconversion -Werror)
 target_compile_options(flags INTERFACE -Wno-array-bounds)  # GCC 12 finds them in a precompiled <string>, where there are none
 

@@ -15,7 +15,7 @@ constexpr Colour steel = rgb(0xA8B0C0), iron = rgb(0x586070), soot = rgb(0x20243
 // Each weapon is known by its colour, also from afar.
 constexpr Colour weapon_colours[weapon_models] = {rgb(0xFF8420), rgb(0xFFDC30), rgb(0xA0E030), rgb(0xF83830),
                                                   rgb(0x30D8E8), rgb(0xFFB890), rgb(0xFF58C0), rgb(0xA878FF)};
-constexpr Colour repair_colour = rgb(0x30E870), shield_colour = rgb(0x4890FF);
+constexpr Colour repair_colour = rgb(0x30E870), shield_sign_colour = rgb(0x4890FF);
 
 std::string weapon_model_name(s32 kind) { return "weapon " + std::to_string(kind); }
 std::string item_model_name(s32 number) { return "item " + std::to_string(number); }
@@ -197,7 +197,7 @@ static Mesh shield_sign()
 {
     return plate(
         {{0, 2.3f}, {-1.9f, 1.7f}, {-1.9f, -0.2f}, {-1.2f, -1.5f}, {0, -2.4f}, {1.2f, -1.5f}, {1.9f, -0.2f}, {1.9f, 1.7f}},
-        0.3f, 0.5f, shield_colour, chalk);
+        0.3f, 0.5f, shield_sign_colour, chalk);
 }
 
 // It has eyes on both sides, since it spins.
@@ -270,7 +270,7 @@ void add_arms(ModelFile& file)
         add_item(item, pickup(Mesh().add(mesh, {0, -1.2f, 0}, scaled(1.5f, 1.5f)), weapon_colours[kind]));
     }
     add_item(item_repair, pickup(repair_sign(), repair_colour));
-    add_item(item_shield, pickup(shield_sign(), shield_colour));
+    add_item(item_shield, pickup(shield_sign(), shield_sign_colour));
     add_item(item_translucency, pickup(ghost_sign(), chalk));
     file.models[shield_icon] = {{lit(shield_sign())}};
     file.models[translucency_icon] = {{lit(ghost_sign())}};

@@ -1,11 +1,9 @@
 #include "cartridge/cars/bodies.h"
 
 #include <cmath>
-#include <numbers>
 
 namespace cartridge {
 
-constexpr f32 pi = std::numbers::pi_v<f32>;
 constexpr f32 layer = 1.0f / 16;  // the least by which one face can lie before another
 
 static Mesh both_sides(Mesh half) { return half.add(half, {}, mirrored); }

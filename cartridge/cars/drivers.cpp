@@ -6,8 +6,6 @@
 
 namespace cartridge {
 
-constexpr f64 pi = std::numbers::pi;
-
 // The tracks name speeds that any tyre holds. These cars hold more.
 constexpr f64 daring = 1.3;
 
@@ -16,7 +14,7 @@ static void put_steering()
     put<f32>(0x80124408, 5, 1, 1);                       // too slow to steer; slow for its point; how much it steers then
     put<f32>(0x80124424, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5);  // for points with a behaviour, which these tracks don't have
     put<f32>(0x80124464, 1);                             // the shortest segment to aim at
-    put<f32>(0x80124470, 700, pi, 2 / pi);               // from the aim to the steering
+    put<f32>(0x80124470, 700, std::numbers::pi, 2 / std::numbers::pi);  // from the aim to the steering
     put_text(0x80120E50, "SHORT SEGMENT");
 
     // What a car ahead takes of its speed for each unit nearer, the squared range of its sight, and the least that is left.

@@ -6,8 +6,6 @@
 
 namespace cartridge {
 
-constexpr f64 pi = std::numbers::pi;
-
 static void put_ticks()
 {
     // Every drone moves in every tick, however many players there are.
@@ -28,14 +26,14 @@ static void put_ticks()
 
 static void put_drivetrain()
 {
-    constexpr f64 turns_a_minute = 60 / (2 * pi);
+    constexpr f64 turns_a_minute = 60 / (2 * std::numbers::pi);
     put<f32>(0x80124484, 0.1, 0.5, 0.001);  // the clutch opens below this throttle and above this brake, by the engine's speed
     put<f32>(0x801243D8, 90, 0.8);          // the idle speed; where the clutch bites
     put<f32>(0x801243E0, turns_a_minute, 2.4 * turns_a_minute, turns_a_minute);  // a wreck's, in reverse, forwards
     put<f32>(0x801243EC, 1);                                                     // an automatic gearbox loses nothing
     put<f32>(0x801243F0, 0.7, 0.7);   // the brake after the finish, and after the race
     put<f32>(0x801243F8, 0.95, 0.1);  // what is a full brake; how it lets go of slow wheels
-    put<f32>(0x80124400, 60, 1 / (2 * pi));
+    put<f32>(0x80124400, 60, 1 / (2 * std::numbers::pi));
 }
 
 static void put_body()
@@ -63,8 +61,8 @@ static void put_contacts()
     put<f32>(0x80123F58, 0.014, 0.02);           // friction of walls, and of other faces
     put<f32>(0x80123F60, 0.35, 0.4, 0.35, 0.4);  // the gain against a face head-on and always, for the computer and for players
     put<f32>(0x80123F80, 0.001);                 // a frame that points up or down more exactly has no heading
-    put<f32>(0x80123F84, pi, 1e9);               // half a turn; beyond any squared distance
-    put<f32>(0x80123F8C, 0.3);                   // on what lies more level than this under it, a car stands on its wheels
+    put<f32>(0x80123F84, std::numbers::pi, 1e9);  // half a turn; beyond any squared distance
+    put<f32>(0x80123F8C, 0.3);                    // on what lies more level than this under it, a car stands on its wheels
 
     // A box: the wheel of each corner, then both ends of its edges, four around its top and four down from there.
     put<u8>(0x801174C4, 0, 1, 2, 3, 0, 1, 2, 3);

@@ -92,7 +92,7 @@ static void build_car(CarBuild& build, const Type& type)
 }
 
 // An odd transmission is shifted by hand. Each further pair has longer gears; each engine is a little stronger than the last.
-static void put_choices()
+static void put_type_choices()
 {
     constexpr u32 transmissions = 16, engines = 9;
     constexpr f32 ratios[] = {-3, 0, 2.7f, 1.85f, 1.33f, 1};
@@ -123,7 +123,7 @@ static const Subject car_builds("car types", [] {
         addresses[i] = address_of(build->physics);
         sizes[i] = body_size;
     }
-    put_choices();
+    put_type_choices();
 });
 
 }

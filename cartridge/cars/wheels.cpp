@@ -3,13 +3,11 @@
 #include "cartridge/cars/frame.h"
 
 #include <cmath>
-#include <numbers>
 
 namespace cartridge {
 
 using game::Vec2;
 
-constexpr f32 pi = std::numbers::pi_v<f32>;
 constexpr u16 image_size = 64;
 constexpr f32 image_radius = 0.875f, rim_radius = 0.78f;  // beyond the image its rubber goes on
 

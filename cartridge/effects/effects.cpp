@@ -18,8 +18,6 @@ namespace cartridge {
 
 using namespace game;
 
-constexpr f64 pi = std::numbers::pi;
-
 // White, so that a quad's colour shows. The painter's places run from -1 to 1, rightwards and downwards.
 static Image mask(u16 width, u16 height, const Painter& colour_at)
 {
@@ -55,7 +53,7 @@ static Colour skid_mark_at(f32 x, f32)
 
 static Colour scorch_at(f32 x, f32 y)
 {
-    const f32 rays = noise(5 * (std::atan2(y, x) / f32(pi) + 1) * 2, 0, 20);
+    const f32 rays = noise(5 * (std::atan2(y, x) / f32(std::numbers::pi) + 1) * 2, 0, 20);
     return rgb(0xFFFFFF, fading(std::hypot(x, y), 0.25f, 0.65f + 0.3f * rays));
 }
 
@@ -125,8 +123,9 @@ static void put_markers()
     put<u8>(0x8011B56C, 16, 48, 88, 128, 168, 208, 240);  // of a translucent car, by the frames that its shot still flashes
 
     // At the edge of a view: its depth and middle, what is in sight, then each side and what is behind.
-    constexpr f64 corner = 3 * pi / 4, scale = 2 / pi;
-    put<f32>(0x80123904, 10 * pi, 0.75, 0.5, -corner, scale, -corner, pi, corner, pi, scale, corner, scale, corner);
+    constexpr f64 corner = 3 * std::numbers::pi / 4, scale = 2 / std::numbers::pi;
+    put<f32>(0x80123904, 10 * std::numbers::pi, 0.75, 0.5, -corner, scale, -corner, std::numbers::pi, corner, std::numbers::pi,
+             scale, corner, scale, corner);
 }
 
 static void put_traces()

@@ -3,12 +3,10 @@
 #include "game/race/car_look/stand_in/bursts.h"
 
 #include <cmath>
-#include <numbers>
 #include <random>
 
 namespace cartridge {
 
-constexpr f32 pi = std::numbers::pi_v<f32>;
 constexpr u16 sparks_size = 32;
 
 // From 0 to 1, and the same with every compiler.

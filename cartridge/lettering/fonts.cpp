@@ -30,7 +30,7 @@ static Image letter_image(const Shape& shape, s32 top, s32 bottom, s32 rim)
 }
 
 // Neighbours share the rim between them. What reaches beyond a capital and a descender loses its rim there.
-static Lettering with_rim(std::string_view letters, const Style& style)
+static Lettering with_rim(std::string_view letters, const LetterStyle& style)
 {
     const std::vector<Shape> shapes = letter_shapes(letters, style);
     const Shape &capital = shapes[letters.find('1')], &deepest = shapes[letters.find(letters == figures ? '/' : 'p')];

@@ -63,7 +63,7 @@ static Shape trimmed(const Shape& shape)
     return result;
 }
 
-std::vector<Shape> letter_shapes(std::string_view letters, const Style& style)
+std::vector<Shape> letter_shapes(std::string_view letters, const LetterStyle& style)
 {
     FT_Library library;
     FT_Face face;
@@ -85,7 +85,7 @@ std::vector<Shape> letter_shapes(std::string_view letters, const Style& style)
     return shapes;
 }
 
-Shape word_shape(std::string_view word, const Style& style, s32 spacing)
+Shape word_shape(std::string_view word, const LetterStyle& style, s32 spacing)
 {
     const std::vector<Shape> letters = letter_shapes(word, style);
     Shape shape{.width = -spacing};

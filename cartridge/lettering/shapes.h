@@ -18,15 +18,15 @@ struct Shape {
     f32 around_middle(f32 x, f32 y) const;
 };
 
-struct Style {
+struct LetterStyle {
     s32 size;    // of the letters' square, in pixels; a capital takes three quarters
     s32 weight;  // 400 is regular, 900 black
     bool italic = false;
 };
 
 // Each by itself, or as one word. Stems and bars lie on whole pixels.
-std::vector<Shape> letter_shapes(std::string_view letters, const Style& style);
-Shape word_shape(std::string_view word, const Style& style, s32 spacing = 1);
+std::vector<Shape> letter_shapes(std::string_view letters, const LetterStyle& style);
+Shape word_shape(std::string_view word, const LetterStyle& style, s32 spacing = 1);
 
 // A display of seven bars. Each of its digits lies within its 8.
 struct Display {

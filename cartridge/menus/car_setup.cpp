@@ -23,7 +23,7 @@ namespace cartridge {
 using namespace game;
 using namespace frontend::car_setup;
 
-constexpr f32 pi = std::numbers::pi_v<f32>, wheel_step = 0.05f;
+constexpr f32 wheel_step = 0.05f;
 constexpr const char *gauge_name = "wheel gauge", *bars_name = "figures";
 
 // The rims repeat.

@@ -5,6 +5,7 @@
 #include "game/library/vector.h"
 
 #include <array>
+#include <numbers>
 
 namespace cartridge {
 
@@ -16,6 +17,8 @@ struct Corner {
     Colour colour{};
     f32 s = 0, t = 0;  // in texels, at most 1023
 };
+
+constexpr f32 pi = std::numbers::pi_v<f32>;
 
 Vec3 unit(const Vec3& v);
 Mat3 turned(f32 angle);  // around y, from z towards x

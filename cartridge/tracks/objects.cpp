@@ -6,13 +6,10 @@
 #include "game/race/course/loading.h"
 #include "game/race/stand_in/course_objects.h"
 
-#include <numbers>
-
 namespace cartridge {
 
 using namespace game;
 
-constexpr f32 pi = std::numbers::pi_v<f32>;
 constexpr s32 coins = 16;
 constexpr f32 hover = 3.5f;
 constexpr s16 weapons[] = {350, 351, 352, 355, 356, 357, 358, 360};  // the slots of their models

@@ -1,11 +1,8 @@
 #include "cartridge/tracks/tracks.h"
 
 #include <cmath>
-#include <numbers>
 
 namespace cartridge {
-
-constexpr f32 pi = std::numbers::pi_v<f32>;
 
 // x, height, z, width, bank, jump. Each begins on a straight, where the cars line up in either direction.
 constexpr Point wide_and_banked[] = {

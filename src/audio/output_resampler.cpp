@@ -4,13 +4,14 @@ namespace dravik {
 
 constexpr s32 million = 1'000'000;
 constexpr f64 transition = 0.045;  // in cycles for each sample: the filter has closed at half the lower rate
-constexpr f64 window_shape = 9;
+constexpr f64 output_window_shape = 9;
 
 void OutputResampler::set_rates(u32 input, u32 output)
 {
     input_rate = input;
     output_rate = output;
-    filter = std::make_unique<PolyphaseFilter<tap_count>>(std::min(f64(output) / input, 1.0) / 2 - transition, window_shape);
+    filter =
+        std::make_unique<PolyphaseFilter<tap_count>>(std::min(f64(output) / input, 1.0) / 2 - transition, output_window_shape);
     left.assign(tap_count / 2 - 1, 0);
     right = left;
     phase = 0;

@@ -16,7 +16,7 @@ struct ShieldNode {
 
 }
 
-constexpr Global<ShieldNode[most_fighters]> shields{0x80394F90};
+constexpr Global<ShieldNode[most_fighters]> shield_nodes{0x80394F90};
 
 constexpr u32 shield_phases = battle_shield_grows | battle_shield_is_full | battle_shield_shrinks;
 constexpr f32 full_shield_seconds = 30;
@@ -24,14 +24,14 @@ constexpr s32 faintest_alpha = 16, alpha_step = 8;
 
 void forget_shields()
 {
-    for (ShieldNode& shield : shields) shield.node = Node();
+    for (ShieldNode& shield : shield_nodes) shield.node = Node();
 }
 
 void switch_shield_off(PlayerRecord& player)
 {
     player.shield_time = 0;
     player.battle_flags &= ~(battle_shielded | shield_phases);
-    remove_node(shields[player.car].node);
+    remove_node(shield_nodes[player.car].node);
 }
 
 static void enter_phase(PlayerRecord& player, u32 phase, f32 seconds)
@@ -91,7 +91,7 @@ GAME_ROUTINE(0x8038F938, void, update_player_shield, s0, s2, s3, s5)
     if (car.wrecked) return switch_shield_off(player);
 
     if ((player.shield_time -= clock_frame_seconds) <= 0) step_shield(player, shield_sizes[car.type]);
-    if (flags & battle_shielded) show_shield(shields[index], player);
+    if (flags & battle_shielded) show_shield(shield_nodes[index], player);
 }
 
 void fade(PlayerRecord& player)

@@ -18,7 +18,7 @@ namespace game::frontend {
 
 constexpr Global<ElementDescriptor[2]> title_picture{0x803B4284};
 constexpr Global<ElementGroup> title{0x803B42CC};
-constexpr Global<u8> is_shown{0x803B42D0};
+constexpr Global<u8> boot_screen_is_shown{0x803B42D0};
 constexpr f32 title_seconds = 3;
 
 constexpr Global<s32[2]> version{0x8002E440};
@@ -48,16 +48,16 @@ static bool is_button_held()
 
 static void show_title()
 {
-    if (is_shown) return;
+    if (boot_screen_is_shown) return;
     title = start_hud_element_group(0, 0, title_picture, title_picture.size());
-    is_shown = 1;
+    boot_screen_is_shown = 1;
     game_clock_start_timer(title_seconds);
 }
 
 static void leave()
 {
     unlink_hud_elements(std::exchange(*address_of(title), nullptr));
-    is_shown = 0;
+    boot_screen_is_shown = 0;
     request_game_state(title_was_seen ? state_start_screen : state_pak_check);
     title_was_seen = 1;
 }

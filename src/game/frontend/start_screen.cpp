@@ -12,7 +12,7 @@
 namespace game::frontend {
 
 constexpr Global<ElementDescriptor[3]> start_picture{0x803B6A78};
-constexpr Global<s32> is_shown{0x803B6AE4};
+constexpr Global<s32> start_screen_is_shown{0x803B6AE4};
 constexpr Global<ElementGroup> start_screen_group{0x803B6AE8};
 constexpr f32 shown_seconds = 5;
 constexpr s32 start_sound_number = 79;
@@ -37,10 +37,10 @@ GAME_ROUTINE(0x803AE51C, HudResult, draw_screen_notice)(HudElement&)
 
 static void show_picture()
 {
-    if (is_shown) return;
+    if (start_screen_is_shown) return;
     start_screen_group = start_hud_element_group(0, 0, start_picture, start_picture.size());
     game_clock_start_timer(shown_seconds);
-    is_shown = 1;
+    start_screen_is_shown = 1;
     if (menu_was_open && front_end_aborted) menu_was_open = front_end_aborted = 0;
     reset_player_inputs();
 }
@@ -48,7 +48,7 @@ static void show_picture()
 static void leave(u32 next_state)
 {
     unlink_hud_elements(std::exchange(*address_of(start_screen_group), nullptr));
-    is_shown = 0;
+    start_screen_is_shown = 0;
     request_game_state(next_state);
 }
 

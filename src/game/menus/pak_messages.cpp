@@ -21,7 +21,7 @@ struct Fog {
 const Live<u8> messages_are_ready{0x80116DB8};
 constexpr f32 timed_seconds = 3;
 
-static bool is_open(const PanelMessage& message) { return message.kind != PakReport::None; }
+static bool holds_message(const PanelMessage& message) { return message.kind != PakReport::None; }
 
 // With both places taken, the newest message takes that of the one before it.
 GAME_ROUTINE(0x800DDFAC, void, open_panel_message)(s32 port, PakReport kind, s16 left, s16 top, s16 width, s16 height)
@@ -31,10 +31,10 @@ GAME_ROUTINE(0x800DDFAC, void, open_panel_message)(s32 port, PakReport kind, s16
         for (auto& panel : panel_messages)
             for (PanelMessage& message : panel) message.kind = PakReport::None, message.answered = 1;
 
-    PanelMessage& message = panel_messages[port][is_open(panel_messages[port][0])];
+    PanelMessage& message = panel_messages[port][holds_message(panel_messages[port][0])];
     const bool anybody_answers = kind == PakReport::NoController || kind == PakReport::NoPak;
     for (s32 i = 0; i < port_count; ++i) {
-        if (!is_open(message)) {
+        if (!holds_message(message)) {
             message.used_menus[i] = get_player_flag_a(i);
             message.stick_acted_as_buttons[i] = get_player_flag_b(i);
         }
@@ -56,7 +56,7 @@ static void wait_for_answer(s32 port, PakReport kind, Ptr<u8> answer, Ptr<u8> se
 {
     const bool is_about_repair = kind >= PakReport::Damaged && kind <= PakReport::NotRepaired;
     const Local<u8> finished;
-    while (!*finished && is_open(panel_messages[port][0])) {
+    while (!*finished && holds_message(panel_messages[port][0])) {
         if (osGetThreadId(nullptr) == frame_thread_id) wait_next_frame();
         else yield_hook();
         if (!is_about_repair) pak_scan_game_notes(0, 0);

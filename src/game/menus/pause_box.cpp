@@ -2,6 +2,7 @@
 
 #include "game/core/race_rules.h"
 #include "game/core/rumble.h"
+#include "game/menus/settings_page.h"
 #include "game/saves/profile_settings.h"
 #include "game/text/element_table.h"
 #include "game/text/font.h"
@@ -41,16 +42,15 @@ const Live<Ptr<TextPanel>> title_panel{0x8011734C};
 constexpr s32 title_font = 13, item_font = 10, rumble_font = 11;
 constexpr s32 pause_texts = 56, answer_texts = 24;
 constexpr s32 no_rumble_pak_text = 170, rumble_pak_text = 171, question_text = 216, insert_rumble_pak_text = 226;
-constexpr s32 missing_controller_text = 233;
 constexpr s32 plain_colour = 1;
 constexpr u8 panel_alpha = 176;
-constexpr s32 title_room = 128;
+constexpr s32 pause_title_room = 128;
 
 extern Routine<void()> close_menu_boxes;
 
 static s32 width_of(Text text) { return measure_text_width(text, whole_text); }
 static Text item_text(s32 item) { return grouped_text(pause_texts, 1 + item); }
-static bool asks() { return open_menu_box() == MenuBox::Restart || open_menu_box() == MenuBox::Leave; }
+static bool asks_something() { return open_menu_box() == MenuBox::Restart || open_menu_box() == MenuBox::Leave; }
 static const Place& rumble_place(s32 player) { return rumble_places[player_count - 1][player]; }
 static const Place& rumble_warning_place() { return rumble_places[0][1]; }  // one player leaves it free
 
@@ -58,7 +58,7 @@ static void write_title(Text title, Text numbered_format, Text named_format)
 {
     if (race_menu_pad_missing)
         format_text(title, numbered_format, race_menu_player + 1, text_bank_strings[missing_controller_text]);
-    else if (asks()) copy_text(title, grouped_text(pause_texts, open_menu_number));
+    else if (asks_something()) copy_text(title, grouped_text(pause_texts, open_menu_number));
     else if (open_menu_box() != MenuBox::RumblePaks)
         format_text(title, named_format, Text(PlayerName(race_menu_player)), grouped_text(pause_texts, 0));
 }
@@ -86,7 +86,7 @@ static void open_group(const Global<ElementGroup>& group, const Global<ElementDe
 GAME_ROUTINE(0x800B438C, void, update_title_panel)()
 {
     select_font_locked(title_font);
-    const Local<u8> title(title_room);
+    const Local<u8> title(pause_title_room);
     write_title(title, numbered_panel_format, named_panel_format);
     const s32 width = *title ? width_of(title) : 0;
 
@@ -141,7 +141,7 @@ GAME_ROUTINE(0x800B4FB0, void, set_menu_box_kind)(MenuBox kind)
     close_menu_boxes();
     if (kind == MenuBox::Pause) open_items();
     else if (kind == MenuBox::RumblePaks) open_rumble_paks();
-    else if (asks()) open_question();
+    else if (asks_something()) open_question();
 }
 
 GAME_ROUTINE(0x800B4E68, void, close_menu_boxes)()
@@ -171,10 +171,10 @@ GAME_ROUTINE(0x8010B5D0, HudResult, draw_pause_title)(HudElement& element)
 {
     set_hidden(element, false);
     select_font_locked(title_font);
-    const Local<u8> title(title_room);
+    const Local<u8> title(pause_title_room);
     write_title(title, numbered_title_format, named_title_format);
     draw_centred(box_place->x, box_place->y,
-                 race_menu_pad_missing || asks() ? plain_colour : player_text_colours[race_menu_player], title);
+                 race_menu_pad_missing || asks_something() ? plain_colour : player_text_colours[race_menu_player], title);
     return HudResult::Keep;
 }
 

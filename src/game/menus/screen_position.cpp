@@ -216,12 +216,11 @@ GAME_ROUTINE(0x8010F218, HudResult, draw_options_overlay)(HudElement&)
 
 namespace game {
 
-using namespace position_screen;
-
-GAME_ROUTINE(0x800B574C, void, show_overlay_title_box)() { page.fit_title_panel(); }
+GAME_ROUTINE(0x800B574C, void, show_overlay_title_box)() { position_screen::page.fit_title_panel(); }
 
 GAME_ROUTINE(0x800B5688, void, close_menu_overlay)()
 {
+    using namespace position_screen;
     if (!is_open) return;
     write_dirty_pak_notes(1);
     page.free_items();
@@ -234,6 +233,7 @@ GAME_ROUTINE(0x800B5688, void, close_menu_overlay)()
 
 GAME_ROUTINE(0x800B8C14, void, screen_position_menu_update)()
 {
+    using namespace position_screen;
     const Input input = page_input();
     if (!is_open) screen_position_menu_build();
     if (waits != 1) asks == 1 ? follow_answer(input.pressed) : follow_buttons(input);

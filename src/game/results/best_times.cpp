@@ -3,6 +3,7 @@
 #include "game/hud/drawing.h"
 #include "game/library/maths.h"
 #include "game/library/memory.h"
+#include "game/results/looks.h"
 #include "game/results/names.h"
 #include "game/results/times.h"
 #include "game/saves/records.h"
@@ -16,7 +17,7 @@ constexpr Global<Text[ranked_places]> listed_names{0x80143FE0};
 constexpr Global<u8[ranked_places][time_room]> listed_times{0x80143F20};
 
 constexpr s32 list_titles = 27, ordinal_endings = 55;  // groups of texts
-constexpr s32 title_font = 13, rank_font = 5, ending_font = 11, name_font = 10, time_font = 2;
+constexpr s32 rank_font = 5, ending_font = 11, name_font = 10;
 
 Text shown_list_title() { return grouped_text(list_titles, shown_list); }
 

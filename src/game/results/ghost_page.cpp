@@ -5,6 +5,7 @@
 #include "game/hooks.h"
 #include "game/library/memory.h"
 #include "game/race/recordings.h"
+#include "game/results/looks.h"
 #include "game/results/results.h"
 #include "game/results/times.h"
 #include "game/saves/paks.h"
@@ -32,7 +33,7 @@ constexpr Global<u8> tells_of_saving{0x80146148}, tells_of_owner{0x801460F0};
 
 constexpr s32 profile_note_name_length = 14, note_name_length = 16;
 
-constexpr s32 title_font = 13, heading_font = 11, plain_font = 10, time_font = 2;
+constexpr s32 heading_font = 11, plain_font = 10;
 constexpr s32 barred_colour = 4, foreign_colour = 5;
 constexpr s32 title_text = 219, heading_text = 220, replace_text = 221, saved_text = 222, owner_text = 223;
 constexpr s32 trouble_texts[] = {160, 165, 169, 166, 168};  // from Room::Unreadable on

@@ -8,6 +8,7 @@
 #include "game/menus/menu_sounds.h"
 #include "game/race/course/loading.h"
 #include "game/race/snapshot.h"
+#include "game/results/looks.h"
 #include "game/results/tables.h"
 #include "game/results/upwards.h"
 #include "game/scene/game_objects.h"
@@ -35,10 +36,9 @@ constexpr Global<s32> race_menu_selection{0x801391E0};
 constexpr u32 next_screens[entry_count] = {
     0, state_race_load, state_race_kinds, state_race_options, state_car_setup, state_series, state_main_menu};
 
-constexpr s32 title_font = 13, entry_font = 10;
-constexpr s32 lap_times_text = 0, title_text = 63, entry_texts = 45;
+constexpr s32 entry_font = 10;
+constexpr s32 lap_times_text = 0, menu_title_text = 63, entry_texts = 45;
 constexpr s32 entries_top = 118;
-constexpr u8 panel_alpha = 176;
 constexpr u16 black = 0x0001;
 
 extern Routine<bool(s32 entry)> race_mode_allows;
@@ -68,7 +68,7 @@ GAME_ROUTINE(0x800F857C, void, open_race_menu_page, s0)(MenuPage page)
     if (page != MenuPage::Entries) return;
 
     select_font_locked(title_font);
-    open_panel(race_menu_place->y, measure_text_width(text_bank_strings[title_text], whole_text), 1);
+    open_panel(race_menu_place->y, measure_text_width(text_bank_strings[menu_title_text], whole_text), 1);
     select_font_locked(entry_font);
     s32 width = 0, lines = 0;
     for (s32 entry = 0; entry < entry_count; ++entry) {
@@ -154,7 +154,7 @@ GAME_ROUTINE(0x8010221C, void, draw_results_list)()
 {
     begin_texts();
     select_font_locked(title_font);
-    draw_text_in_color(race_menu_place->x, race_menu_place->y, normal_colour, text_bank_strings[title_text]);
+    draw_text_in_color(race_menu_place->x, race_menu_place->y, normal_colour, text_bank_strings[menu_title_text]);
     select_font_locked(entry_font);
     for (s32 entry = 0, y = entries_top; entry < entry_count; ++entry) {
         if (!race_mode_allows(entry)) continue;

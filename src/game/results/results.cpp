@@ -6,6 +6,7 @@
 #include "game/menus/menu_sounds.h"
 #include "game/results/best_times.h"
 #include "game/results/ghost_page.h"
+#include "game/results/looks.h"
 #include "game/results/names.h"
 #include "game/results/record_updates.h"
 #include "game/results/unlocks.h"
@@ -28,8 +29,8 @@ constexpr Global<Ptr<TextPanel>> ghost_title_panel{0x80149798}, ghost_panel{0x80
 constexpr Global<Ptr<TextPanel>> best_times_title_panel{0x80149778}, best_times_panel{0x8014977C};
 
 constexpr s32 results_music = 5;
-constexpr s32 title_font = 13, ghost_font = 10;
-constexpr u8 panel_alpha = 176, code_panel_alpha = 192;
+constexpr s32 ghost_font = 10;
+constexpr u8 code_panel_alpha = 192;
 constexpr f32 seconds_to_answer = 600, seconds_for_list = 15, seconds_for_only_list = 30;
 constexpr u32 buttons_to_go_on = button_start | button_a;
 

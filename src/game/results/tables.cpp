@@ -16,7 +16,7 @@ namespace game {
 using namespace table_texts;
 
 constexpr s32 cell_width = 60;
-constexpr s32 plain_font = 11, small_font = 12, time_font = 3;
+constexpr s32 table_font = 11, small_font = 12, table_time_font = 3;
 constexpr s32 warning_colour = 4;
 constexpr s32 deaths_text = 12, place_text = 22, points_text = 130, lap_text = 205, time_text = 208, best_lap_text = 210;
 constexpr s32 best_combo_text = 213, no_time_text = 215;
@@ -41,24 +41,24 @@ struct Cell {
     s32 row, column;
     s32 x, y;  // its middle
 
-    void write(Text text, s32 font = plain_font, s32 colour = normal_colour) const
+    void write(Text text, s32 font = table_font, s32 colour = normal_colour) const
     {
         select_font_locked(font);
         draw_text_in_color(x, y, colour, text);
     }
-    void write_label(s32 text, s32 font = plain_font) const { write(text_bank_strings[text], font); }
+    void write_label(s32 text, s32 font = table_font) const { write(text_bank_strings[text], font); }
     void write_number(Text format, s32 number, s32 colour = normal_colour) const
     {
-        write(Formatted(format, number), plain_font, colour);
+        write(Formatted(format, number), table_font, colour);
     }
     void write_time(Text format, f32 seconds, bool was_driven) const
     {
-        was_driven ? write(TimeText(format, seconds), time_font) : write_label(no_time_text);
+        was_driven ? write(TimeText(format, seconds), table_time_font) : write_label(no_time_text);
     }
     void write_name(s32 player, s32 team, Text computer = nullptr) const
     {
-        if (player >= player_count) return write(computer, plain_font, warning_colour);
-        select_font_locked(plain_font);
+        if (player >= player_count) return write(computer, table_font, warning_colour);
+        select_font_locked(table_font);
         set_text_color(player_text_colours[team & 3]);
         draw_text_fitted(x, y, cell_width, PlayerName(player));
     }

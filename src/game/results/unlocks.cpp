@@ -37,7 +37,7 @@ constexpr Global<s8[4][5]> tyres_before{0x80142D78};
 constexpr Global<s8[4][6]> chassis_before{0x80142DC0};
 
 constexpr s32 unlocks_font = 11, heading_lines = 3;
-constexpr s32 heading_text = 55, series_text = 42;
+constexpr s32 unlock_heading_text = 55, series_text = 42;
 constexpr s32 series_names = 44, part_kinds = 2;  // groups of texts
 
 static void draw_series(s32 x, s32 y, s32 kind)
@@ -91,7 +91,7 @@ static void draw_unlocks_of(s32 player)
     update_hud_element_group(results_panels[player], area.x, top - 4, area.x + area.width, top + line * lines + 4);
 
     set_text_color(normal_colour);
-    for (s32 i = 0; i < 2; ++i) draw_centred(area.centre_x, top + line * i, text_bank_strings[heading_text + i]);
+    for (s32 i = 0; i < 2; ++i) draw_centred(area.centre_x, top + line * i, text_bank_strings[unlock_heading_text + i]);
     set_text_color(pulsing_colour);
     s32 next = heading_lines;
     for_each_new(player,

@@ -17,7 +17,7 @@ namespace game {
 namespace {
 
 // The fields of a code, in their order.
-enum Field { Kind, FinalWrecks, RacesRun, Seed, Stage, Points, field_count = Points + series_drivers };
+enum Field { Kind, WrecksAreFinal, RacesRun, Seed, Stage, Points, field_count = Points + series_drivers };
 using Fields = std::array<u32, field_count>;
 
 }
@@ -34,7 +34,7 @@ constexpr s32 ways_to_drive = 4, courses_in_small_memory = 5;
 constexpr u32 driver_names = 55, place_bits = 3, last_stage = 5;
 
 constexpr Fields field_bits{3, 1, 5, 20, 3, 9, 9, 9, 9, 9, 9};
-constexpr u32 code_data_bits = std::accumulate(field_bits.begin(), field_bits.end(), 0u), code_checksum_bits = 14;
+constexpr u32 series_code_data_bits = std::accumulate(field_bits.begin(), field_bits.end(), 0u), series_code_checksum_bits = 14;
 
 extern Routine<void()> update_series_result_record;
 
@@ -252,7 +252,7 @@ GAME_ROUTINE(0x800F42C8, void, make_series_code)(Text code)
 
     Fields fields{u8(series->kind), series->final_wrecks, u8(series->races_run), series->seed, series->stage};
     std::ranges::transform(series_entries, fields.begin() + Points, [](const SeriesEntry& entry) { return u16(entry.points); });
-    begin_record_code(code_data_bits, code_checksum_bits);
+    begin_record_code(series_code_data_bits, series_code_checksum_bits);
     for (u32 i = 0; i < field_count; ++i) put_code_bits(fields[i], field_bits[i]);
     write_record_code(code);
 }
@@ -274,7 +274,7 @@ static bool is_possible(const Fields& fields)
 GAME_ROUTINE(0x800FE080, s32, decode_record_code)(Text code)
 {
     const Ptr<SeriesRecord> series = current_series();
-    begin_record_code(code_data_bits, code_checksum_bits);
+    begin_record_code(series_code_data_bits, series_code_checksum_bits);
     if (!series || !read_record_code(code)) return false;
     Fields fields{};
     for (u32 i = 0; i < field_count; ++i) get_code_bits(fields[i], field_bits[i]);
@@ -282,7 +282,7 @@ GAME_ROUTINE(0x800FE080, s32, decode_record_code)(Text code)
 
     reset_profile_record(fields[Kind]);
     series->restored = 1;
-    series->final_wrecks = fields[FinalWrecks];
+    series->final_wrecks = fields[WrecksAreFinal];
     series->races_run = fields[RacesRun];
     series->seed = fields[Seed];
     series->stage = fields[Stage];

@@ -14,7 +14,7 @@
 namespace game::frontend::paks {
 
 constexpr Global<u8> wants_manager{0x803B839C}, full_paks{0x803B83A0};
-constexpr Global<ElementGroup> group{0x803B83C8};
+constexpr Global<ElementGroup> warning_group{0x803B83C8};
 
 // Who has just been asked about a damaged pak needs no second warning.
 static bool needs_warning()
@@ -33,8 +33,8 @@ static bool needs_warning()
 
 static bool is_answered()
 {
-    if (!group) {
-        group = start_hud_element_group(0, 0, address_of(warning), 1);
+    if (!warning_group) {
+        warning_group = start_hud_element_group(0, 0, address_of(warning), 1);
         set_player_flag_a(all_ports, 1);
         set_player_flag_b(all_ports, 1);
     }
@@ -51,9 +51,9 @@ static bool is_answered()
 
 static void run_check()
 {
-    if (!group) wants_manager = 0, pak_message_seen = 0;
+    if (!warning_group) wants_manager = 0, pak_message_seen = 0;
     if (needs_warning() && !is_answered()) return;
-    close_group(group);
+    close_group(warning_group);
     profile_pages_needed = bytes_to_pak_pages(profile_size);
     request_game_state(wants_manager ? state_pak_manager : state_start_screen);
 }

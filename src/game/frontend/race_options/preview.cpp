@@ -37,7 +37,7 @@ constexpr Global<FogDrift> fog_drift{0x803BA220};
 constexpr Global<NodeTransform> preview_transform{0x803BAC30};
 constexpr Global<f32> growth{0x803BACCC}, preview_turn{0x803B8350};  // it grows from 0 to 1
 
-constexpr s32 no_node = -1, no_track = -1;
+constexpr s32 no_preview = -1, no_track = -1;
 constexpr s16 picture_x = 176, picture_y = 32, picture_depth = 0x7F00, fog_depth = 0x7E00;
 constexpr u8 picture_flag = 0x01;
 constexpr s32 alpha_of_fog_level = 64, drift_of_wind_level = 5, drift_steps = 2048;
@@ -70,8 +70,8 @@ GAME_ROUTINE(0x8038AE50, void, unlink_option_preview_groups)()
 GAME_ROUTINE(0x8038B388, void, free_option_preview)()
 {
     unlink_option_preview_groups();
-    if (preview_node != no_node) node_free(Node(s16(preview_node)));
-    preview_node = no_node;
+    if (preview_node != no_preview) node_free(Node(s16(preview_node)));
+    preview_node = no_preview;
     wait_for_graphics();
 }
 
@@ -96,7 +96,7 @@ GAME_ROUTINE(0x8038AEB0, void, build_option_preview)()
     if (track < circuits) {
         fill_large_tube(track, is_mirrored());
         pose_model(track_models[large_tube].transform, first_scale, preview_motion->first_tube_tilt, first_preview_place);
-    } else if (track < obstacle_track && preview_node == no_node) {
+    } else if (track < obstacle_track && preview_node == no_preview) {
         preview_node = node_alloc_short(find_model(track_model_names[track]), address_of(preview_transform), Node(), 0).number;
         pose_model(preview_transform, first_scale, preview_motion->first_model_tilt, first_preview_place);
     }

@@ -12,7 +12,7 @@
 
 namespace game::frontend::records {
 
-constexpr s32 margin = 4, answer_gap = 5, title_width = 140, name_width = 98, widest_spaced_name = 140;
+constexpr s32 label_margin = 4, answer_gap = 5, title_width = 140, name_width = 98, widest_spaced_name = 140;
 
 extern Routine<void()> draw_profile_list_panel;
 
@@ -35,8 +35,9 @@ static void draw_message(s32 x, s32 y)
 {
     const Formatted text(text_bank_strings[asking ? question_text : erased_text], address_of(erased_name));
     const s32 width = message_size->width, line = get_line_height(), lines = measure_text_line(width, text);
-    const s32 half = width / 2 + margin, answers_y = y + (lines + 1) * line;
-    update_hud_element_group(box, x - half, y - margin, x + half, (asking ? answers_y + line : y + lines * line) + margin);
+    const s32 half = width / 2 + label_margin, answers_y = y + (lines + 1) * line;
+    update_hud_element_group(box, x - half, y - label_margin, x + half,
+                             (asking ? answers_y + line : y + lines * line) + label_margin);
     set_text_depth(0);
     set_text_alignment(AlignH::Centre, AlignV::Top);
     draw_text_wrapped(x, y, width, message_size->height, -1, 0, text);

@@ -208,13 +208,13 @@ static void execute(Voice& voice, SetFrequency set)
     voice.cents = s8(direction * std::max(ratio - below, 0) * 100 / (above - below));
 }
 
-static void execute(Voice& voice, Portamento portamento)
+static void execute(Voice& voice, command::Portamento portamento)
 {
     voice.glide.mode = portamento.mode;
     voice.glide.duration = time_of(voice, portamento.time);
-    if (portamento.state > Portamento::On) return;
+    if (portamento.state > command::Portamento::On) return;
     voice.glide.follows_switch = false;
-    switch_glide(voice, portamento.state == Portamento::On);
+    switch_glide(voice, portamento.state == command::Portamento::On);
 }
 
 static void execute(Voice& voice, Vibrato vibrato)
@@ -388,12 +388,12 @@ template <class... Commands> constexpr auto by_opcode()
 constexpr auto commands =
     by_opcode<End, Return, Call, BranchOnKey, BranchOnVolume, BranchOnModulation, BranchOnRandom, Loop, SetReleaseJump,
               ClearReleaseJump, Wait, WaitMilliseconds, StartChild, KeyOffChild, SetEnvelope, StartSample, StopSample, KeyOff,
-              RandomKey, AddKey, SetKey, KeyFromPrevious, Portamento, Vibrato, PitchSweep<0>, PitchSweep<1>, SetFrequency,
-              SetBendRange, FollowPitchBend, ScaleVolume, Fade, FadeIn, PanByKey, PanRamp, ScaleReverb, AddAge, SetAge,
-              SetAgeSpeed, AgeFromVolume, SetPriority, AddPriority, Connect<ToVolume>, Connect<ToPan>, Connect<ToPitchBend>,
-              Connect<ToModulation>, Connect<ToHold>, Connect<ToPortamento>, Connect<ToReverb>, Connect<ToSpan>,
-              Connect<ToPitchFactor>, SetOscillator, SetSharedVariable, Add, Subtract, Multiply, Divide, AddNumber, SetVariable,
-              BranchIfEqual, BranchIfLess>();
+              RandomKey, AddKey, SetKey, KeyFromPrevious, command::Portamento, Vibrato, PitchSweep<0>, PitchSweep<1>,
+              SetFrequency, SetBendRange, FollowPitchBend, ScaleVolume, Fade, FadeIn, PanByKey, PanRamp, ScaleReverb, AddAge,
+              SetAge, SetAgeSpeed, AgeFromVolume, SetPriority, AddPriority, Connect<ToVolume>, Connect<ToPan>,
+              Connect<ToPitchBend>, Connect<ToModulation>, Connect<ToHold>, Connect<ToPortamento>, Connect<ToReverb>,
+              Connect<ToSpan>, Connect<ToPitchFactor>, SetOscillator, SetSharedVariable, Add, Subtract, Multiply, Divide,
+              AddNumber, SetVariable, BranchIfEqual, BranchIfLess>();
 
 // As the game does: an unknown opcode among the known ones costs the rest of the tick, one behind them nothing.
 Flow execute_step(Voice& voice, StoredStep step)

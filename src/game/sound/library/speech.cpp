@@ -15,7 +15,7 @@ using namespace synth;
 const Live<u8> speech_is_ready{0x8002D480};
 const Live<SpeechReader[2]> speech_readers{0x80056230};
 
-constexpr u32 low_rate = 8000, high_rate = 16000, highest_rate = 0xFFFF;
+constexpr u32 low_rate = 8000, high_rate = 16000, highest_speech_rate = 0xFFFF;
 constexpr u32 piece_bytes = 1024, ring_bytes = sizeof(SpeechReader::ring);
 constexpr u32 longest_frame_bytes = 37;                 // with the head of a run, from the start of a word
 constexpr u32 passes_to_stop = 3, passes_to_leave = 5;  // the mixer is that far behind
@@ -231,7 +231,7 @@ GAME_ROUTINE(0x800252AC, s32, speech_start)(u32 clip, u32 rate, u8 priority, u8 
     const u32 entry = speech.clips[clip];
     if (rate == 0) rate = entry >> 24 ? high_rate : low_rate;
     const u32 length = ring_length(rate);
-    if (rate > highest_rate || length <= speech_frame_samples) return no_handle;
+    if (rate > highest_speech_rate || length <= speech_frame_samples) return no_handle;
 
     *speaker = {.rate = rate,
                 .priority = priority,
