@@ -39,7 +39,8 @@ std::vector<GameScene> findScenes(const Workload& workload)
                 firstPairs.push_back(&pair);
             }
             scenes[i].transformsIndices.push_back(projection.transformsIndex);
-            for (const DrawCall& call : projection.drawCalls) scenes[i].parts.add(workload, call);
+            for (const DrawCall& call : projection.drawCalls)
+                if (call.presetVisible) scenes[i].parts.add(workload, call);
         }
     for (GameScene& scene : scenes) scene.parts.finish();
     return scenes;

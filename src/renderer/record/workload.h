@@ -129,8 +129,8 @@ struct DrawCall : DrawState, RectPlacement {
     u8 minListDepth = no_depth;  // how many lists deep its first triangle stood, or another that was less deep
 
     // The inspector's.
-    u32 highlightColor = 0;
-    bool presetVisible = true;
+    u32 highlightColor = 0;     // instead of its own; 0 for none
+    bool presetVisible = true;  // in frames between the game's it moves
 
     bool isUnitScaleRect() const;  // one texel for each pixel
 };

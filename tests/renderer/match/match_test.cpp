@@ -121,6 +121,17 @@ TEST_F(Matching, PairsAllThatStandOnOneSpot)
     EXPECT_THAT(std::span(frame.worldTransforms).subspan(1), testing::Each(IsNear(translation(1, 0, 0))));
 }
 
+TEST_F(Matching, LeavesAloneWhatAPresetStills)
+{
+    playObjects({{}, {}});
+    previous = std::exchange(workload, makeUp({{.objects = {{translation(2, 0, 0)}, {translation(2, 0, 0)}}}}));
+    workload.pair().projections[0].drawCalls[1].presetVisible = false;
+    matcher.match(workload, previous);
+    const MovingRecords frame = matcher.interpolate(workload, 0.5f);
+    EXPECT_THAT(frame.worldTransforms[1], IsNear(translation(1, 0, 0)));
+    EXPECT_THAT(frame.worldTransforms[2], IsNear(translation(2, 0, 0)));
+}
+
 TEST_F(Matching, ExpectsThingsToGoOnAsTheyMoved)
 {
     // In the end each post of the row comes nearer to where its neighbour was than to where it was itself.
