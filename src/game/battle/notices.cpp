@@ -46,7 +46,7 @@ static void land(Notice& notice)
 static bool count_fault(s8 player, s8 other, s8 points)
 {
     add_player_slot_byte(player, other, points);
-    if (!setting(Setting::Teams)) return false;
+    if (!setting(Setting::OwnFaults)) return false;
     Small<s8>& score = players[player].score;
     if (score < 0) score = 0;
     return score > 0;

@@ -16,10 +16,10 @@ enum class Setting : u8 {
     Direction,  // 0 forwards, 1 in a mirrored world, 2 with the steering mirrored too
     Fog, Wind, FinalWrecks,
     TrickGoal, TrickVariant, TrickScore, TrickMinutes, TrickWrecks,
-    BattleGoal, BattlePoints, BattleMinutes, Teams,
+    BattleGoal, BattlePoints, BattleMinutes, OwnFaults,
 };
 // clang-format on
-constexpr u8 general_settings = u8(Setting::Laps), setting_count = u8(Setting::Teams) + 1;
+constexpr u8 general_settings = u8(Setting::Laps), setting_count = u8(Setting::OwnFaults) + 1;
 constexpr s8 menu_music_off = 13;  // from this music on the menus have none
 
 inline const Live<s8[setting_count]> settings{0x80146108};

@@ -32,7 +32,7 @@ constexpr u32 car_bytes = 4;
 const TrackSettings race_settings{
     race_section, {Laps, ComputerCars, DriverLevel, CatchUp, Damage, Backwards, Direction, Fog, Wind, FinalWrecks}};
 const TrackSettings battle_settings{
-    battle_section, {DriverLevel, Direction, Fog, Wind, Setting::BattleGoal, BattlePoints, BattleMinutes, Teams}};
+    battle_section, {DriverLevel, Direction, Fog, Wind, Setting::BattleGoal, BattlePoints, BattleMinutes, OwnFaults}};
 const TrackSettings trick_settings{
     trick_section,
     {DriverLevel, Direction, Fog, Wind, Setting::TrickGoal, TrickVariant, TrickScore, TrickMinutes, TrickWrecks}};

@@ -394,7 +394,7 @@ TEST_F(Battle, PointsCountWhenTheirNoticesLandAndNoneIsLost)
     EXPECT_EQ(players[0].score, 6);
 
     for (const bool costs : {false, true}) {
-        setting(Setting::Teams) = costs;
+        setting(Setting::OwnFaults) = costs;
         for (const s32 player : {0, 1}) push_player_event(player, player, -1);
         draw(50);
         EXPECT_TRUE(players[0].score == 6 - costs && players[1].score == 0);

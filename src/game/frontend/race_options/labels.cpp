@@ -50,7 +50,7 @@ static Text value_text(s32 option, Text buffer)
         return text_bank_strings[setting(Setting::BattleGoal) == s32(BattleGoal::Time) ? time_text : points_text];
     case BattlePoints: return number(4, setting(Setting::BattlePoints));
     case BattleMinutes: return number(5, setting(Setting::BattleMinutes));
-    case Teams: return switch_text(setting(Setting::Teams));
+    case OwnFaults: return switch_text(setting(Setting::OwnFaults));
     case Backwards: return switch_text(track_variant);
     case Direction: return direction_text();
     case ComputerCars: return number(6, computer_cars);

@@ -25,7 +25,7 @@ constexpr Range ranges[option_count - 1] = {
     {Setting::FastestGhosts, 0, 1},  {Setting::Laps, 1, 8},         {Setting::TrickGoal, 0, 2},
     {Setting::TrickVariant, 0, 1},   {Setting::TrickScore, 1, 100}, {Setting::TrickMinutes, 1, 20},
     {Setting::TrickWrecks, 1, 50},   {Setting::BattleGoal, 0, 1},   {Setting::BattlePoints, 5, 50, 5},
-    {Setting::BattleMinutes, 1, 20}, {Setting::Teams, 0, 1},        {Setting::Backwards, 0, 1},
+    {Setting::BattleMinutes, 1, 20}, {Setting::OwnFaults, 0, 1},    {Setting::Backwards, 0, 1},
     {Setting::Direction, 0, 1},      {Setting::Fog, 0, 3},          {Setting::Wind, 0, 4},
     {Setting::DriverLevel, 0, 3},    {Setting::ComputerCars, 0, 5}, {Setting::CatchUp, 0, 5},
     {Setting::Damage, 0, 2},         {Setting::FinalWrecks, 0, 1},
@@ -67,7 +67,7 @@ static s32 offered_by_rules(s32 option)
     case TrickMinutes: return with_trick_goal(TrickGoal::Time);
     case TrickWrecks: return with_trick_goal(TrickGoal::Wrecks);
     case BattlePoints:
-    case Teams: return with_battle_goal(BattleGoal::Points);
+    case OwnFaults: return with_battle_goal(BattleGoal::Points);
     case BattleMinutes: return with_battle_goal(BattleGoal::Time);
     case Backwards: return selected_track < circuits;
     case ComputerCars: return race_mode == RaceMode::Single && player_count > most_players_with_computer_cars ? 0 : by_table;

@@ -10,7 +10,7 @@ namespace game::frontend::race_options {
 enum Option : s32 {
     Track, FastestGhosts, Laps,
     GoalOfTricks, TrickVariant, TrickScore, TrickMinutes, TrickWrecks,
-    GoalOfBattle, BattlePoints, BattleMinutes, Teams,
+    GoalOfBattle, BattlePoints, BattleMinutes, OwnFaults,
     Backwards, Direction, Fog, Wind, DriverLevel, ComputerCars, CatchUp, Damage, FinalWrecks,
     option_count,
 };
