@@ -59,7 +59,7 @@ static Vantor::Configuration create_configuration()
 
 GameRenderer::GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vantor::Overlay* overlay)
     : texture_packs(texture_packs),
-      application(window, {guest::memory, guest::memory_size}, create_configuration(), overlay),
+      application(window, {guest::memory, guest::memory_size}, create_configuration(), overlay, frame_dumper.get()),
       setup_result(set_up(application))
 {
     enable_instant_present();

@@ -4,6 +4,7 @@
 #include "app/texture_packs.h"
 #include "os/renderer_context.h"
 #include "renderer/present/application.h"
+#include "renderer/tools/dumps/frame_dumper.h"
 
 namespace dravik {
 
@@ -11,6 +12,7 @@ Vantor::UserConfiguration create_user_configuration(const miravon::renderer::Gra
 
 class GameRenderer : public miravon::renderer::RendererContext {
     TexturePacks& texture_packs;
+    const std::unique_ptr<Vantor::FrameDumper> frame_dumper = Vantor::FrameDumper::createFromEnvironment();
     Vantor::Application application;
     miravon::renderer::SetupResult setup_result;
     u32 told_refresh_rate = 0;

@@ -3,8 +3,8 @@ set -eu
 program=$1
 source tests/app/new_player.sh
 touch log
-"$program" --boot --show-console --window 320x240 --dump-ram ram 0 --dump-dl list 0 --dump-output sound.wav --gpu-profile 0 4 \
-    --watch 2E8EF >> log 2>&1 &
+VANTOR_FRAME_DUMP=frames "$program" --boot --show-console --window 320x240 --dump-ram ram 0 --dump-dl list 0 \
+    --dump-output sound.wav --gpu-profile 0 4 --watch 2E8EF >> log 2>&1 &
 started=$!
 trap 'status=$?; [ $status = 0 ] || { cat log; kill -KILL $started || true; }; rm -r "$folder"' EXIT
 
@@ -15,6 +15,9 @@ done
 grep -q '^\[gpuprofile\] GPU busy' log
 grep -q '^ *[0-9]*: \[id 4 pri 12 .* game::scheduler_thread$' log
 grep -q ENDDL list
+read_frames() { /usr/bin/python3 "$tests/renderer/tools/frame_dump.py" frames "$1"; }
+[ "$(read_frames pixels | tail -c 400000 | od -An -tx1 -w3 -v | sort -u | wc -l)" -gt 500 ]
+grep -q '^D' <<< "$(read_frames draws)"
 
 ulimit -c 0
 kill -ABRT $started

@@ -115,8 +115,10 @@ bool WorkloadRenderer::prepare(const Workload& workload, const MovingRecords& be
 {
     for (const FramebufferPair& pair : pairs) images.forget(pair.ramUploads, workload.id);
     moving = between;
+    pictures.clear();
     for (const FramebufferPair& pair : workload.framebufferPairs) {
         const DrawnImages::Pair into = images.find(pair, settings);
+        pictures.push_back(into.picture);
         if (!into.depthTarget) continue;
         images.makeRoom(worker, into);
         widenViews(between, pair, Placer(workload, pair, into.picture, settings.consoleAspect, settings.targetAspect));

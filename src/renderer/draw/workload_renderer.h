@@ -17,6 +17,7 @@ public:
     bool draw(const Workload& workload, const MovingRecords& between, const DrawSettings& settings);
 
     DrawnImages images;
+    std::vector<PictureScale> pictures;  // of the last workload's framebuffer pairs; without a width where nothing is drawn
 
 private:
     // What the shaders know of a framebuffer pair.

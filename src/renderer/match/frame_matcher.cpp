@@ -13,6 +13,7 @@ public:
         : frame(matcher.frame),
           previousFrame(matcher.previousFrame),
           motions(matcher.motions),
+          matches(matcher.matches),
           workload(workload),
           previous(previous),
           pairing(workload, previous, previousFrame.worlds),
@@ -35,6 +36,7 @@ private:
     GameFrame& frame;
     const GameFrame& previousFrame;
     Motions& motions;
+    Matches& matches;
     Workload& workload;
     const Workload& previous;
     TransformPairing pairing;
@@ -62,6 +64,7 @@ bool FrameMatcher::Match::matchCamera(GameScene& scene, const GameScene& previou
     const auto [leader, before] = std::ranges::mismatch(indices, previousIndices, isStill);
     if (leader == indices.end() || before == previousIndices.end()) return true;
 
+    for (const u32 index : std::span(leader, indices.end())) matches.cameras.push_back({index, *before});
     const Camera from = cameraOf(previous, *before), to = cameraOf(workload, *leader);
     if (!isInvertible(from.view * from.projection) || !isInvertible(to.view * to.projection)) return false;
     const TransformGroup& group = workload.groupOfViewProj(*leader);
@@ -88,6 +91,7 @@ void FrameMatcher::Match::matchWorldTransform(IndexPair transform, bool isCut)
     WorldInterpolation& record = frame.worlds[transform.current];
     record.step = stepOf(transform);
     record.hasJumped = !translationTest(record.step, previousFrame.worlds[transform.previous].step);
+    matches.worlds.push_back({transform, record.hasJumped});
     if (isCut) return;
 
     const TransformGroup& group = workload.groupOfWorld(transform.current);
@@ -102,6 +106,7 @@ void FrameMatcher::Match::matchTextures(const DrawnParts& parts, const DrawnPart
 {
     for (const IndexPair tile : pairInOrder(parts.tiles, previousParts.tiles)) {
         if (!pairedTiles.take(tile)) continue;
+        matches.tiles.push_back(tile);
         TileInterpolation& way = frame.tiles[tile.current] = previousFrame.tiles[tile.previous];
         if (way.follow(previous.rdpTiles[tile.previous], workload.rdpTiles[tile.current]))
             motions.tiles.push_back(tile.current);
@@ -133,6 +138,11 @@ bool FrameMatcher::match(Workload& workload, const Workload& previous)
     frame.set(workload);
     const auto lists = std::tie(motions.cameras, motions.worlds, motions.tiles, motions.lookAts);
     std::apply([](auto&... list) { (list.clear(), ...); }, lists);
+    matches.workload = workload.id;
+    matches.previous = previous.id;
+    matches.cameras.clear();
+    matches.tiles.clear();
+    matches.worlds.clear();
 
     Match match(*this, workload, previous);
     for (const auto [now, before] : pairScenes(workload, frame.scenes, previous, previousFrame.scenes))

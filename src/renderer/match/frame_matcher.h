@@ -6,6 +6,17 @@
 
 namespace Vantor {
 
+// What the parts of a workload were in the one before, each by its place in the workload's lists.
+struct Matches {
+    struct World : IndexPair {
+        bool hasJumped;  // so it stands still in between
+    };
+    std::optional<u64> workload;
+    u64 previous = 0;
+    std::vector<IndexPair> cameras, tiles;
+    std::vector<World> worlds;
+};
+
 class FrameMatcher {
 public:
     // Gives the workload's vertices their velocities. False when nothing in it moves.
@@ -13,6 +24,8 @@ public:
 
     // Of the workload that was matched last, until the next call. A weight of 0 stands for the one before it, 1 for itself.
     const MovingRecords& interpolate(const Workload& workload, f32 weight);
+
+    const Matches& lastMatches() const { return matches; }
 
 private:
     // A workload, and how it has come from the one before.
@@ -36,6 +49,7 @@ private:
 
     GameFrame frame, previousFrame;
     Motions motions;
+    Matches matches;
     MovingRecords between;
 };
 

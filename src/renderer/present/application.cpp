@@ -41,13 +41,13 @@ struct Application::Device {
     const std::unique_ptr<rhi::RenderSwapChain> chain;
     Overlay* const overlay;
 
-    Device(std::unique_ptr<rhi::RenderDevice> used, const UserConfiguration& user, Overlay* overlay)
+    Device(std::unique_ptr<rhi::RenderDevice> used, const UserConfiguration& user, Overlay* overlay, bool hasOwnRate)
         : gpu(std::move(used)),
           chain(gpu->createSwapChain(user.displayBuffering == UserConfiguration::DisplayBuffering::Triple ? 3 : 2)),
           overlay(overlay)
     {
         // There, pictures never tear, and waiting for the retrace of a window that is out of sight takes for ever.
-        if (chain && std::string_view(SDL_GetCurrentVideoDriver()) == "wayland") chain->setVsync(false);
+        if (chain && (hasOwnRate || std::string_view(SDL_GetCurrentVideoDriver()) == "wayland")) chain->setVsync(false);
         if (overlay) overlay->create(*gpu);
     }
     ~Device()
@@ -70,9 +70,9 @@ struct Application::Drawing {
 
     Drawing(Application& application, rhi::RenderDevice& gpu, const UserConfiguration& user)
         : resources(gpu, chooseMultisampling(gpu, user), usesHighPrecision(gpu, user), usesHardwareResolve(user)),
-          drawer(resources, application.configuration, application.display),
+          drawer(resources, application.configuration, application.display, application.watcher),
           screen(resources, drawer, application.window, application.configuration, application.display,
-                 application.device->chain.get(), application.overlay),
+                 application.device->chain.get(), application.overlay, application.watcher),
           presents(screen, time),
           workloads(drawer, presents, time),
           memoryRenderer(resources, application.memory)
@@ -96,9 +96,11 @@ struct Application::Remains {
     std::vector<TextureUpload> textures;
 };
 
-Application::Application(SDL_Window* window, const Rdram& memory, const Configuration& configuration, Overlay* overlay)
+Application::Application(SDL_Window* window, const Rdram& memory, const Configuration& configuration, Overlay* overlay,
+                         FrameWatcher* watcher)
     : memory(memory),
       overlay(overlay),
+      watcher(watcher),
       configuration(configuration),
       window(window, configuration.user.developerMode ? std::bind_front(&Application::handleEvent, this)
                                                       : ApplicationWindow::Listener()),
@@ -150,7 +152,7 @@ rhi::Missing Application::setup()
     const rhi::DeviceDescription& description = gpu->description();
     std::printf("Device Name: %s\nDevice Vendor: 0x%X\nDriver Version: 0x%llx\n", description.name.c_str(), description.vendor,
                 static_cast<unsigned long long>(description.driverVersion));
-    device = std::make_unique<Device>(std::move(gpu), configuration.get().user, overlay);
+    device = std::make_unique<Device>(std::move(gpu), configuration.get().user, overlay, watcher && watcher->displayRate());
     return startDrawing() ? rhi::Missing::Nothing : rhi::Missing::Device;
 }
 

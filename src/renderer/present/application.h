@@ -1,6 +1,7 @@
 // The renderer as a whole: takes the game's display lists, and shows what they draw in the program's window.
 #pragma once
 
+#include "renderer/present/frame_watcher.h"
 #include "renderer/present/overlay.h"
 #include "renderer/present/picture_settings.h"
 #include "renderer/present/pipelined_sync_worker.h"
@@ -26,7 +27,8 @@ struct GraphicsTask {
 class Application final : WorkloadSink {
 public:
     // Without a window the pictures are only drawn.
-    Application(SDL_Window* window, const Rdram& memory, const Configuration& configuration, Overlay* overlay = nullptr);
+    Application(SDL_Window* window, const Rdram& memory, const Configuration& configuration, Overlay* overlay = nullptr,
+                FrameWatcher* watcher = nullptr);
     ~Application() override;
 
     // What else it offers needs a GPU. Tells which part of one is missing.
@@ -78,6 +80,7 @@ private:
     // What lives as long as the program.
     const Rdram memory;
     Overlay* const overlay;
+    FrameWatcher* const watcher;
     Shared<Configuration> configuration;
     Shared<DisplaySize> display;
     ApplicationWindow window;

@@ -3,10 +3,11 @@
 namespace Vantor {
 
 PictureDrawer::PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration,
-                             const Shared<DisplaySize>& display)
+                             const Shared<DisplaySize>& display, FrameWatcher* watcher)
     : resources(resources),
       configuration(configuration),
       display(display),
+      watcher(watcher),
       frames(resources.library.usesHDR),
       worker(resources.device),
       renderer(resources)
@@ -30,6 +31,10 @@ uint32_t PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
     const uint32_t rate = computeDisplayRate(choice.user, size.refreshRate, choice.presentRateCap);
     // Also while the game's rate isn't known, so that the matcher knows how things move once it is.
     isSpread = rate > queued.gameRate && previous && queued.shownAddress && matcher.match(queued.workload, *previous);
+    if (watcher) {
+        const Matches& matches = matcher.lastMatches();
+        watcher->noteWorkload(queued.workload, matches.workload == queued.workload.id ? &matches : nullptr);
+    }
     return isSpread ? std::min(rate, most_frames * queued.gameRate) : 0;
 }
 
@@ -44,6 +49,7 @@ void PictureDrawer::draw(const QueuedWorkload& queued, float weight)
     }
     settings.frameWeight = weight;
     renderer.draw(workload, between, settings);
+    if (watcher) watcher->noteDrawn({workload, weight, settings, renderer.pictures});
 }
 
 std::shared_ptr<RenderTarget> PictureDrawer::keep(u32 address)

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "renderer/draw/workload_renderer.h"
-#include "renderer/match/frame_matcher.h"
 #include "renderer/present/configuration.h"
 #include "renderer/present/frame_pool.h"
+#include "renderer/present/frame_watcher.h"
 #include "renderer/present/picture_settings.h"
 #include "renderer/present/shared.h"
 #include "renderer/present/workload_queue.h"
@@ -15,6 +15,7 @@ class PictureDrawer final : public FrameDrawer {
     RenderResources& resources;
     const Shared<Configuration>& configuration;
     const Shared<DisplaySize>& display;
+    FrameWatcher* const watcher;
 
     DrawSettings settings;
     bool isOutdated = false;
@@ -25,7 +26,8 @@ class PictureDrawer final : public FrameDrawer {
     GpuTimestamps timestamps{worker};
 
 public:
-    PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration, const Shared<DisplaySize>& display);
+    PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration, const Shared<DisplaySize>& display,
+                  FrameWatcher* watcher = nullptr);
 
     uint32_t begin(QueuedWorkload& queued, const Workload* previous) override;
     void draw(const QueuedWorkload& queued, float weight) override;

@@ -14,6 +14,10 @@ struct ShownFrame {
     std::shared_ptr<RenderTarget> picture;  // null for the one that the game has drawn into
     u32 address = 0;                        // of the game's picture that it stands for
     Clock::duration interval{};             // at least so long after the frame before
+
+    // For those who follow frames: the workload, and which of its frames it is.
+    u64 workload = 0;
+    u32 index = 0, count = 1;
 };
 
 class PresentProgress {

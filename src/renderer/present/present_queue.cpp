@@ -134,6 +134,8 @@ void PresentQueue::show(const Present& present, bool hasScreen, const std::stop_
         lock.lock();
         ++statistics.shown;
         statistics.latencies.push(std::chrono::duration<double, std::milli>(time.now() - present.requested).count());
+        lock.unlock();
+        screen.noteShown(present, *frame);
     }
 }
 

@@ -28,6 +28,7 @@ public:
     virtual bool acquire() = 0;  // false when there is nothing to show a picture on
     virtual void draw(const Present& present, const ShownFrame& frame) = 0;
     virtual void show() = 0;
+    virtual void noteShown(const Present&, const ShownFrame&) {}  // no picture waits for what is done here
 };
 
 struct PresentStatistics {

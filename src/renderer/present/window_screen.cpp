@@ -6,7 +6,7 @@ using rhi::TextureLayout;
 
 WindowScreen::WindowScreen(RenderResources& resources, PictureDrawer& pictures, const ApplicationWindow& window,
                            const Shared<Configuration>& configuration, Shared<DisplaySize>& display,
-                           rhi::RenderSwapChain* chain, Overlay* overlay)
+                           rhi::RenderSwapChain* chain, Overlay* overlay, FrameWatcher* watcher)
     : resources(resources),
       pictures(pictures),
       window(window),
@@ -14,6 +14,7 @@ WindowScreen::WindowScreen(RenderResources& resources, PictureDrawer& pictures, 
       display(display),
       chain(chain),
       overlay(overlay),
+      watcher(watcher),
       worker(resources.device),
       memoryPicture(0, RenderTarget::Color, resources.multisampling, resources.library.usesHDR)
 {
@@ -23,7 +24,8 @@ WindowScreen::WindowScreen(RenderResources& resources, PictureDrawer& pictures, 
 void WindowScreen::publishDisplay()
 {
     const uint32_t ofChain = chain->refreshRate(), ofWindow = window.refreshRate();
-    display.set({chain->width(), chain->height(), ofChain ? std::min(ofChain, ofWindow) : ofWindow});
+    const uint32_t wanted = watcher ? watcher->displayRate() : 0;
+    display.set({chain->width(), chain->height(), wanted ? wanted : ofChain ? std::min(ofChain, ofWindow) : ofWindow});
 }
 
 bool WindowScreen::acquire()
@@ -43,12 +45,18 @@ void WindowScreen::draw(const Present& present, const ShownFrame& shown)
     // Frames in between are this thread's alone.
     std::unique_lock lock(pictures.mutex, std::defer_lock);
     if (!frame) lock.lock();
+    copy.forget();
     worker.list->begin();
     timestamps.begin();
     drawPicture(present, frame);
     worker.execute(chain);
     worker.wait();
     if (const auto times = timestamps.resolve()) gpuProfile().addPresented(*times);
+}
+
+void WindowScreen::noteShown(const Present& present, const ShownFrame& frame)
+{
+    if (watcher && !resources.device.lost()) copy.tell(*watcher, present, frame);
 }
 
 void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
@@ -69,14 +77,18 @@ void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
     timestamps.mark(GpuWork::Resolve);
 
     rhi::RenderCommandList& list = *worker.list;
-    if (texture) list.barrier(*texture, TextureLayout::ShaderRead, rhi::Graphics);
+    Float2 scale{};
+    if (texture) {
+        const float divisor = float(picture->downsampleFactor);
+        scale = {picture->resolutionScale[0] / divisor, picture->resolutionScale[1] / divisor};
+        if (watcher) copy.record(worker, *texture, scale, vi, lineOffset);
+        list.barrier(*texture, TextureLayout::ShaderRead, rhi::Graphics);
+    }
     list.barrier(*target, TextureLayout::ColorWrite, rhi::Graphics);
     list.setFramebuffer({target});
     list.clearColor({0, 0, 0, 1});
     if (texture) {
         const Configuration choice = configuration.get();
-        const float divisor = float(picture->downsampleFactor);
-        const Float2 scale{picture->resolutionScale[0] / divisor, picture->resolutionScale[1] / divisor};
         output.draw(worker, library, vi, {*texture, scale, lineOffset},
                     placePicture(vi, scale, target->width, target->height, choice.enhancement.removeBlackBorders),
                     choice.user.filtering);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "renderer/present/overlay.h"
+#include "renderer/present/picture_copy.h"
 #include "renderer/present/picture_drawer.h"
 #include "renderer/present/picture_output.h"
 #include "renderer/present/window.h"
@@ -16,6 +17,7 @@ class WindowScreen final : public Screen {
     Shared<DisplaySize>& display;
     rhi::RenderSwapChain* const chain;
     Overlay* const overlay;
+    FrameWatcher* const watcher;
 
     rhi::RenderTexture* target = nullptr;  // that was acquired
     RenderWorker worker;
@@ -28,6 +30,8 @@ class WindowScreen final : public Screen {
     ResourcePool pool;
     FramebufferTransfer transfer;
 
+    PictureCopy copy;  // for the watcher
+
     RenderTarget* findPicture(const VI& vi);
     RenderTarget* loadPicture(const Present& present);
     void drawPicture(const Present& present, RenderTarget* frame);
@@ -36,12 +40,13 @@ class WindowScreen final : public Screen {
 public:
     WindowScreen(RenderResources& resources, PictureDrawer& pictures, const ApplicationWindow& window,
                  const Shared<Configuration>& configuration, Shared<DisplaySize>& display, rhi::RenderSwapChain* chain,
-                 Overlay* overlay);
+                 Overlay* overlay, FrameWatcher* watcher);
 
     bool isReady() const { return worker.list && (chain || !window.handle()); }
     bool acquire() override;
     void draw(const Present& present, const ShownFrame& frame) override;
     void show() override { chain->present(); }
+    void noteShown(const Present& present, const ShownFrame& frame) override;
 };
 
 }

@@ -140,7 +140,8 @@ void WorkloadQueue::drawFrames(QueuedWorkload& queued)
         const auto spent = time.now() - prepared;
         if (i > 0 && (hasNext() || spent > budget * i / count || spent + spent / drawn > budget)) continue;
         drawer.draw(queued, weight);
-        queued.progress->add({count > 1 ? drawer.keep(address) : nullptr, address, plan.interval()});
+        queued.progress->add(
+            {count > 1 ? drawer.keep(address) : nullptr, address, plan.interval(), queued.workload.id, i, count});
         ++drawn;
     }
 }
