@@ -11,7 +11,7 @@ namespace cartridge {
 
 using namespace game;
 
-constexpr f32 farthest_sight = 1000;
+constexpr f32 farthest_sight = 400;
 constexpr f32 trigger_reach = 2000;
 
 namespace {

@@ -1,5 +1,6 @@
 #include "enhancements/scenes.h"
 
+#include "enhancements/scenery.h"
 #include "game/core/display_list.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
@@ -23,17 +24,23 @@ static FrameNotes describe_frame()
     FrameNotes notes;
     if (state_flags & front_end_states) notes.fillsWindow = menu_ratio_expand;
     else notes.fillsWindow = split_screen_fills_window && view_count > 1;
+    notes.lastPixels = pixels_of_late_arrows();
     return notes;
 }
 
 static void around_scene(bool begins)
 {
-    if (!begins) return;
+    if (!begins) return restore_distances();
+    stretch_distances();
     const std::lock_guard lock(notes_mutex);
     notes_of_lists[scene_list_start().address] = describe_frame();
 }
 
-void follow_scenes() { scene_hook = around_scene; }
+void follow_scenes()
+{
+    scene_hook = around_scene;
+    cull_as_chosen();
+}
 
 FrameNotes take_frame_notes(Ptr<void> list)
 {

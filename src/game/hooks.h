@@ -16,6 +16,10 @@ inline bool (*reduced_input_lag_hook)() = [] { return false; };
 // Around the drawing of each scene, with true before it. What is changed there must be put back after it.
 inline void (*scene_hook)(bool begins) = [](bool) {};
 
+// Up to which distance the pieces of track around a camera tell what is seen from it. 0 leaves that to the piece below it,
+// and a negative one shows all there is.
+inline f32 (*culling_radius_hook)() = [] { return 0.0f; };
+
 // For diagnostics: each task as it starts, and each message that reaches the scheduler.
 inline void (*rsp_task_dump_hook)(const miravon::OSTask& task) = [](const miravon::OSTask&) {};
 inline void (*scheduler_message_hook)(u32 message) = [](u32) {};

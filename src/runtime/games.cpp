@@ -67,6 +67,7 @@ static std::string hash_line(std::string_view image) { return std::to_string(has
 
 static void note_valid(const GameEntry& game)
 {
+    game.image_is_known();
     const std::lock_guard lock(valid_roms_mutex);
     valid_roms.insert(game.game_id);
 }

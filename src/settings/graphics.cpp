@@ -205,4 +205,14 @@ void update_msaa_availability(bool sample_positions, int highest_level)
         config.set_enum_option_value_disabled("msaa_option", std::uint32_t(level), level > highest_level);
 }
 
+void update_scene_availability()
+{
+    Config& config = graphics_config();
+    for (const char* id : {"draw_distance", "level_of_detail", "ghost_arrows"})
+        config.set_option_disabled_reason(id, "Not tried with this cartridge: it may change nothing.");
+    config.set_option_disabled_reason("scenery_culling",
+                                      "Not available: this cartridge's own code decides which scenery is drawn.");
+    config.set_option_disabled("scenery_culling", true);
+}
+
 }

@@ -24,6 +24,9 @@ void toggle_fullscreen();
 void update_refresh_rate_description(int rate);
 void update_msaa_availability(bool sample_positions, int highest_level);  // 0 for none, 1 for 2X, 2 for 4X
 
+// Once the player's own cartridge is there: some options then depend on code that nobody here has seen.
+void update_scene_availability();
+
 // What follows may be read by any thread at any time. It changes as soon as the player's choice holds, and is set from the
 // first use of its group on.
 

@@ -1,27 +1,22 @@
 #include "enhancements/memory_history.h"
 #include "enhancements/race_memory.h"
-#include "enhancements/races.h"
 #include "enhancements/rewind.h"
 #include "game/core/clock.h"
 #include "game/core/frame.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
-#include "game/hud/standing.h"
 #include "game/menus/pause_box.h"
 #include "game/race/course/objects.h"
-#include "game/race/ending.h"
-#include "game/results/results.h"
 #include "game/saves/ghost_files.h"
 #include "game/saves/notes.h"
 #include "game/saves/profile_files.h"
 #include "game/sound/effects.h"
 #include "game/sound/groups.h"
-#include "game/text/text_layer.h"
 #include "game/vehicle/car_sounds.h"
 #include "game/vehicle/player.h"
 #include "game/vehicle/simulation.h"
 #include "settings/settings.h"
-#include "tests/game/played.h"
+#include "tests/enhancements/enhanced_races.h"
 
 #include <gmock/gmock.h>
 
@@ -32,12 +27,9 @@ using namespace game;
 using namespace dravik;
 using testing::IsEmpty;
 
-namespace game::frontend::modes {
-extern Routine<s32(s32 mode)> mode_is_available;
-}
-
 namespace {
 
+using Races = EnhancedRaces;
 using Words = std::vector<u32>;
 
 Words words_of(MemoryRange range) { return {&*Ptr<u32>(range.start), &*Ptr<u32>(range.end)}; }
@@ -47,140 +39,6 @@ bool contains(const std::vector<MemoryRange>& ranges, u32 address)
     return std::ranges::any_of(ranges, [=](MemoryRange range) { return address >= range.start && address < range.end; });
 }
 
-class Races : public Played {
-protected:
-    bool is_held = false;
-
-    // From the start screen on, with the hooks that the program sets.
-    void play_enhanced(const std::function<void()>& script)
-    {
-        rewind_enabled = save_ghosts_on = true;
-        play([&] {
-            lift_race_limits();
-            offer_rewind([this] { return is_held; });
-            ASSERT_TRUE(reach(state_start_screen, 10));
-            script();
-        });
-    }
-
-    void TearDown() override
-    {
-        Played::TearDown();
-        rewind_enabled = false;
-    }
-
-    void start(RaceMode mode, s32 players = 1)
-    {
-        race_mode = mode;
-        ASSERT_TRUE(begin_race(players));
-        ASSERT_TRUE(reach(state_race_runs, 5));
-    }
-
-    void leave()
-    {
-        race_end_request = 1;
-        EXPECT_TRUE(pass_until([] { return state_flags & (state_results | state_race_menu); }, 5));
-        leave_results();
-    }
-
-    // What the player does depends on the race's tick alone.
-    void drive_to(s32 tick, f32 swerving = 0.4f)
-    {
-        const auto step = [&] {
-            host.inputs[0] = {.buttons = pad_a, .stick_x = swerving * std::sin(f32(race_ticks / 20))};
-            return race_ticks >= tick;
-        };
-        EXPECT_TRUE(pass_until(step, f32(tick - race_ticks) / 60 + 1));
-    }
-
-    // It stays held.
-    void rewind_to(s32 tick)
-    {
-        is_held = true;
-        EXPECT_TRUE(pass_until([=] { return race_ticks <= tick; }, f32(race_ticks - tick) / 60 + 0.2f));
-    }
-
-    void create_driver()
-    {
-        const Local<u8> name(16);
-        name[0] = 'Z';
-        ASSERT_TRUE(load_profile(player_inputs[0].save_profile = create_profile(0, name)));
-    }
-
-    // Ends a ghost race as if at the finish, says yes if asked, and tells whether the pak has the ghost.
-    bool finish_and_save()
-    {
-        players[0].finished = 1;
-        players[0].finish_time = race_clock;
-        race_end_request = 1;
-        host.inputs[0].emplace();
-        EXPECT_TRUE(reach(state_results, 2));
-        pass(0.2f);
-        if (results_page == ResultsPage::Ghost)
-            for (const u16 button : {pad_down, pad_a, pad_down, pad_a}) press(button);
-        leave_results();
-        return bool(open_ghosts->first);
-    }
-};
-
-}
-
-TEST_F(Races, EachOptionMakesItsDifference)
-{
-    const auto ghosts_in_pak = [&] {
-        if (!open_profiles->first) create_driver();
-        start(RaceMode::Ghost);
-        return s32(finish_and_save());
-    };
-    const auto races_offered = [&] {
-        connect(3);
-        return frontend::modes::mode_is_available(s32(RaceMode::Single)) +
-               frontend::modes::mode_is_available(s32(RaceMode::Practice)) +
-               frontend::modes::mode_is_available(s32(RaceMode::Ghost));
-    };
-    const auto in_race = [&](s32 players, s32 (*look)()) {
-        return [=, this] {
-            setting(Setting::ComputerCars) = 5;
-            race_mode = RaceMode::Single;
-            EXPECT_TRUE(begin_race(players));
-            pass(0.2f);
-            const s32 seen = look();
-            request_game_state(state_race_runs);
-            leave();
-            return seen;
-        };
-    };
-    const auto count_cars = [] { return s32(car_count); };
-    const auto map_width = [] { return *Ptr<s32>(0x801161C4); };
-    const auto position_in_wreck = [] {
-        static bool is_written;
-        is_written = false;
-        cars[0].wrecked = 1;
-        queue_text.instead = [](u8*, zarn_context*) { is_written = true; };
-        draw_hud_race_position(*Local<HudElement>());
-        queue_text.instead = nullptr;
-        return s32(is_written);
-    };
-    const struct {
-        const char* name;
-        std::atomic<bool>& option;
-        std::function<s32()> observe;
-        s32 original, enhanced;
-    } cases[] = {
-        {"ghosts", save_ghosts_on, ghosts_in_pak, 0, 1},
-        {"position", race_position_always, in_race(1, position_in_wreck), 0, 1},
-        {"modes", race_players_up_to_four, races_offered, 0, 2},
-        {"cars beside three", race_players_up_to_four, in_race(3, count_cars), 3, 6},
-        {"cars beside four", race_players_up_to_four, in_race(4, count_cars), 4, 5},
-        {"map", split_screen_map_large, in_race(4, map_width), 48, 64},
-    };
-    play_enhanced([&] {
-        for (const auto& row : cases)
-            for (const bool is_on : {false, true}) {
-                row.option = is_on;
-                EXPECT_EQ(row.observe(), is_on ? row.enhanced : row.original) << row.name;
-            }
-    });
 }
 
 TEST_F(Races, AfterARewindTheSameInputsDriveTheSameRace)
@@ -237,11 +95,6 @@ TEST_F(Races, AGhostRecordedAcrossARewindIsSavedAndDrivesToTheSamePlace)
 
 TEST_F(Races, ARewindEndsAtTheStartInAPauseWithItsOptionAndAtTheFinish)
 {
-    const auto ticks_in = [](f32 seconds) {
-        const s32 before = race_ticks;
-        pass(seconds);
-        return race_ticks - before;
-    };
     play_enhanced([&] {
         setting(Setting::ComputerCars) = 0;
         start(RaceMode::Single);

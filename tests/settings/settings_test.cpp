@@ -111,5 +111,10 @@ TEST_F(Settings, ExplainWhatCantBeChosen)
     EXPECT_EQ(graphics.get_option("msaa_option").disabled_values, std::set<std::uint32_t>{2});
     update_msaa_availability(false, 0);
     EXPECT_TRUE(graphics.get_option("msaa_option").disabled);
+
+    update_scene_availability();
+    EXPECT_TRUE(graphics.get_option("scenery_culling").disabled);
+    EXPECT_FALSE(graphics.get_option("draw_distance").disabled);
+    EXPECT_EQ(graphics.get_option("draw_distance").disabled_reason, "Not tried with this cartridge: it may change nothing.");
     graphics.revert_temp_config();
 }

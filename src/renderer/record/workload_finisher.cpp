@@ -1,6 +1,7 @@
 #include "renderer/record/workload_finisher.h"
 
 #include "renderer/record/combiner.h"
+#include "renderer/record/last_draws.h"
 #include "renderer/record/see_through.h"
 
 #include <bit>
@@ -144,6 +145,7 @@ void WorkloadFinisher::finishDrawCalls()
         }
     }
     if (settings.seeThroughSortDepth) sortSeeThrough(workload, settings.seeThroughSortDepth);
+    if (workload.notes.lastPixels) drawLast(workload, workload.notes.lastPixels);
 }
 
 void WorkloadFinisher::resetTextureLoads()

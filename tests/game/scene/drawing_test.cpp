@@ -1,6 +1,7 @@
 #include "cartridge/models/model_file.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
+#include "game/hooks.h"
 #include "game/scene/flat.h"
 #include "game/scene/models.h"
 #include "game/scene/quads.h"
@@ -156,7 +157,7 @@ TEST_F(Scene, ShowsWhatItsNodesAndQuadsAskFor)
         {"batches", [] { add("many", ahead); }, "41tw "},
         {"detail",
          [] { for (const f32 z : {50.0f, 200.0f, 600.0f}) add("tower", {0, 0, z}, node_coloured)->colour = u32(z) << 8 | 255; }, "3tw 2tw "},
-        {"behind and beyond", [] { for (const f32 z : {-5.0f, 4005.0f}) add("one", {0, 0, z}); }, ""},
+        {"behind and beyond", [] { for (const f32 z : {-5.0f, 1005.0f}) add("one", {0, 0, z}); }, ""},
         {"scaled", [] { for (const u32 flags : {0u, node_scaled}) add("one", {0, 0, -5}, flags)->scale = 2; }, "1tw "},
         {"far to the side", [] { add("one", {900, 0, 50}); }, "1tw "},
         {"disabled", [] { add("one", ahead, 0, add("tower", ahead, node_disabled)); }, ""},
@@ -231,22 +232,32 @@ TEST_F(Scene, LeavesOutWhatItsTablesCannotHold)
 
 TEST_F(Scene, LeavesOutPiecesThatCannotBeSeen)
 {
+    static f32 radius;
+    dravik::culling_radius_hook = [] { return radius; };
     const struct {
+        f32 radius;
         Vec3 camera;
+        f32 height;
         const char* drawn;
-    } cases[] = {{{0, 0, -20}, "1tw 4tw8 "}, {{200, 0, -20}, "1tw 4tw8 41tw "}, {{200, 0, 160}, "41tw "}};
+    } cases[] = {{0, {0, 0, -20}, 5, "1tw 4tw8 "},        {0, {200, 0, -20}, 5, "1tw 4tw8 41tw "},
+                 {0, {200, 0, 160}, 5, "41tw "},          {0, {0, 0, -20}, 10, "1tw 4tw8 "},
+                 {160, {0, 0, -20}, 5, "1tw 4tw8 "},      {160, {0, 0, -20}, 10, "1tw 4tw8 41tw "},
+                 {180, {0, 0, -20}, 5, "1tw 4tw8 41tw "}, {-1, {0, 0, -20}, 5, "1tw 4tw8 41tw "}};
     for (const auto& expected : cases) {
+        radius = expected.radius;
         begin(1);
         views[0].camera.position = expected.camera;
         f32 z = 0;
         for (const char* name : {"one", "sign", "many"}) {
             const Node piece = add("", {0, 0, std::exchange(z, z + 100)});
-            transform_slot_alloc().as<u32>()[2] = 0b011;  // behind the piece's transform: what is seen from it
-            node_build_box_vertices({-50, 0, -50}, {50, 10, 50}, piece);
+            transform_slot_alloc().as<u32>()[2] =
+                z == 300 ? 0b110 : 0b011;  // behind the piece's transform: what is seen from it
+            node_build_box_vertices({-50, 0, -50}, {50, expected.height, 50}, piece);
             add(name, {0, 0, z == 300 ? 0.0f : 90.0f}, 0, piece);
         }
         EXPECT_EQ(drawn_models(), expected.drawn);
     }
+    dravik::culling_radius_hook = [] { return 0.0f; };
 }
 
 TEST_F(Scene, MarksEachMatrixForFramesInBetween)

@@ -7,8 +7,6 @@
 
 namespace game {
 
-constexpr Global<f32> object_range{0x80151AA0};
-
 static s32 distance_to(const FogZone& zone, const Vec3& camera)
 {
     const f32 x = camera.x - f32(zone.x), z = camera.z - f32(zone.z);

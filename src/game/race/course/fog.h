@@ -16,6 +16,8 @@ inline constexpr Global<Ptr<FogZone>[track_count]> fog_zones { 0x8011E76C };
 inline constexpr Global<f32[4][4]> fog_object_ranges{0x8011E7B8};
 inline constexpr Global<s16[4][4]> fog_ranges{0x8011E7F8}, fog_starts{0x8011E818};
 
+inline constexpr Global<f32> object_range{0x80151AA0};  // of all views, beside the range of each
+
 extern Routine<void(s32 view, const Vec3& camera)> update_view_ranges;
 
 }

@@ -21,6 +21,11 @@ GAME_ROUTINE(0x800BDA24, u32, find_dl_texture_image)(Ptr<GraphicsCommand> comman
     }
 }
 
+Ptr<void> pixels_of(const TextureHeader& image)
+{
+    return image.flags & image_is_pixels ? image.image : Ptr<void>(find_dl_texture_image(image.image.as<GraphicsCommand>()));
+}
+
 static Ptr<TextureHeader> find_image(Ptr<u8> name)
 {
     u16 handle = 0;
@@ -44,10 +49,7 @@ static void resolve(TextureAnimation& animation)
     for (s32 number = 0; number < animation.frame_count; ++number) {
         AnimationFrame& frame = animation.frames[number];
         frame.image = find_image(frame.name);
-        if (!frame.image) continue;
-        const Ptr<void> place = frame.image->image;
-        frame.pixels =
-            frame.image->flags & image_is_pixels ? place : Ptr<void>(find_dl_texture_image(place.as<GraphicsCommand>()));
+        if (frame.image) frame.pixels = pixels_of(*frame.image);
     }
     animation.time_left = animation.frame_seconds;
     animation.frame = animation.first_frame;

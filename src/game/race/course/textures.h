@@ -35,6 +35,8 @@ static_assert(sizeof(TextureAnimation) == 20);
 inline constexpr Global<Ptr<TextureSwap>[track_count]> texture_swaps { 0x8011A840 };
 inline constexpr Global<Ptr<TextureAnimation>[track_count]> texture_animations { 0x8011A31C };
 
+Ptr<void> pixels_of(const TextureHeader& image);
+
 // Looks their names up, once the track is loaded.
 extern Routine<void()> resolve_track_texture_tables;
 

@@ -26,7 +26,7 @@ struct ViewportScale {
 }
 
 constexpr f32 near_in_race = 1, near_in_front_end = 8, range_in_front_end = 1500;
-constexpr f32 range_of_sky = 4000;
+constexpr f32 range_of_sky = 4000;  // and of the land, where no fog hides its end
 constexpr f32 backdrop_depth = 1000;
 constexpr u32 quad_id = 1 << 27;
 
@@ -122,10 +122,14 @@ static void look(Canvas& canvas, const Mat4& projection)
                        MatrixUse::Camera);
 }
 
+static bool has_fog(const Viewport& viewport)
+{
+    return !(state_flags & front_end_states) && viewport.fog_near < viewport.fog_far;
+}
+
 static void set_fog(const Viewport& viewport)
 {
     const s32 near = viewport.fog_near, span = viewport.fog_far - near;
-    if (span <= 0) return;
     const auto fitted = [](s32 value) { return std::clamp(value, -0x8000, 0x7FFF); };
     scene_list.add(gfx::set_fog(fitted(128000 / span), fitted(256 * (500 - near) / span)),
                    gfx::set_fog_colour(u32(viewport.red << 24 | viewport.green << 16 | viewport.blue << 8) | 0xFF));
@@ -145,8 +149,9 @@ static void draw_view(Canvas& canvas)
         look(canvas, lens.projection(near, range_of_sky));
         draw_sky(canvas);
     }
-    look(canvas, lens.projection(near, canvas.range));
-    if (!in_front_end) set_fog(viewport);
+    const bool is_foggy = has_fog(viewport);
+    look(canvas, lens.projection(near, is_foggy || in_front_end ? canvas.range : std::max(canvas.range, range_of_sky)));
+    if (is_foggy) set_fog(viewport);
 
     // As the game does: the markers of ghosts come before what stands in the scene, which then covers them.
     draw_quads(canvas, is_backdrop);

@@ -11,7 +11,7 @@
 
 namespace game {
 
-constexpr f32 first_range = 4000;  // without fog, nothing hides where the world is cut off
+constexpr f32 first_range = 1000;
 
 // The lens is that for a view of the given width: a wider one shows more.
 static void place(Viewport& viewport, s32 left, s32 top, s32 width, s32 height, s32 lens_width)

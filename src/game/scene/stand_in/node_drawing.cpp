@@ -1,6 +1,7 @@
 #include "game/scene/stand_in/node_drawing.h"
 
 #include "base/log.h"
+#include "game/hooks.h"
 #include "game/scene/models.h"
 #include "game/scene/stand_in/lens.h"
 
@@ -34,9 +35,10 @@ struct Piece {
     }
     static u32 seen_from(Node node) { return Ptr<u32>(node->transform.address + 0x38)[0]; }
 
-    bool is_under(const Vec3& point) const
+    f32 distance_to(const Vec3& point) const  // on the map
     {
-        return std::abs(point.x - centre.x) <= half_size.x && std::abs(point.z - centre.z) <= half_size.z;
+        const f32 x = std::abs(point.x - centre.x) - half_size.x, z = std::abs(point.z - centre.z) - half_size.z;
+        return std::hypot(std::max(x, 0.0f), std::max(z, 0.0f));
     }
     f32 reach(const Vec3& direction) const
     {
@@ -48,7 +50,7 @@ class NodeDrawing {
     Canvas& canvas;
     const DisplayList& list;
     const bool is_sky;
-    u32 seen_pieces = ~0u;
+    const u32 seen_pieces;
     s32 nodes_left = nodes.size();  // links that lead in a circle must not hang the game
 
     bool is_in_reach(const Vec3& centre, f32 radius) const;
@@ -90,14 +92,31 @@ static u32 colour_of(Node node)
     return (node->skin_colour & ~opaque) | (node->skin_colour & opaque) * (colour & opaque) / opaque;
 }
 
-NodeDrawing::NodeDrawing(Canvas& canvas, const DisplayList& list, bool is_sky) : canvas(canvas), list(list), is_sky(is_sky)
+// A bit for each. From beside the track all are seen.
+static u32 find_seen_pieces(const Vec3& camera)
 {
+    constexpr u32 all = ~0u;
+    constexpr f32 sliver = 1 / 20.0f;  // of its distance, how tall a piece looks that can't be missed
+    const f32 radius = dravik::culling_radius_hook();
+    if (radius < 0) return all;
+
+    bool is_on_track = false;
+    u32 seen = 0;
     for (Node node{0}; node.number < node_count; ++node.number) {
-        if (node->model_handle == free_node || !Piece::is(node) || !Piece(node).is_under(canvas.camera().position)) continue;
-        seen_pieces = Piece::seen_from(node);
-        break;
+        if (node->model_handle == free_node || !Piece::is(node)) continue;
+        const Piece piece(node);
+        const f32 distance = piece.distance_to(camera);
+        if (radius == 0 && distance == 0) return Piece::seen_from(node);
+        is_on_track |= distance == 0;
+        if (distance <= radius) seen |= Piece::seen_from(node);
+        if (piece.number < 32 && 2 * piece.half_size.y > sliver * distance) seen |= 1u << piece.number;
     }
+    return is_on_track ? seen : all;
 }
+
+NodeDrawing::NodeDrawing(Canvas& canvas, const DisplayList& list, bool is_sky)
+    : canvas(canvas), list(list), is_sky(is_sky), seen_pieces(is_sky ? 0 : find_seen_pieces(canvas.camera().position))
+{}
 
 // Nothing is left out at the sides, where a wide window shows more.
 bool NodeDrawing::is_in_reach(const Vec3& centre, f32 radius) const

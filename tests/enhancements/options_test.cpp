@@ -1,0 +1,256 @@
+#include "enhancements/scenes.h"
+#include "game/core/settings.h"
+#include "game/hud/standing.h"
+#include "game/saves/profile_files.h"
+#include "game/scene/models.h"
+#include "game/scene/quads.h"
+#include "game/scene/viewports.h"
+#include "game/scene/views.h"
+#include "game/text/text_layer.h"
+#include "game/vehicle/player.h"
+#include "os/paks.h"
+#include "renderer/record/state.h"
+#include "settings/settings.h"
+#include "tests/enhancements/enhanced_races.h"
+
+#include <gmock/gmock.h>
+
+#include <set>
+
+using namespace game;
+using testing::ElementsAre;
+
+namespace game::frontend::modes {
+extern Routine<s32(s32 mode)> mode_is_available;
+}
+
+namespace {
+
+// What a player notices of each option, told by numbers.
+class Options : public EnhancedRaces, public Vantor::WorkloadSink {
+    Vantor::Workload picture;  // the last one
+
+    void finish(Vantor::Workload& finished, const Vantor::SyncInfo&) override { std::swap(picture, finished); }
+
+    // In the order in which things are drawn: whose they are, and their triangles.
+    std::vector<std::pair<u32, u32>> drawn() const
+    {
+        std::vector<std::pair<u32, u32>> result;
+        for (const auto& pair : picture.framebufferPairs)
+            for (const auto& projection : pair.projections)
+                for (const Vantor::DrawCall& call : projection.drawCalls)
+                    if (projection.usesIndexedVertices())
+                        result.emplace_back(picture.groupOfWorld(call.minWorldIndex).matrixId, call.triangleCount);
+        return result;
+    }
+
+protected:
+    static constexpr u32 first_view = 1 << 28, is_quad = 1 << 27;
+    static u32 id_of(Node node) { return first_view | u32(node->model_handle) << 10 | u32(node.number); }
+
+    void SetUp() override
+    {
+        EnhancedRaces::SetUp();
+        host.draw = [this, state = std::make_shared<Vantor::State>(Vantor::Rdram{memory, 16 << 20}, *this)](const auto& task) {
+            if (!(state_flags & state_race_runs)) return;
+            const auto physical = [](Ptr<void> place) { return place.address - memory_start; };
+            state->notes = dravik::take_frame_notes(task.data);
+            state->settings.seeThroughSortDepth = dravik::see_through_sort_level;
+            state->resetTask();
+            state->setupUcode(physical(task.microcode), physical(task.microcode_data));
+            state->runDisplayListHLE(physical(task.data));
+        };
+    }
+
+    // A piece of track, which has a coarse model for where it is far, in the line of sight.
+    static Node add_piece(f32 distance, u32 flags = 0)
+    {
+        const auto is_piece = [](const ObjectNode& node) { return node.model_handle > 0 && node.box; };
+        const NodeTransform& camera = views[0].camera;
+        const Node node =
+            node_alloc(std::ranges::find_if(nodes, is_piece)->model_handle, transform_slot_alloc(), Node(), flags);
+        node->transform->position = camera.position + camera.rotation.forward * distance;
+        return node;
+    }
+
+    // The place among all that is drawn, or -1.
+    s32 place_of(u32 id) const
+    {
+        const auto all = drawn();
+        const auto found = std::ranges::find(all, id, &std::pair<u32, u32>::first);
+        return found == all.end() ? -1 : s32(found - all.begin());
+    }
+    u32 triangles_of(Node node) const
+    {
+        u32 sum = 0;
+        for (const auto& [id, triangles] : drawn()) sum += id == id_of(node) ? triangles : 0;
+        return sum;
+    }
+
+    static void choose(const char* id, u32 choice)
+    {
+        using namespace dravik;
+        Config& config = general_config().has_option(id) ? general_config() : graphics_config();
+        config.set_option_value(id, choice);
+        config.apply_option(id);
+    }
+
+    // Looks at a race, which then is left.
+    auto in_race(RaceMode mode, s32 players, const std::function<s32()>& look)
+    {
+        return [=, this] {
+            setting(Setting::ComputerCars) = 5;
+            start(mode, players);
+            const s32 seen = look();
+            leave();
+            return seen;
+        };
+    }
+    auto in_scene(const std::function<s32()>& look) { return in_race(RaceMode::Ghost, 1, look); }
+
+public:
+    s32 free_pages();
+    s32 save_ghost();
+    s32 write_position_in_wreck();
+    s32 see_far_pieces();
+    s32 see_fine_pieces();
+    s32 see_track();
+    s32 see_tree_before_wall();
+    s32 see_arrow_before_wall();
+};
+
+s32 Options::free_pages()
+{
+    constexpr s32 port = 3, page = 256;
+    const auto banks_of_the_others = std::exchange(miravon::pak_banks, [](s32) -> s32 { return dravik::pak_banks_for_game(); });
+    host.connected[port] = {miravon::ConnectedDevice::Controller, miravon::ConnectedPak::Other};
+    const Local<miravon::OSPfs> pak;
+    const bool is_there = miravon::osPfsInitPak(nullptr, *pak, port) == 0;
+    miravon::pak_banks = banks_of_the_others;
+    const Local<s32> bytes;
+    if (is_there) osPfsFreeBlocks(*pak, *bytes);
+    return *bytes / page;
+}
+
+s32 Options::save_ghost()
+{
+    if (!open_profiles->first) create_driver();
+    start(RaceMode::Ghost);
+    return finish_and_save();
+}
+
+s32 Options::write_position_in_wreck()
+{
+    static bool is_written;
+    is_written = false;
+    cars[0].wrecked = 1;
+    queue_text.instead = [](u8*, zarn_context*) { is_written = true; };
+    draw_hud_race_position(*Local<HudElement>());
+    queue_text.instead = nullptr;
+    return is_written;
+}
+
+s32 Options::see_far_pieces()
+{
+    const f32 range = viewports[0].range;
+    const Node pieces[] = {add_piece(0.5f * range), add_piece(3 * range), add_piece(12 * range)};
+    pass(0.1f);
+    EXPECT_EQ(viewports[0].range, range) << "what the game goes by stays as it was";
+    return s32(std::ranges::count_if(pieces, [&](Node piece) { return place_of(id_of(piece)) >= 0; }));
+}
+
+s32 Options::see_fine_pieces()
+{
+    constexpr f32 reach = 380;
+    const Node near = add_piece(0.5f * reach), farther = add_piece(3 * reach), far = add_piece(6 * reach);
+    pass(0.1f);
+    EXPECT_GT(triangles_of(far), 0u);
+    return 1 + (triangles_of(farther) == triangles_of(near)) + (triangles_of(far) == triangles_of(near));
+}
+
+s32 Options::see_track()
+{
+    std::set<u32> pieces;
+    pass(0.1f);
+    for (Node node{0}; node.number < node_count; ++node.number)
+        if (node->box && place_of(id_of(node)) >= 0) pieces.insert(id_of(node));
+    return s32(pieces.size());
+}
+
+s32 Options::see_tree_before_wall()
+{
+    const Node tree = add_piece(50, node_see_through), wall = add_piece(60);
+    pass(0.1f);
+    return place_of(id_of(tree)) > place_of(id_of(wall));
+}
+
+s32 Options::see_arrow_before_wall()
+{
+    const Node wall = add_piece(60);
+    const Local<Vec3> corners(4);
+    const Ptr<SpriteQuad> arrow = sprite_quad_alloc(4, corners, effect_images[marker_image], nullptr, all_views, 1);
+    const u32 number = (arrow.address - address_of(sprite_quads).address) / sizeof(SpriteQuad);
+    pass(0.1f);
+    return place_of(first_view | is_quad | number) > place_of(id_of(wall));
+}
+
+}
+
+// Each choice in its turn. The options that have no row here have tests of their own, where their work is done.
+TEST_F(Options, MakeTheirDifference)
+{
+    const auto races_offered = [&] {
+        connect(3);
+        return frontend::modes::mode_is_available(s32(RaceMode::Single)) +
+               frontend::modes::mode_is_available(s32(RaceMode::Practice)) +
+               frontend::modes::mode_is_available(s32(RaceMode::Ghost));
+    };
+    const auto count_cars = [] { return s32(car_count); };
+    const auto map_width = [] { return *Ptr<s32>(0x801161C4); };
+    const auto goes_back = [&] {
+        drive_to(60);
+        is_held = true;
+        const s32 ticks = ticks_in(0.5f);
+        is_held = false;
+        return s32(ticks < 0);
+    };
+    const auto look = [&](s32 (Options::*work)()) { return [=, this] { return (this->*work)(); }; };
+    const auto grows =
+        testing::Truly([](const std::vector<s32>& seen) { return std::ranges::is_sorted(seen, std::less_equal()); });
+
+    const struct {
+        const char* option;
+        std::function<s32()> observe;
+        testing::Matcher<std::vector<s32>> expected;
+    } cases[] = {
+        {"accessory", look(&Options::free_pages), ElementsAre(7748, 0, 7748)},
+        {"pak_size", look(&Options::free_pages), ElementsAre(123, 7748)},
+        {"rewind", in_race(RaceMode::Single, 1, goes_back), ElementsAre(0, 1)},
+        {"save_ghosts", look(&Options::save_ghost), ElementsAre(0, 1)},
+        {"race_players", races_offered, ElementsAre(0, 2)},
+        {"race_players", in_race(RaceMode::Single, 3, count_cars), ElementsAre(3, 6)},
+        {"race_players", in_race(RaceMode::Single, 4, count_cars), ElementsAre(4, 5)},
+        {"race_position", in_race(RaceMode::Single, 1, look(&Options::write_position_in_wreck)), ElementsAre(0, 1)},
+        {"draw_distance", in_scene(look(&Options::see_far_pieces)), ElementsAre(1, 2, 3)},
+        {"level_of_detail", in_scene(look(&Options::see_fine_pieces)), ElementsAre(1, 2, 3)},
+        {"scenery_culling", in_scene(look(&Options::see_track)), grows},
+        {"see_through_order", in_scene(look(&Options::see_tree_before_wall)), ElementsAre(0, 1)},
+        {"ghost_arrows", in_scene(look(&Options::see_arrow_before_wall)), ElementsAre(0, 1)},
+        {"split_screen_map", in_race(RaceMode::Single, 4, map_width), ElementsAre(64, 48)},
+    };
+    play_enhanced([&] {
+        for (const auto& row : cases) {
+            const dravik::Config& config =
+                dravik::general_config().has_option(row.option) ? dravik::general_config() : dravik::graphics_config();
+            const auto option = config.get_option(row.option);
+            const auto& data = std::get<zarn::config::EnumOptionData>(option.data);
+            std::vector<s32> seen;
+            for (const auto& choice : data.values) {
+                choose(row.option, choice.value);
+                seen.push_back(row.observe());
+            }
+            EXPECT_THAT(seen, row.expected) << row.option;
+            choose(row.option, data.default_value);
+        }
+    });
+}
