@@ -1,5 +1,7 @@
 #include "renderer/record/texture_dump.h"
 
+#include "base/log.h"
+
 #include <cstdio>
 #include <fstream>
 #include <nlohmann/json.hpp>
@@ -35,8 +37,10 @@ void TextureDump::start(const std::filesystem::path& newFolder)
 
 void TextureDump::write(const std::string& name, std::span<const u8> bytes) const
 {
-    std::ofstream(folder / name, std::ios::binary)
-        .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    std::ofstream file(folder / name, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    file.close();
+    if (!file) base::log_once("Textures can't be dumped to " + folder.string());
 }
 
 // What would lie beyond the console's memory is left out.

@@ -204,6 +204,12 @@ TEST_F(Textures, CanBeDumped)
     std::filesystem::remove(folder.path / (name + std::string(".tmem")));
     record(commands);
     EXPECT_EQ(read(".tmem"), "missing") << "it was written twice";
+
+    testing::internal::CaptureStderr();
+    state.textureDump.start(folder.path / "missing");
+    record(commands);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "Textures can't be dumped to " + (folder.path / "missing").string() + "\n");
     state.textureDump.stop();
 }
 
