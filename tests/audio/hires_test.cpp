@@ -107,6 +107,7 @@ TEST_F(Hires, FollowsTheGamesMix)
     effects->filter_gain = 0x6000;
     state->base_high[Left] = 0;
     state->base_low[Left] = 1000;
+    state->base_low[Effects] = 500;
 
     play(24, [](orvane::SoundFrame& frame, u32 index) {
         frame.effects = effects;

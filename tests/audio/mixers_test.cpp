@@ -122,6 +122,7 @@ TEST_P(Mixers, CarryTheirStateFromTheFirstFrameToTheLast)
     for (u32 i = 0; i < 512; ++i) recording[i] = 2000;
     orvane::Voice& voice = add_voice(second);
     voice.envelope[Rear] = std::exchange(voice.envelope[Left], 0);
+    install_echo(second, 1);
     mix(2);
 
     EXPECT_EQ(output[0], stereo_word(969, -1));
@@ -129,6 +130,7 @@ TEST_P(Mixers, CarryTheirStateFromTheFirstFrameToTheLast)
     EXPECT_EQ(output[frame_samples + 7], stereo_word(939, -1));
     EXPECT_EQ(later_state->base_high[Effects] << 16 | later_state->base_low[Effects], 986545);
     EXPECT_NEAR(later_state->rear[7], 1000, rounding);
+    EXPECT_EQ(delay_line[frame_samples + 7], 32767) << "what stopped voices leave behind has an echo";
     EXPECT_EQ(state->base_high[Effects], 0x10);
     EXPECT_EQ(state->rear[7], -32768);
 }
@@ -261,6 +263,13 @@ TEST_F(Tasks, AreComparedNowAndThen)
     EXPECT_THAT(line, testing::StartsWith("[orvane cmp] task 25: hle wrote 7"));
     std::getline(lines, line, '\0');
     EXPECT_EQ(line, "[orvane cmp] task 50: hle wrote 768 bytes, lle differs in 0 (0 of them left unwritten)\n");
+
+    for (u32 i = 0; i < 2048; ++i) recording[i] = 1;  // rounded down to -1, and up to 1
+    add_voice(new_frame());
+    testing::internal::CaptureStderr();
+    for (u32 task = 51; task <= 75; ++task) mixer.run(task_of(1), true);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::EndsWith("task 75: hle wrote 386 bytes, lle differs in 386 (386 of them left unwritten)\n"));
 }
 
 // The sanitizers watch over the mixers' own memory.

@@ -92,7 +92,7 @@ TEST(OutputPath, FollowsItsConditionsAtOnceAndDumps)
         f64 frames, left;
     } cases[] = {
         {{24000, false, 100, 0}, 1392, 0.25},  // the queue is filled
-        {{24000, false, 100, 1392}, 384, 0.25}, {{24000, false, 40, 1392}, 384, 0.1},
+        {{24000, false, 100, 1392}, 384, 0.25}, {{24000, false, 40, 1392}, 384, 0.1},  {{24000, false, 40, 4800}, 384, 0.1},
         {{0, false, 100, 1392}, 1920, 0.25},    {{24000, true, 100, 1392}, 352, 0.25},
     };
     testing::internal::CaptureStderr();
@@ -107,11 +107,11 @@ TEST(OutputPath, FollowsItsConditionsAtOnceAndDumps)
     const std::string told = testing::internal::GetCapturedStderr();
     EXPECT_THAT(told,
                 testing::StartsWith("[audio] frequency 24000 Hz\n[audio] frequency 4000 Hz\n[audio] frequency 48000 Hz\n"
-                                    "  audio: 5 buffers, 2304 samples, peak 16384\n"
-                                    "  audio queue: mean 23.2 ms, max 29.0 ms; of 5 buffers, 0 drained, 1 found it empty\n"));
+                                    "  audio: 6 buffers, 2688 samples, peak 16384\n"
+                                    "  audio queue: mean 36.0 ms, max 100.0 ms; of 6 buffers, 3 drained, 1 found it empty\n"));
     EXPECT_THAT(told, testing::HasSubstr("0 frames played, 192 without a match\n[audio] can't write " + folder.path.string()));
 
-    EXPECT_EQ(output_of("python3 tests/audio/last_frame.py " + audio).str(), "48000 1152 0.5 -0.25\n");
+    EXPECT_EQ(output_of("python3 tests/audio/last_frame.py " + audio).str(), "48000 1344 0.5 -0.25\n");
     EXPECT_THAT(output_of("python3 tests/audio/last_frame.py " + played).str(),
-                testing::MatchesRegex("48000 33.. 8192 -4096\n"));
+                testing::MatchesRegex("48000 37.. 8192 -4096\n"));
 }
