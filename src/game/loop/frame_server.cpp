@@ -19,11 +19,11 @@ const Live<u32> retraces_since_wake{0x80151AE0};
 
 extern Routine<void()> handle_scheduler_message;
 
-// The picture on the screen is the last one, not more than one is still being drawn, and none was handed on since the retrace.
+// Not more than one picture is still being drawn, and none was handed on since the retrace. The console also waited for one that
+// is finished but not shown: here it may be finished before this thread hears of the retrace, and every second one would be lost.
 static bool next_frame_may_begin()
 {
-    return osViGetCurrentFramebuffer() == osViGetNextFramebuffer() && !logic_runs && !wake_sent && !frame_pending &&
-           screen_retraces != retraces_at_submission && frames_in_flight <= 1;
+    return !logic_runs && !wake_sent && !frame_pending && screen_retraces != retraces_at_submission && frames_in_flight <= 1;
 }
 
 static void handle_retrace()

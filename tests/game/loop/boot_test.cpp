@@ -28,6 +28,7 @@ std::vector<SeenFrame> frames;
 std::promise<void> enough_frames;
 
 u32 sound_frames, bytes_read;
+std::chrono::milliseconds sound_work;
 
 }
 
@@ -48,6 +49,7 @@ GAME_ROUTINE(0x80900500, void, note_frame)(s32)
 extern Routine<void()> sound_frame;
 GAME_ROUTINE(0x80900504, void, sound_frame)()
 {
+    std::this_thread::sleep_for(sound_work);
     const Local<OSTask> task;
     task->type = 2;
     start_sound_rsp_task(*task);
@@ -125,6 +127,19 @@ TEST_F(Boot, FramesFollowEachOther)
         if (screen.horizontal_start) pictures.insert(screen.origin);
     EXPECT_EQ(screens.front().horizontal_start, 0u);
     EXPECT_EQ(pictures.size(), 2u);
+}
+
+// The main thread hears of a retrace only when the sound has had its turn. By then a fast PC has drawn the picture.
+TEST_F(Boot, PicturesDrawnAtOnceLoseNoRetrace)
+{
+    const Instead drawing(draw_frame, models::note_frame.entry), sound(sound_system_startup, models::start_sound.entry);
+    dravik::frame_rate_hook = [] { return 60u; };
+    sound_work = 3ms;
+    run_frames();
+    sound_work = 0ms;
+    u32 quick = 0;
+    for (std::size_t i = 5; i < frames.size(); ++i) quick += frames[i].retraces - frames[i - 1].retraces == 1;
+    EXPECT_GT(quick, 5u);
 }
 
 TEST_F(Boot, SoundLibraryIsServed)
