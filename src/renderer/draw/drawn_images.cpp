@@ -11,11 +11,15 @@ DrawnImages::DrawnImages(RenderResources& resources)
     targets.usesHDR = resources.library.usesHDR;
 }
 
-void DrawnImages::beginWorkload()
+// Targets only grow, so they all go when the player wants another resolution.
+void DrawnImages::beginWorkload(const DrawSettings& settings)
 {
     constexpr std::size_t most_targets = 512;  // no game has so many, but a broken list might
     framebuffers.resetFrame();
-    if (targets.count() > most_targets) targets.destroyAll();
+    const bool isOutdated = settings.resolutionScale != scale || settings.downsampleFactor != downsampleFactor;
+    if (isOutdated || targets.count() > most_targets) targets.destroyAll();
+    scale = settings.resolutionScale;
+    downsampleFactor = settings.downsampleFactor;
 }
 
 RenderTarget& DrawnImages::targetOf(const Framebuffer& framebuffer, RenderTarget::Kind kind)
@@ -30,6 +34,26 @@ static bool is_tall(uint32_t height, const DrawSettings& settings)
     return height >= (settings.screenHeight ? settings.screenHeight : usual_height) * 3 / 2;
 }
 
+DrawnImages::Shape DrawnImages::shapeOf(uint32_t width, uint32_t height, const DrawSettings& settings) const
+{
+    Shape shape{settings.resolutionScale, settings.downsampleFactor, {}};
+    if (shape.scale[1] >= 2 && is_tall(height, settings)) {
+        shape.scale = {std::max(shape.scale[0] / 2, 1.0f), shape.scale[1] / 2};
+        shape.downsampleFactor = std::max(shape.downsampleFactor / 2, 1u);
+    }
+    const uint32_t limit = resources.device.capabilities().maxTextureSize;
+    shape.scale[0] = evenWidthScale(width, shape.scale[0], limit);
+    shape.size = computeScaledSize(width, height, shape.scale, limit);
+    return shape;
+}
+
+void DrawnImages::Shape::giveTo(RenderTarget& target) const
+{
+    target.resolutionScale = scale;
+    target.downsampleFactor = downsampleFactor;
+    target.misalignment = size.misalignment;
+}
+
 DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSettings& settings)
 {
     Pair images;
@@ -38,18 +62,9 @@ DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSetti
     int32_t rows = pair.drawColorArea.ceilBottom();
     if (!pair.viewportArea.isEmpty()) rows = std::max(rows, pair.viewportArea.ceilBottom());
     const uint32_t height = uint32_t(std::clamp<int32_t>(rows, 1, largest_picture));
-
-    Float2 scale = settings.resolutionScale;
-    uint32_t downsampleFactor = settings.downsampleFactor;
-    if (scale[1] >= 2 && is_tall(height, settings)) {
-        scale = {std::max(scale[0] / 2, 1.0f), scale[1] / 2};
-        downsampleFactor = std::max(downsampleFactor / 2, 1u);
-    }
-    const uint32_t limit = resources.device.capabilities().maxTextureSize;
-    scale[0] = evenWidthScale(width, scale[0], limit);
-    const ScaledSize size = computeScaledSize(width, height, scale, limit);
-    images.picture = {width, scale, size.height, float(size.misalignment), settings.originStrength};
-    images.scaledWidth = size.width;
+    const Shape shape = shapeOf(width, height, settings);
+    images.picture = {width, shape.scale, shape.size.height, float(shape.size.misalignment), settings.originStrength};
+    images.scaledWidth = shape.size.width;
 
     images.depthTarget = &sharedDepth;
     if (pair.readsDepth || pair.writesDepth || pair.clearsDepth) {
@@ -62,12 +77,8 @@ DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSetti
         images.color = &framebuffers.acquire(pair.colorImage.address, pair.colorImage.siz, width, height);
         images.colorTarget = &targetOf(*images.color, RenderTarget::Color);
     }
-    for (RenderTarget* const target : {images.colorTarget, images.depthTarget}) {
-        if (!target) continue;
-        target->resolutionScale = scale;
-        target->downsampleFactor = downsampleFactor;
-        target->misalignment = size.misalignment;
-    }
+    for (RenderTarget* const target : {images.colorTarget, images.depthTarget})
+        if (target) shape.giveTo(*target);
     return images;
 }
 
@@ -112,11 +123,11 @@ RenderTarget& DrawnImages::colorsOf(RenderWorker& worker, Framebuffer& framebuff
 
 // Rows that the target doesn't have yet come from the console's memory, as it was before the pair.
 bool DrawnImages::loadRows(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer,
-                           RenderTarget& target)
+                           RenderTarget& target, u8 colorFormat)
 {
     if (framebuffer.ramRowsLoaded >= framebuffer.height) return false;
     const bool isDepth = target.kind == RenderTarget::Depth;
-    PixelRows rows{isDepth ? u32(Depth) : workload.framebufferPairs[pair].colorImage.fmt, framebuffer.siz, framebuffer.width,
+    PixelRows rows{isDepth ? u32(Depth) : colorFormat, framebuffer.siz, framebuffer.width,
                    std::exchange(framebuffer.ramRowsLoaded, framebuffer.height), framebuffer.height};
     const std::span<const u8> picture = workload.ramCopies.find(pair, framebuffer.addressStart);
     const std::span<const u8> memory = picture.subspan(std::min<std::size_t>(rows.offset(), picture.size()));
@@ -141,7 +152,21 @@ bool DrawnImages::load(RenderWorker& worker, const Workload& workload, uint32_t 
         target.clear(worker);
     }
     convert(worker, framebuffer, target);
-    return loadRows(worker, workload, pair, framebuffer, target);
+    return loadRows(worker, workload, pair, framebuffer, target, workload.framebufferPairs[pair].colorImage.fmt);
+}
+
+RenderTarget& DrawnImages::findSampled(RenderWorker& worker, const Workload& workload, uint32_t pair, const TileCopy& copy,
+                                       Framebuffer& framebuffer, const DrawSettings& settings)
+{
+    RenderTarget& target = targetOf(framebuffer, copy.source.fmt == Depth ? RenderTarget::Depth : RenderTarget::Color);
+    if (!target.isEmpty()) return target;
+    const Shape shape = shapeOf(framebuffer.width, framebuffer.height, settings);
+    shape.giveTo(target);
+    target.resize(worker, shape.size.width, shape.size.height);
+    target.clear(worker);
+    framebuffer.ramRowsLoaded = 0;
+    loadRows(worker, workload, pair, framebuffer, target, copy.source.fmt);
+    return target;
 }
 
 void DrawnImages::load(RenderWorker& worker, const Workload& workload, uint32_t number, Pair& images)

@@ -20,7 +20,7 @@ class DrawnImages {
 public:
     explicit DrawnImages(RenderResources& resources);
 
-    void beginWorkload();
+    void beginWorkload(const DrawSettings& settings);
 
     // What a framebuffer pair is drawn into.
     struct Pair {
@@ -39,6 +39,10 @@ public:
     void load(RenderWorker& worker, const Workload& workload, uint32_t pair, Pair& images);
     void noteDrawn(const FramebufferPair& pair, const Pair& images);
 
+    // What a texture is copied from. A picture that the GPU has lost comes from the console's memory, if that has it.
+    RenderTarget& findSampled(RenderWorker& worker, const Workload& workload, uint32_t pair, const TileCopy& copy,
+                              Framebuffer& framebuffer, const DrawSettings& settings);
+
     // The game drew them anew without the GPU.
     void forget(std::span<const uint32_t> addresses, uint64_t workload);
     void merge(RenderWorker& worker, const RamChanges& written);
@@ -51,13 +55,25 @@ public:
     FramebufferManager framebuffers;
 
 private:
+    // How finely a picture is drawn.
+    struct Shape {
+        Float2 scale;
+        uint32_t downsampleFactor;
+        ScaledSize size;
+
+        void giveTo(RenderTarget& target) const;
+    };
+    Shape shapeOf(uint32_t width, uint32_t height, const DrawSettings& settings) const;
+
     void convert(RenderWorker& worker, Framebuffer& framebuffer, RenderTarget& target);
     bool load(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer, RenderTarget& target,
               bool isOverwritten);
-    bool loadRows(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer,
-                  RenderTarget& target);
+    bool loadRows(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer, RenderTarget& target,
+                  u8 colorFormat);
 
     RenderResources& resources;
+    Float2 scale{};  // of the last workload
+    uint32_t downsampleFactor = 0;
     RenderTarget sharedDepth;  // of pairs without a depth image
     ResourcePool pool;
     FramebufferTransfer transfer;

@@ -10,16 +10,17 @@ WorkloadRenderer::WorkloadRenderer(RenderResources& resources)
       tileTextures(resources.device, library)
 {}
 
-void WorkloadRenderer::prepareOperations(const std::vector<FramebufferOperation>& operations)
+void WorkloadRenderer::prepareOperations(const Workload& workload, uint32_t pair,
+                                         const std::vector<FramebufferOperation>& operations, const DrawSettings& settings)
 {
     for (const FramebufferOperation& operation : operations) {
         if (const auto* const reading = std::get_if<Reinterpretation>(&operation)) {
             copies.prepare(worker, *reading, library.usesHDR);
         } else if (const auto* const copy = std::get_if<TileCopy>(&operation)) {
-            const Framebuffer* const source = images.framebuffers.get(copy->source.address);
+            Framebuffer* const source = images.framebuffers.get(copy->source.address);
             if (!source) continue;
-            const auto kind = copy->source.fmt == Depth ? RenderTarget::Depth : RenderTarget::Color;
-            copies.prepare(worker, *copy, images.targetOf(*source, kind).resolutionScale, library.usesHDR);
+            const RenderTarget& drawn = images.findSampled(worker, workload, pair, *copy, *source, settings);
+            copies.prepare(worker, *copy, drawn.resolutionScale, library.usesHDR);
         }
     }
 }
@@ -111,9 +112,9 @@ void WorkloadRenderer::widenViews(const MovingRecords& between, const Framebuffe
 }
 
 bool WorkloadRenderer::prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings,
-                               std::span<const FramebufferPair> pairs)
+                               uint32_t first, uint32_t end)
 {
-    for (const FramebufferPair& pair : pairs) images.forget(pair.ramUploads, workload.id);
+    for (uint32_t i = first; i < end; ++i) images.forget(workload.framebufferPairs[i].ramUploads, workload.id);
     moving = between;
     pictures.clear();
     for (const FramebufferPair& pair : workload.framebufferPairs) {
@@ -123,9 +124,9 @@ bool WorkloadRenderer::prepare(const Workload& workload, const MovingRecords& be
         images.makeRoom(worker, into);
         widenViews(between, pair, Placer(workload, pair, into.picture, settings.consoleAspect, settings.targetAspect));
     }
-    for (const FramebufferPair& pair : pairs) {
-        prepareOperations(pair.startOperations);
-        prepareOperations(pair.endOperations);
+    for (uint32_t i = first; i < end; ++i) {
+        prepareOperations(workload, i, workload.framebufferPairs[i].startOperations, settings);
+        prepareOperations(workload, i, workload.framebufferPairs[i].endOperations, settings);
     }
     tileTextures.prepare(worker, workload, resources.textures, copies);
     frame.viewUbershaders = settings.showsGeneralShader;
@@ -141,12 +142,12 @@ bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& betwe
     if (!worker.list || worker.device.lost()) return false;
     const uint32_t end = uint32_t(std::min<std::size_t>(workload.framebufferPairs.size(), settings.endPair));
     const uint32_t first = std::min(settings.firstPair, end);
-    if (first == 0) images.beginWorkload();
+    if (first == 0) images.beginWorkload(settings);
     resources.textures.waitForUploads();
 
     worker.list->begin();
     timestamps.begin();
-    const bool isReady = prepare(workload, between, settings, {workload.framebufferPairs.begin() + first, end - first});
+    const bool isReady = prepare(workload, between, settings, first, end);
     if (isReady) {
         timestamps.mark(GpuWork::Setup);
         buffers.recordUploads(*worker.list);

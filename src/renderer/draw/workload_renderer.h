@@ -26,10 +26,11 @@ private:
         std::unique_ptr<rhi::RenderDescriptorSet> writeSet, readSet;
     };
 
-    void prepareOperations(const std::vector<FramebufferOperation>& operations);
+    void prepareOperations(const Workload& workload, uint32_t pair, const std::vector<FramebufferOperation>& operations,
+                           const DrawSettings& settings);
     void widenViews(const MovingRecords& between, const FramebufferPair& pair, Placer placer);
-    bool prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings,
-                 std::span<const FramebufferPair> pairs);
+    bool prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings, uint32_t first,
+                 uint32_t end);
     bool prepareNoDepth();
     PairResources* preparePair(std::size_t number, const DrawnImages::Pair& pair);
     void record(const FramebufferOperation& operation);

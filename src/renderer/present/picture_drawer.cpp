@@ -17,9 +17,7 @@ uint32_t PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
 {
     const Configuration choice = configuration.get();
     const DisplaySize size = display.get();
-    const DrawSettings next = computeDrawSettings(choice.user, size, queued.shownSize, queued.pixelAspect);
-    isOutdated |= next.resolutionScale != settings.resolutionScale || next.downsampleFactor != settings.downsampleFactor;
-    settings = next;
+    settings = computeDrawSettings(choice.user, size, queued.shownSize, queued.pixelAspect);
     settings.postBlendNoise = choice.emulator.postBlendNoise;
     settings.postBlendNoiseNegative = choice.emulator.postBlendNoiseNegative;
     settings.generalShaderOnly = choice.ubershadersOnly;
@@ -43,10 +41,6 @@ void PictureDrawer::draw(const QueuedWorkload& queued, float weight)
     const Workload& workload = queued.workload;
     const MovingRecords& between = isSpread ? matcher.interpolate(workload, weight) : workload;
     const std::lock_guard lock(mutex);
-    if (std::exchange(isOutdated, false)) {
-        renderer.images.targets.destroyAll();
-        renderer.images.framebuffers = {};
-    }
     settings.frameWeight = weight;
     renderer.draw(workload, between, settings);
     if (watcher) watcher->noteDrawn({workload, weight, settings, renderer.pictures});

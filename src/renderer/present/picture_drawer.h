@@ -18,7 +18,6 @@ class PictureDrawer final : public FrameDrawer {
     FrameWatcher* const watcher;
 
     DrawSettings settings;
-    bool isOutdated = false;
     FrameMatcher matcher;
     bool isSpread = false;  // the workload, over several frames
     FramePool frames;

@@ -120,6 +120,20 @@ TEST_F(Framebuffers, ShareTheConsolesMemory)
     EXPECT_EQ(show().at(100, 300), (Color{0, 255, 0, 255})) << "below all that the frame before has drawn";
 }
 
+TEST_F(Framebuffers, StayTexturesWhenTheResolutionChanges)
+{
+    MemoryRenderer memoryRenderer(*resources, state.rdram);
+    inPlace = &memoryRenderer;
+    state.settings.renderToRam = true;
+    draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + list::fill(other, Bits16, 64, 32, 0xF801F801));
+    drawing.resolutionScale = {2, 2};
+    draw(useAsTexture(other));
+    const Pixels pixels = show();
+    EXPECT_EQ(pixels.width, 640);
+    EXPECT_EQ(pixels.at(127, 63), fromRGBA16(0xF801));
+    EXPECT_EQ(pixels.at(128, 63), fromRGBA16(1));
+}
+
 TEST_F(Framebuffers, DrawsOnTopOfWhatTheGameHasPutIntoMemory)
 {
     constexpr u32 green = 0x07C107C1, red = 0xF801F801;
