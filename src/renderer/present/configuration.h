@@ -35,7 +35,6 @@ struct Configuration {
     UserConfiguration user = {};
     EmulatorConfiguration emulator = {};
     EnhancementConfiguration enhancement = {};
-    uint32_t presentRateCap = 0;  // frames a second, whatever the player has chosen; 0 for no limit
 
     // The keys of the developer mode.
     bool ubershadersOnly = false;  // no state gets a shader of its own

@@ -26,7 +26,7 @@ uint32_t PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
 
     // Each frame needs a picture of its own until it is shown.
     constexpr uint32_t most_frames = 16;
-    const uint32_t rate = computeDisplayRate(choice.user, size.refreshRate, choice.presentRateCap);
+    const uint32_t rate = computeDisplayRate(choice.user, size.refreshRate);
     // Also while the game's rate isn't known, so that the matcher knows how things move once it is.
     isSpread = rate > queued.gameRate && previous && queued.shownAddress && matcher.match(queued.workload, *previous);
     if (watcher) {

@@ -52,12 +52,12 @@ DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySiz
     return settings;
 }
 
-uint32_t computeDisplayRate(const UserConfiguration& user, uint32_t refreshRate, uint32_t cap)
+uint32_t computeDisplayRate(const UserConfiguration& user, uint32_t refreshRate)
 {
-    const auto limited = [](uint32_t rate, uint32_t limit) { return limit ? std::min(rate, limit) : rate; };
+    const uint32_t wanted = uint32_t(user.refreshRateTarget);
     switch (user.refreshRate) {
-    case UserConfiguration::RefreshRate::Manual: return limited(limited(uint32_t(user.refreshRateTarget), refreshRate), cap);
-    case UserConfiguration::RefreshRate::Display: return limited(refreshRate, cap);
+    case UserConfiguration::RefreshRate::Manual: return refreshRate ? std::min(wanted, refreshRate) : wanted;
+    case UserConfiguration::RefreshRate::Display: return refreshRate;
     default: return 0;
     }
 }

@@ -16,7 +16,7 @@ struct DisplaySize {
 // `shown` is what the console's video interface shows, and how wide its pixels are.
 DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySize& display, VI::Size shown, float pixelAspect);
 
-// Frames a second; 0 for as many as the game makes, and for no cap.
-uint32_t computeDisplayRate(const UserConfiguration& user, uint32_t refreshRate, uint32_t cap = 0);
+// Frames a second; 0 for as many as the game makes.
+uint32_t computeDisplayRate(const UserConfiguration& user, uint32_t refreshRate);
 
 }

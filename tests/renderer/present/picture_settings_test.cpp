@@ -54,7 +54,6 @@ TEST(DrawSettings, FollowTheWindowAndThePlayer)
     EXPECT_EQ(computeDisplayRate({.refreshRate = RefreshRate::Display}, 144), 144);
     EXPECT_EQ(computeDisplayRate({.refreshRate = RefreshRate::Manual, .refreshRateTarget = 120}, 60), 60);
     EXPECT_EQ(computeDisplayRate({.refreshRate = RefreshRate::Manual, .refreshRateTarget = 120}, 0), 120);
-    EXPECT_EQ(computeDisplayRate({.refreshRate = RefreshRate::Display}, 144, 90), 90);
 }
 
 TEST(PicturePlace, FitsTheWindow)
