@@ -2,6 +2,8 @@
 #pragma once
 
 #include <chrono>
+#include <condition_variable>
+#include <functional>
 #include <numeric>
 #include <optional>
 #include <vector>
@@ -19,6 +21,13 @@ public:
     virtual ~Timekeeper() = default;
     virtual Clock::time_point now() const { return Clock::now(); }
     virtual void sleepUntil(Clock::time_point time) { preciseSleepUntil(time); }
+
+    // Until the condition is met, but no longer than this.
+    virtual void wait(std::condition_variable_any& changed, std::unique_lock<std::mutex>& lock, Clock::duration longest,
+                      const std::function<bool()>& condition) const
+    {
+        changed.wait_for(lock, longest, condition);
+    }
 };
 
 // The last so many durations, in milliseconds.

@@ -15,12 +15,8 @@ namespace {
 // Its time only passes where a test says so, so a busy processor changes nothing.
 class FakeGpu : public FrameDrawer, public Screen, public Timekeeper {
     std::mutex queue;
-    std::atomic<std::chrono::milliseconds> time = 0ms;
+    mutable std::atomic<std::chrono::milliseconds> time = 0ms;
 
-    void pass(std::chrono::milliseconds duration)
-    {
-        for (auto before = time.load(); !time.compare_exchange_weak(before, before + duration);) {}
-    }
     void waitWhile(const std::atomic<bool>& waits)
     {
         if (!waits) return;
@@ -28,20 +24,42 @@ class FakeGpu : public FrameDrawer, public Screen, public Timekeeper {
         ++blocks;
         waits.wait(true);
     }
+    void waitFor(std::chrono::milliseconds duration)
+    {
+        const auto end = time.load() + duration;
+        for (auto now = time.load(); now < end; now = time) time.wait(now);
+    }
 
 public:
+    void pass(std::chrono::milliseconds duration) const
+    {
+        for (auto before = time.load(); !time.compare_exchange_weak(before, before + duration);) {}
+        time.notify_all();
+    }
+
     std::atomic<u64> drawnWorkload = 0, shownWorkload = 0;
     std::atomic<u32> shownFrames = 0, overdrawnFrames = 0, blocks = 0;
     std::atomic<bool> acquireWaits = false, showWaits = false;
     u32 displayRate = 0;
-    std::chrono::milliseconds drawTime{0};  // of its own
-    std::chrono::microseconds delay{0};     // of the real one, which lets the other threads get ahead
+    std::atomic<std::chrono::milliseconds> acquireTime = 0ms, showTime = 0ms;
+    mutable std::atomic<std::chrono::milliseconds> lostTime = 0ms;  // of the game, which waited for the display
+    std::chrono::milliseconds drawTime{0};                          // of its own
+    std::chrono::microseconds delay{0};                             // of the real one, which lets the other threads get ahead
     std::vector<float> weights;
     std::vector<u64> drawnWorkloads;
     std::vector<Clock::duration> sleeps;
 
     Clock::time_point now() const override { return Clock::time_point(time.load()); }
     void sleepUntil(Clock::time_point end) override { sleeps.push_back(end - now()); }
+    void wait(std::condition_variable_any& changed, std::unique_lock<std::mutex>& lock, Clock::duration longest,
+              const std::function<bool()>& condition) const override
+    {
+        // Drawing takes no time, so whoever waits longer than a busy processor needs for it waits for the display.
+        if (changed.wait_for(lock, 100ms, condition)) return;
+        const auto lost = std::chrono::duration_cast<std::chrono::milliseconds>(longest);
+        lostTime = lostTime.load() + lost;
+        pass(lost);
+    }
 
     uint32_t begin(QueuedWorkload& queued, const Workload* previous) override
     {
@@ -66,6 +84,7 @@ public:
     bool acquire() override
     {
         waitWhile(acquireWaits);
+        waitFor(acquireTime);
         return true;
     }
     void draw(const Present& present, const ShownFrame& frame) override
@@ -79,6 +98,7 @@ public:
         const std::lock_guard lock(queue);
         ++shownFrames;
         waitWhile(showWaits);
+        waitFor(showTime);
         std::this_thread::sleep_for(delay);
     }
 };
@@ -179,6 +199,19 @@ TEST_F(Queues, LeavePicturesOutForADisplayThatWaits)
             EXPECT_LE(gpu.shownFrames - shownBefore, 2);
             EXPECT_THAT(gpu.drawnWorkloads, testing::Contains(capture)) << "later frames may show what only this one draws";
             finish();
+        }
+}
+
+TEST_F(Queues, CostTheGameNoFrameHoweverSlowTheDisplayIs)
+{
+    constexpr auto frame = 16ms;
+    for (const auto displayTime : {17ms, 33ms, 100ms, 1000ms})
+        for (auto* const slow : {&gpu.acquireTime, &gpu.showTime}) {
+            *slow = displayTime;
+            for (int i = 0; i < 200; ++i, gpu.pass(frame)) play();
+            *slow = 0ms;
+            waitUntil([this] { return gpu.pass(frame), presents->hasDrawn(presents->lastPresent()); });
+            EXPECT_LT(gpu.lostTime.exchange(0ms), frame) << "a display that takes " << displayTime.count() << " ms";
         }
 }
 
