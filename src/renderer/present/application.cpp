@@ -270,7 +270,6 @@ void Application::runDisplayList(const GraphicsTask& task)
     requested = Clock::now();
     updateRecordSettings();
     state.notes = task.notes;
-    if (!task.fullTask) return state.runRDPCommands(task.list, task.listEnd);
     state.resetTask();
     state.setupUcode(task.text, task.data);
     state.runDisplayListHLE(task.list);

@@ -18,8 +18,6 @@ namespace Vantor {
 // A graphics task: where its microcode, the microcode's data and its list begin.
 struct GraphicsTask {
     u32 text, data, list;
-    bool fullTask = true;  // else the list is for the rasteriser alone, and has no microcode
-    u32 listEnd = 0;       // of such a list
     FrameNotes notes = {};
 };
 

@@ -6,18 +6,11 @@
 
 namespace Vantor {
 
-void Cursor::start(std::span<const DisplayListCommand> commands)
-{
-    following = commands.data();
-    end = following + commands.size();
-    callers.clear();
-    budget = most_work;
-}
-
 void Cursor::start(u32 address)
 {
-    start(std::span<const DisplayListCommand>());
     end = reinterpret_cast<const DisplayListCommand*>(rdram.end());
+    callers.clear();
+    budget = most_work;
     jump(address);
 }
 

@@ -42,12 +42,6 @@ struct DrawSetup : DrawState {
     LightSet lights;
 };
 
-// A triangle that the rasteriser got as it is.
-struct RawTriangle {
-    std::array<Float4, 3> positions{}, colors{};
-    std::array<Float2, 3> texcoords{};
-};
-
 struct RectTexcoords {
     Float2 upperLeft, upperRight, lowerLeft, lowerRight;
     TexcoordRange visible;
@@ -72,7 +66,6 @@ public:
     void setTexture(const TextureState& texture);
 
     void addTriangle(Projection::Type type, u32 transformsIndex, const std::array<u32, 3>& vertices);
-    void addTriangle(const RawTriangle& triangle);
     void addRectangle(const RectPlacement& placement, const RectTexcoords& texcoords);
 
     // Where the last triangle lies on the screen, and its viewport. The scissor cuts both.

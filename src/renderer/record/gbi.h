@@ -29,7 +29,6 @@ struct GBI {
 
 enum class GBIFamily : u8 {
     None,
-    RDP,
     F3D,
     F3DPackedTris,
     F3DPackedTrisColor,

@@ -111,28 +111,6 @@ constexpr Handlers rdp_commands = with(
      {rdp::SetDepthImage, [](State& s, Cursor& c) { s.rsp.setDepthImage(c->w1); }},
      {rdp::SetColorImage, [](State& s, Cursor& c) { s.rsp.setColorImage(image(c)); }}});
 
-// As the rasteriser gets them itself: without segments, and with numbers from 0
-
-template <bool flip> void drawRawTexRect(State& state, Cursor& c)
-{
-    const DisplayListCommand texture = c.next();
-    state.rdp.texRect(rectangle(c), u8(c->p1(24, 3)), rectTexture(texture.w0, texture.w1, flip));
-}
-
-constexpr Handlers rawCommands()
-{
-    Handlers full = with(rdp_commands, {{rdp::TexRect, drawRawTexRect<false>},
-                                        {rdp::TexRectFlip, drawRawTexRect<true>},
-                                        {rdp::SetTextureImage, [](State& s, Cursor& c) { s.rdp.setTextureImage(image(c)); }},
-                                        {rdp::SetDepthImage, [](State& s, Cursor& c) { s.rdp.setDepthImage(c->w1); }},
-                                        {rdp::SetColorImage, [](State& s, Cursor& c) { s.rdp.setColorImage(image(c)); }}});
-    for (u32 i = rdp::FirstTriangle; i <= rdp::LastTriangle; ++i)
-        full[i] = [](State& s, Cursor& c) { s.rdp.decodeTriangle(c); };
-    Handlers handlers{};
-    std::copy(full.end() - rdp_command_count, full.end(), handlers.begin());
-    return handlers;
-}
-
 // What the microcodes share
 
 void callList(State& state, Cursor& c)
@@ -430,9 +408,8 @@ void resetS2DEX2(State& state)
     state.objectTextures = {};
 }
 
-constexpr std::array<GBI, 12> families{{
+constexpr std::array<GBI, 11> families{{
     {},
-    {rawCommands(), {}},
     {f3d_commands, f3d_constants, resetF3D},
     {packed_tris_commands, f3d_constants, resetF3D},
     {packed_tris_color_commands, f3d_constants, resetF3D},

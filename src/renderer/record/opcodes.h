@@ -5,11 +5,9 @@
 
 namespace Vantor::opcodes {
 
-// The rasteriser's, which every microcode passes on. It sees only their low six bits.
+// The rasteriser's, which every microcode passes on.
 namespace rdp {
 enum : u8 {
-    FirstTriangle = 0xC8,
-    LastTriangle = 0xCF,
     TexRect = 0xE4,
     TexRectFlip = 0xE5,
     FullSync = 0xE9,
@@ -36,7 +34,6 @@ enum : u8 {
     SetColorImage = 0xFF,
 };
 }
-constexpr u32 rdp_command_count = 64;
 
 // The first generation.
 namespace f3d {

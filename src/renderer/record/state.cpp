@@ -2,7 +2,6 @@
 
 #include "renderer/record/in_place.h"
 #include "renderer/record/limits.h"
-#include "renderer/record/opcodes.h"
 
 #include <utility>
 
@@ -65,43 +64,6 @@ void State::runDisplayListHLE(u32 address)
     closeWorkload();
     syncIsPending = fullSyncPipelined();
     if (!syncIsPending) finishWorkload();
-}
-
-// Triangles are as long as their parts, texture rectangles have two halves.
-static u32 rdpCommandLength(u32 command)
-{
-    using namespace opcodes::rdp;
-    constexpr u32 high_bits = 0xC0, has_shade = 4, has_texture = 2, has_depth = 1;
-    const u32 opcode = high_bits | command;
-    if (opcode < FirstTriangle || opcode > LastTriangle) return opcode == TexRect || opcode == TexRectFlip ? 2 : 1;
-    return 4 + (opcode & has_shade ? 8 : 0) + (opcode & has_texture ? 8 : 0) + (opcode & has_depth ? 2 : 0);
-}
-
-void State::runRDPCommands(u32 start, u32 end)
-{
-    beginDisplayList(start);
-    const u32 count = end > start ? (end - start) / u32(sizeof(DisplayListCommand)) : 0;
-    const auto* const added = rdram.at<DisplayListCommand>(start, count);
-    if (!added) return;
-    rdpCommands.insert(rdpCommands.end(), added, added + count);
-
-    const Handlers& handlers = findGBI(GBIFamily::RDP)->handlers;
-    const std::span<const DisplayListCommand> commands = rdpCommands;
-    std::size_t done = 0;
-    while (done < commands.size()) {
-        const u32 command = commands[done].opcode() % opcodes::rdp_command_count, length = rdpCommandLength(command);
-        if (length > commands.size() - done) break;
-        cursor.start(commands.subspan(done));
-        cursor.advance();
-        if (extendedOpcode && command == extendedOpcode) {
-            runExtendedGbiCommand(*this, cursor);
-            done = std::size_t(cursor.place() - commands.data());
-        } else {
-            if (const Handler handler = handlers[command]) handler(*this, cursor);
-            done += length;
-        }
-    }
-    rdpCommands.erase(rdpCommands.begin(), rdpCommands.begin() + std::ptrdiff_t(done));
 }
 
 void State::closeWorkload()

@@ -17,9 +17,6 @@ public:
     void setupUcode(u32 text, u32 data, bool fromTask = true);
     void runDisplayListHLE(u32 address);
 
-    // Commands as the rasteriser itself gets them. One that is cut off waits for the next call.
-    void runRDPCommands(u32 start, u32 end);
-
     // Ends the workload and begins the next.
     void fullSync();
 
@@ -53,7 +50,6 @@ private:
 
     const GBI* gbi = nullptr;
     u32 textAddress = 0, dataAddress = 0;
-    std::vector<DisplayListCommand> rdpCommands;  // the start of one that was cut off
 
     // What extended commands have asked of the workload.
     s16 refreshRate = -1;

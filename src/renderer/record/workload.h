@@ -156,7 +156,7 @@ struct DrawCallTile {
 };
 
 struct Projection {
-    enum Type : s32 { Unknown, Perspective, Orthographic, Rectangle, Triangle };
+    enum Type : s32 { Unknown, Perspective, Orthographic, Rectangle };
 
     Type type = Unknown;
     u32 transformsIndex = 0;

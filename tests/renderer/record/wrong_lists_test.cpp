@@ -200,7 +200,6 @@ TEST_F(WrongLists, MayHoldAnything)
         state.setupUcode(text, ucode);
         state.extendedOpcode = extended_opcode;
         state.runDisplayListHLE(list_start);
-        state.runRDPCommands(free, free + 4096);
         state.fullSync();
         for (const Workload& workload : workloads) drawCalls += workload.drawCallCount;
         workloads.clear();
