@@ -19,12 +19,8 @@ constexpr u64 bitOf(DrawAttribute attribute) { return u64(1) << u32(attribute); 
 static std::optional<Presets> load(const std::string& text)
 {
     const TestFolder folder;
-    const base::Path path = folder.path / "presets.json";
-    std::ofstream(path) << text;
-    const std::optional<Presets> presets = loadPresets(path);
-    const base::Path kept = presets ? path : base::with_suffix(path, ".damaged");
-    EXPECT_EQ(base::read_file(kept), text);
-    return presets;
+    std::ofstream(folder.path / "presets.json") << text;
+    return loadPresets(folder.path / "presets.json");
 }
 
 static void expectEqual(const auto& fields, const auto& a, const auto& b)

@@ -193,8 +193,7 @@ static std::optional<Presets> readPresets(const std::string& text, const base::P
         });
         return presets;
     } catch (const std::exception& error) {
-        base::log("The presets in %s are damaged (%s) and left out. Now they are in %s", path.c_str(), error.what(),
-                  base::put_aside(path).c_str());
+        base::log("The presets in %s are damaged, so they are left out: %s", path.c_str(), error.what());
         return {};
     }
 }

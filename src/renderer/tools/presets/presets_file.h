@@ -6,7 +6,7 @@
 
 namespace Vantor {
 
-// Nothing when there is no file, or when it is damaged. Then the log tells so, and it is put aside.
+// Nothing when there is no file, or when it is damaged: then the log says where.
 std::optional<Presets> loadPresets(const base::Path& path);
 
 base::Outcome savePresets(const base::Path& path, const Presets& presets);
