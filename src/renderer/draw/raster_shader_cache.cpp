@@ -9,21 +9,23 @@ namespace Vantor {
 constexpr uint32_t compares_depth = 1 << 4, updates_depth = 1 << 5, accumulates_coverage = 1 << 8;
 
 RasterShaderCache::RasterShaderCache(rhi::RenderDevice& device, const ShaderLibrary& library,
-                                     const rhi::Multisampling& multisampling)
+                                     const rhi::Multisampling& multisampling, bool makesAtOnce)
     : device(device),
       layout{{commonSet, tileTextureSet, tmemPoolSet, framebufferSet},
              {sizeof(RasterParams), rhi::VertexStage | rhi::PixelStage}},
       multisampling(multisampling),
       usesHDR(library.usesHDR),
+      makesAtOnce(makesAtOnce),
       spirvSources(multisampling.sampleCount > 1)
 {
     for (uint32_t i = 0; i < general.size(); ++i)
-        general[i] = std::async(std::launch::async, [this, i] { return createGeneral(i); });
+        general[i] =
+            std::async(makesAtOnce ? std::launch::deferred : std::launch::async, [this, i] { return createGeneral(i); });
     ditherNoiseAdd = createDitherNoise(0, rhi::BlendOp::Add);
     ditherNoiseSubtract = createDitherNoise(1, rhi::BlendOp::ReverseSubtract);
     ditherNoiseSubtractOnly = createDitherNoise(2, rhi::BlendOp::ReverseSubtract);
-    for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency() / 2); ++i)
-        workers.emplace_back([this] { work(); });
+    const unsigned count = makesAtOnce ? 0 : std::max(1u, std::thread::hardware_concurrency() / 2);
+    for (unsigned i = 0; i < count; ++i) workers.emplace_back([this] { work(); });
 }
 
 RasterShaderCache::~RasterShaderCache()
@@ -78,6 +80,10 @@ const rhi::RenderPipeline* RasterShaderCache::find(const RenderParams& state)
     {
         const std::lock_guard lock(mutex);
         const auto [shader, isNew] = shaders.try_emplace(state);
+        if (isNew && makesAtOnce) {
+            shader->second = create(state);
+            finished += shader->second != nullptr;
+        }
         if (shader->second) return shader->second.get();
         if (isNew) {
             waiting.push_back(state);

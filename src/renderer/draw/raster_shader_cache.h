@@ -1,5 +1,8 @@
 // Pipelines for what the game draws. A general shader draws every state of the console at once, but slowly. In the background each
 // state that the game uses gets a shader of its own.
+//
+// A driver that draws with the processor takes half a second before the general shader draws for the first time, and a tenth of
+// that for any other. There, each state's own is made at once.
 #pragma once
 
 #include "renderer/draw/raster_shader.h"
@@ -18,7 +21,8 @@ class RasterShaderCache {
 public:
     using Pipeline = std::unique_ptr<rhi::RenderPipeline>;
 
-    RasterShaderCache(rhi::RenderDevice& device, const ShaderLibrary& library, const rhi::Multisampling& multisampling);
+    RasterShaderCache(rhi::RenderDevice& device, const ShaderLibrary& library, const rhi::Multisampling& multisampling,
+                      bool makesAtOnce = false);
     ~RasterShaderCache();
 
     // The best pipeline that there is for a draw call in any cycle but the fill cycle. A state that is new will have its own
@@ -48,7 +52,7 @@ private:
     rhi::RenderDevice& device;
     const rhi::LayoutDesc layout;
     const rhi::Multisampling multisampling;
-    const bool usesHDR;
+    const bool usesHDR, makesAtOnce;
     const RasterShaderSources spirvSources;
     std::array<std::shared_future<Pipeline>, 8> general;
 

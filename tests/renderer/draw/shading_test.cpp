@@ -63,3 +63,13 @@ TEST_F(Canvas, MakesShadersInTheBackground)
     cache->find(other);
     cache.reset();  // which waits for no more than the shader that is being made
 }
+
+TEST_F(Canvas, MakesShadersAtOnceWhereTheGeneralOneWouldTakeLonger)
+{
+    cache = std::make_unique<RasterShaderCache>(*device, *library, samples, true);
+    const RenderParams state{0, 0, 1 << 4, 0, renderHighPrecisionColor};
+    const rhi::RenderPipeline* const own = cache->find(state);
+    EXPECT_EQ(cache->shaderCount(), 1);
+    EXPECT_EQ(cache->find(state), own);
+    EXPECT_NE(cache->findGeneral(state), own);
+}
