@@ -27,6 +27,13 @@ static void forEachFile(const fs::path& folder, const std::function<void(const f
         if (entry->is_regular_file(ignored)) visit(entry->path());
 }
 
+static uint64_t stampOfFile(const fs::path& file)
+{
+    std::error_code ignored;
+    const auto time = uint64_t(fs::last_write_time(file, ignored).time_since_epoch().count());
+    return time + fs::file_size(file, ignored);
+}
+
 namespace {
 
 class FileSystemDirectory final : public FileSystem {
@@ -63,6 +70,8 @@ public:
     } catch (const std::bad_alloc&) {
         return {};
     }
+
+    std::optional<uint64_t> stampOf(const std::string& path) const override { return stampOfFile(root / path); }
 };
 
 class FileSystemZip final : public FileSystem {
@@ -122,11 +131,7 @@ std::shared_ptr<const FileSystem> openFileSystem(const TexturePackSource& source
 uint64_t stampOfFiles(const base::Path& pack)
 {
     uint64_t stamp = 0;
-    const auto add = [&](const fs::path& file) {
-        std::error_code ignored;
-        const auto time = uint64_t(fs::last_write_time(file, ignored).time_since_epoch().count());
-        stamp += (fs::hash_value(file) | 1) * (time + fs::file_size(file, ignored));
-    };
+    const auto add = [&](const fs::path& file) { stamp += (fs::hash_value(file) | 1) * stampOfFile(file); };
     add(pack);
     forEachFile(pack, add);
     return stamp;

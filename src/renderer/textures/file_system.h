@@ -22,6 +22,9 @@ public:
 
     // Nothing when the file is missing, broken or larger than the limit.
     virtual std::optional<std::vector<std::byte>> load(const std::string& path, std::size_t limit = largestFile) const = 0;
+
+    // A number that changes when the file does. Nothing when that can't be told.
+    virtual std::optional<uint64_t> stampOf(const std::string& /*path*/) const { return {}; }
 };
 
 // Null when it can't be opened, after a line in the log.

@@ -56,10 +56,6 @@ try {
 
 static uint64_t sizeOf(const std::shared_ptr<const Texture>& texture) { return texture ? texture->memorySize : 0; }
 
-ReplacementPool::ReplacementPool(rhi::RenderDevice& device)
-    : device(device), limit(std::max<uint64_t>(device.description().dedicatedMemory / 3 * 2, 512 << 20))
-{}
-
 ReplacementPool::Pictures ReplacementPool::uploadLowMips(const std::shared_ptr<const FileSystem>& files) const
 {
     const auto file = files->load(lowMipCacheName);
@@ -83,11 +79,27 @@ const std::shared_ptr<ReplacementPool::Picture>& ReplacementPool::pictureOf(cons
     return picture;
 }
 
+// A pack that was read anew may have most of its pictures still.
+void ReplacementPool::keepUnchanged(const TexturePack& before, const TexturePack& now)
+{
+    for (const auto& [path, old] : pictures.at(before.files.get())) {
+        if (!old->texture || !old->stamp || old->stamp != now.files->stampOf(path)) continue;
+        Picture& kept = *pictureOf(now, path);
+        kept.state = std::exchange(old->state, Picture::Absent);
+        kept.texture = std::exchange(old->texture, nullptr);
+        kept.stamp = old->stamp;
+        kept.lastUsed = old->lastUsed;
+    }
+}
+
 // What a worker is still loading for a pack that leaves is thrown away when it comes.
 void ReplacementPool::replacePacks(const PackSet& next)
 {
     std::set<const FileSystem*> staying;
     for (const auto& pack : next.packs()) staying.insert(pack->files.get());
+    for (const auto& before : packs.packs())
+        for (const auto& pack : next.packs())
+            if (before->source == pack->source && before->files != pack->files) keepUnchanged(*before, *pack);
     for (auto& [files, ofPack] : pictures)
         for (auto& [path, picture] : ofPack) {
             picture->isPreloaded = false;
@@ -142,6 +154,7 @@ void ReplacementPool::load(Picture& picture, Lock& lock)
     picture.state = Picture::Loading;
     lock.unlock();
     const Clock::time_point start = Clock::now();
+    const std::optional<uint64_t> stamp = picture.files->stampOf(picture.path);
     const std::shared_ptr<const Texture> texture = loadTexture(device, *picture.files, picture.path);
     lock.lock();
     loadTime += std::chrono::duration_cast<std::chrono::microseconds>(Clock::now() - start);
@@ -150,6 +163,7 @@ void ReplacementPool::load(Picture& picture, Lock& lock)
     if (picture.state != Picture::Loading) return;  // its pack has left
     picture.state = texture ? Picture::Loaded : Picture::Unusable;
     picture.texture = texture;
+    picture.stamp = stamp;
     cached += sizeOf(texture);
 }
 
@@ -167,13 +181,11 @@ void ReplacementPool::stream(const std::stop_token& stop)
     for (Lock lock(mutex); changed.wait(lock, stop, [this] { return !requests.empty(); }) && !stop.stop_requested();) {
         const std::shared_ptr<Picture> picture = std::move(requests.back());
         requests.pop_back();
-        ++busyWorkers;
         if (picture->state == Picture::Queued && picture->isPreloaded && cached >= limit) {
             picture->isPreloaded = false;  // it is loaded when it is drawn
             picture->state = Picture::Absent;
         }
         if (picture->state == Picture::Queued) load(*picture, lock);
-        --busyWorkers;
         changed.notify_all();
     }
 }
@@ -222,12 +234,6 @@ void ReplacementPool::setTexturePoolLimit(uint64_t bytes)
 {
     const Lock lock(mutex);
     limit = bytes;
-}
-
-void ReplacementPool::waitForStreamWorkers()
-{
-    Lock lock(mutex);
-    changed.wait(lock, [this] { return requests.empty() && busyWorkers == 0; });
 }
 
 ReplacementPool::Statistics ReplacementPool::getStatistics() const

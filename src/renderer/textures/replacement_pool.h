@@ -26,7 +26,7 @@ public:
         std::chrono::microseconds averageLoadTime;
     };
 
-    explicit ReplacementPool(rhi::RenderDevice& device);
+    explicit ReplacementPool(rhi::RenderDevice& device) : device(device) {}
 
     // Returns when the low-mip pictures are there, and as many of those to preload as the limit has room for.
     void setPacks(const PackSet& next);
@@ -38,9 +38,8 @@ public:
     // For each workload. Above the limit, the pictures that were not drawn for the longest go; those in sight never do.
     void evict(uint64_t workload);
 
-    void setEnabled(bool enabled);  // to compare with the game's own textures
-    void setTexturePoolLimit(uint64_t bytes);
-    void waitForStreamWorkers();  // until all that was asked for has come or has failed
+    void setEnabled(bool enabled);             // to compare with the game's own textures
+    void setTexturePoolLimit(uint64_t bytes);  // there is none at first
     Statistics getStatistics() const;
 
 private:
@@ -53,6 +52,7 @@ private:
         bool isPreloaded = false;  // then it stays as long as its pack
         uint64_t lastUsed = 0;
         std::shared_ptr<const Texture> texture = {}, lowMip = {};
+        std::optional<uint64_t> stamp = {};  // of the file that the texture was read from
     };
     using Pictures = std::unordered_map<std::string, std::shared_ptr<Picture>>;  // by path
     using Lock = std::unique_lock<std::mutex>;
@@ -64,9 +64,8 @@ private:
     PackSet packs;
     std::map<const FileSystem*, Pictures> pictures;  // of each pack
     std::vector<std::shared_ptr<Picture>> requests;  // the newest is served first: it is the likeliest to be still in sight
-    uint32_t busyWorkers = 0;
     bool isEnabled = true;
-    uint64_t now = 0, cached = 0, limit;
+    uint64_t now = 0, cached = 0, limit = std::numeric_limits<uint64_t>::max();
     std::chrono::microseconds loadTime{};
     uint64_t loadCount = 0;
     std::vector<std::jthread> workers;  // from the first request on
@@ -75,6 +74,7 @@ private:
 
     // With the lock held.
     const std::shared_ptr<Picture>& pictureOf(const TexturePack& pack, const std::string& path);
+    void keepUnchanged(const TexturePack& before, const TexturePack& now);
     void replacePacks(const PackSet& next);
     void request(const std::shared_ptr<Picture>& picture);
     void load(Picture& picture, Lock& lock);

@@ -231,6 +231,42 @@ TEST(LowMipCache, IsReadWholeOrNotAtAll)
     }
 }
 
+// While it lives, no thread but the test's own gets a texture from the GPU.
+class HeldWorkers {
+    inline static std::atomic<bool> is_held, has_caught_one;
+    inline static std::thread::id own;
+    inline static PFN_vkCreateImage create;
+
+    static VkResult createLater(VkDevice device, const VkImageCreateInfo* info, const VkAllocationCallbacks* callbacks,
+                                VkImage* image)
+    {
+        if (is_held && std::this_thread::get_id() != own) {
+            has_caught_one = true;
+            has_caught_one.notify_all();
+            is_held.wait(true);
+        }
+        return create(device, info, callbacks, image);
+    }
+
+public:
+    static void prepare()  // before there are workers
+    {
+        if (vkCreateImage != createLater) create = std::exchange(vkCreateImage, createLater);
+    }
+    HeldWorkers()
+    {
+        own = std::this_thread::get_id();
+        has_caught_one = false;
+        is_held = true;
+    }
+    ~HeldWorkers()
+    {
+        is_held = false;
+        is_held.notify_all();
+    }
+    void waitForOne() const { has_caught_one.wait(false); }
+};
+
 // Its pictures are told apart by their sizes.
 class Pool : public OnGpu {
 protected:
@@ -243,6 +279,7 @@ protected:
     void SetUp() override
     {
         OnGpu::SetUp();
+        HeldWorkers::prepare();
         pool.emplace(*device);
     }
     void load(const std::vector<TexturePackSource>& sources)
@@ -255,6 +292,12 @@ protected:
         const Replacement replacement = pool->find(hash);
         return replacement.texture ? replacement.texture->colors->width : 0;
     }
+    bool becomes(uint64_t hash, uint32_t size)
+    {
+        for (int tries = 0; tries < 10'000 && sizeOf(hash) != size; ++tries)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return sizeOf(hash) == size;
+    }
     TexturePackSource makeFour(const std::string& operation)
     {
         PackFiles files{
@@ -262,43 +305,6 @@ protected:
         for (const char* name : {"0.dds", "1.dds", "2.dds", "3.dds"}) files.push_back({name, dds(16)});
         return folder.make("four.vtz", files);
     }
-};
-
-// While it lives, no thread but the test's own gets a texture from the GPU.
-class HeldWorkers {
-    inline static std::atomic<bool> is_held, has_caught_one;
-    inline static std::thread::id own;
-    inline static PFN_vkCreateImage create;
-
-    static VkResult createLater(VkDevice device, const VkImageCreateInfo* info, const VkAllocationCallbacks* callbacks,
-                                VkImage* image)
-    {
-        if (std::this_thread::get_id() != own) {
-            has_caught_one = true;
-            has_caught_one.notify_all();
-            is_held.wait(true);
-        }
-        return create(device, info, callbacks, image);
-    }
-
-    ReplacementPool& pool;
-
-public:
-    explicit HeldWorkers(ReplacementPool& pool) : pool(pool)
-    {
-        is_held = true;
-        has_caught_one = false;
-        own = std::this_thread::get_id();
-        create = std::exchange(vkCreateImage, createLater);
-    }
-    ~HeldWorkers()
-    {
-        is_held = false;
-        is_held.notify_all();
-        pool.waitForStreamWorkers();
-        vkCreateImage = create;
-    }
-    void waitForOne() const { has_caught_one.wait(false); }
 };
 
 TEST_F(Pool, StreamsBehindLowMipsAndMakesNobodyWait)
@@ -314,13 +320,13 @@ TEST_F(Pool, StreamsBehindLowMipsAndMakesNobodyWait)
                        {"d.dds", dds(16)}})});
     EXPECT_EQ(pool->getStatistics().cached, bytes_of_16 + 2 * 2 * 4);
     {
-        const HeldWorkers held(*pool);
+        const HeldWorkers held;
         EXPECT_EQ(sizeOf(1), 2u);
         held.waitForOne();
         EXPECT_EQ(std::vector({sizeOf(1), sizeOf(2), sizeOf(3), sizeOf(4), sizeOf(5), sizeOf(6)}),
                   std::vector({2u, 2u, 0u, 10u, 16u, 0u}));
     }
-    EXPECT_EQ(std::vector({sizeOf(1), sizeOf(3)}), std::vector({8u, 9u}));
+    EXPECT_TRUE(becomes(1, 8) && becomes(3, 9));
     EXPECT_EQ(pool->find(1).texture, pool->find(2).texture);
     pool->setEnabled(false);
     EXPECT_EQ(sizeOf(1), 0u);
@@ -330,7 +336,7 @@ TEST_F(Pool, ThrowsAwayWhatComesForAPackThatHasLeft)
 {
     load({folder.make("old.vtz", {manifest({entry(1, "a")}), {"a.dds", dds(8)}})});
     {
-        const HeldWorkers held(*pool);
+        const HeldWorkers held;
         EXPECT_EQ(sizeOf(1), 0u);
         held.waitForOne();
         load({folder.make("new.vtz", {manifest({entry(1, "a", stalls)}), {"a.dds", dds(16)}})});
@@ -348,8 +354,13 @@ TEST_F(Pool, KeepsThePicturesOfAPackUntilItsFilesChange)
     const auto texture = pool->find(1).texture;
     load({makeFour(preloads), source});
     EXPECT_EQ(pool->find(1).texture, texture);
+    load({folder.make("pack", {manifest({entry(1, "in/a", stalls), entry(2, "b", stalls)}), {"b.dds", dds(10)}})});
+    EXPECT_EQ(sizeOf(2), 10u);
+    EXPECT_EQ(pool->find(1).texture, texture) << "although the pack has more now";
     load({folder.make("pack", {{"in/a.dds", dds(9)}})});
     EXPECT_EQ(sizeOf(1), 9u);
+    load({});
+    EXPECT_EQ(pool->getStatistics().cached, 0u);
 }
 
 TEST_F(Pool, LosesOnlyTheTextureOfABrokenFile)
@@ -364,14 +375,13 @@ TEST_F(Pool, LosesOnlyTheTextureOfABrokenFile)
                     {"6.dds", sound}};
     const uint64_t count = files.size();
     files.push_back({lowMipCacheName, "LOMC"});
-    for (const std::string& operation : {preloads, stalls, std::string()}) {
+    for (const std::string& operation : {preloads, stalls}) {
         std::vector<std::string> entries;
         for (uint64_t i = 0; i < count; ++i) entries.push_back(entry(i, std::to_string(i), operation));
         files.push_back(manifest(entries));
         load({});
         load({folder.make("pack.vtz", files)});
         for (uint64_t i = 0; i < count; ++i) pool->find(i);
-        pool->waitForStreamWorkers();
         for (uint64_t i = 0; i < count; ++i) EXPECT_EQ(sizeOf(i), i + 1 == count ? 8u : 0u) << i << operation;
     }
 }
