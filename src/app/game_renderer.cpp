@@ -77,8 +77,12 @@ void GameRenderer::update_config(const GraphicsConfig& config) { application.con
 
 void GameRenderer::process_texture_pack_actions()
 {
-    if (const auto sources = texture_packs.take_change())
-        application.changeTexturePacks([&](Vantor::PackSet& packs) { packs.loadReplacementDirectories(*sources); });
+    auto sources = texture_packs.take_change();
+    if (!sources) return;
+    // All are loaded or none, so one that was deleted meanwhile must not take the others along.
+    std::error_code ignored;
+    std::erase_if(*sources, [&](const auto& source) { return !std::filesystem::exists(source.path, ignored); });
+    application.changeTexturePacks([&](Vantor::PackSet& packs) { packs.loadReplacementDirectories(*sources); });
 }
 
 void GameRenderer::send_dl(const miravon::OSTask& task)

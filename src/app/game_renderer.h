@@ -31,6 +31,7 @@ public:
     u32 get_display_framerate() const override { return application.refreshRate(); }
 
     void enable_instant_present() { application.setPresentationMode(Vantor::PresentationMode::PresentEarly); }
+    void set_texture_watcher(Vantor::Application::SeenTextures watcher) { application.setTextureWatcher(std::move(watcher)); }
     void dump_textures(const base::Path& folder) { application.dumpTextures(folder); }
     float get_resolution_scale() const { return application.resolutionScale(); }
     Vantor::PresentStatistics get_statistics() { return application.getStatistics(); }

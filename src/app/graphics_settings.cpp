@@ -23,6 +23,12 @@ static void fill_graphics_config()
     });
 }
 
-void send_graphics_settings() { graphics_config().applied_callback = fill_graphics_config; }
+void send_graphics_settings(const std::function<void()>& changed)
+{
+    graphics_config().applied_callback = [changed] {
+        fill_graphics_config();
+        changed();
+    };
+}
 
 }

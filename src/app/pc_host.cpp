@@ -10,7 +10,9 @@ using miravon::HostInput;
 
 std::unique_ptr<miravon::renderer::RendererContext> PcHost::create_render_context()
 {
-    return std::make_unique<GameRenderer>(window, texture_packs, overlay);
+    auto renderer = std::make_unique<GameRenderer>(window, texture_packs, overlay);
+    renderer->set_texture_watcher(std::bind_front(&HiresPacks::add, &hires_packs));
+    return renderer;
 }
 
 bool PcHost::run_task(const miravon::OSTask& task)

@@ -111,7 +111,7 @@ try {
     }
     game::register_sections();
     zarn::register_game(game_entry);
-    send_graphics_settings();
+    send_graphics_settings([&host] { host.hires_packs.register_hires_packs(); });
     load_settings();
     host.input.load();
     pace_the_game();

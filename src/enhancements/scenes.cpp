@@ -1,5 +1,6 @@
 #include "enhancements/scenes.h"
 
+#include "enhancements/hires/images.h"
 #include "enhancements/scenery.h"
 #include "game/core/display_list.h"
 #include "game/core/game_state.h"
@@ -25,6 +26,7 @@ static FrameNotes describe_frame()
     if (state_flags & front_end_states) notes.fillsWindow = menu_ratio_expand;
     else notes.fillsWindow = split_screen_fills_window && view_count > 1;
     notes.lastPixels = pixels_of_late_arrows();
+    notes.wantedImages = find_hires_images();
     return notes;
 }
 

@@ -7,6 +7,11 @@
 #define STBI_ONLY_PNG
 #include <stb/stb_image.h>
 
+#define STB_IMAGE_WRITE_IMPLEMENTATION
+#define STB_IMAGE_WRITE_STATIC
+#define STBI_WRITE_NO_STDIO
+#include <stb/stb_image_write.h>
+
 namespace rhi {
 
 constexpr uint32_t largest_image = 16384;
@@ -28,6 +33,19 @@ static std::optional<Image> read_png(std::span<const uint8_t> file)
     image.texels.assign(pixels, pixels + image.levelBytes(0));
     stbi_image_free(pixels);
     return image;
+}
+
+std::vector<std::byte> encodePng(uint32_t width, uint32_t height, const uint8_t* texels)
+{
+    constexpr int channels = 4;
+    const auto append = [](void* file, void* data, int size) {
+        const auto* const bytes = static_cast<const std::byte*>(data);
+        static_cast<std::vector<std::byte>*>(file)->insert(static_cast<std::vector<std::byte>*>(file)->end(), bytes,
+                                                           bytes + size);
+    };
+    std::vector<std::byte> file;
+    stbi_write_png_to_func(append, &file, int(width), int(height), channels, texels, int(width) * channels);
+    return file;
 }
 
 namespace {

@@ -31,6 +31,9 @@ inline std::optional<Image> readImage(std::span<const std::byte> file)
     return readImage({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
 }
 
+// A picture with four bytes for each of its texels: red, green, blue and alpha.
+std::vector<std::byte> encodePng(uint32_t width, uint32_t height, const uint8_t* texels);
+
 // An image without its texels, in a format as DDS files number them. It has no more levels than its size allows.
 std::optional<Image> describeImage(uint32_t formatNumber, uint32_t width, uint32_t height, uint32_t mipLevels);
 

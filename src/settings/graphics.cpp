@@ -77,9 +77,9 @@ static std::vector<OptionRow> graphics_options()
           one_of({"Off", "On"}, 1)},
          {sets(hires_font, {false, true})}},
         {{"hires_title", "Hi-res Title Screen",
-          "Draws the title screen from a 4x upscale of its picture (made with Real-ESRGAN) instead of the 240p original. The "
-          "game rebuilds the upscale from its own picture and a patch that ships with it.<br/>Texture packs you enable take "
-          "priority.",
+          "Draws the title screen from a smooth, 4x upscaled copy of its picture instead of the 240p original. The copy is "
+          "made "
+          "from your ROM when the title first appears, and kept in the app folder.<br/>Texture packs you enable take priority.",
           one_of({"Original", "On"}, 1)},
          {sets(hires_title, {false, true})}},
         {{"draw_distance", "Draw Distance",

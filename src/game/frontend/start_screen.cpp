@@ -13,7 +13,6 @@ namespace game::frontend {
 
 constexpr Global<ElementDescriptor[3]> start_picture{0x803B6A78};
 constexpr Global<s32> start_screen_is_shown{0x803B6AE4};
-constexpr Global<ElementGroup> start_screen_group{0x803B6AE8};
 constexpr f32 shown_seconds = 5;
 constexpr s32 start_sound_number = 79;
 constexpr Text other_notice{0x803B8D64};

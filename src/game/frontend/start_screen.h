@@ -6,6 +6,7 @@
 
 namespace game::frontend {
 
+inline constexpr Global<ElementGroup> start_screen_group{0x803B6AE8};
 extern Routine<UpdateElement> draw_screen_notice;
 constexpr s32 start_footnote_text = 235;
 

@@ -113,7 +113,10 @@ Application::~Application() = default;
 bool Application::startDrawing()
 {
     drawing = std::make_unique<Drawing>(*this, *device->gpu, configuration.get().user);
-    drawing->resources.textures.replacements.setPacks(packs);
+    constexpr uint64_t least_limit = 512 << 20;
+    ReplacementPool& replacements = drawing->resources.textures.replacements;
+    replacements.setTexturePoolLimit(std::max<uint64_t>(device->gpu->description().dedicatedMemory / 3 * 2, least_limit));
+    replacements.setPacks(packs);
     return drawing->isReady();
 }
 
@@ -322,6 +325,7 @@ void Application::noteDrawn(const Workload& workload) { writes.noteDrawn(workloa
 
 void Application::finish(Workload& workload, const SyncInfo& info)
 {
+    if (!workload.seenTextures.empty()) textureWatcher(*workload.notes.wantedImages, std::exchange(workload.seenTextures, {}));
     TextureCache& textures = drawing->resources.textures;
     textures.add(workload);
     state.textures.removeHashes(textures.evict(workload.id, drawing->workloads.undrawn()));
@@ -359,6 +363,11 @@ WorkloadSink::RamUpload Application::uploadRam(Workload& workload, const Framebu
 
 // The game's own picture is drawn until that of the pack has come, and if it never does.
 bool Application::hasReplacement(u64 hash) { return bool(drawing->resources.textures.replacements.find(hash).texture); }
+
+bool Application::wantsTexture(u64 hash)
+{
+    return textureWatcher && !packs.findReplacement(hash) && shownTextures.insert(hash).second;
+}
 
 void Application::updateScreen(VI vi)
 {

@@ -41,6 +41,11 @@ public:
     void changeTexturePacks(const std::function<void(PackSet&)>& change);
     void dumpTextures(const base::Path& folder);  // all that is drawn from now on; an empty path ends it
 
+    // Gets each texture of the images that frames want and no pack replaces, once, as soon as it is drawn. Set before the first
+    // list, and called by the thread that finishes them, so it must return at once.
+    using SeenTextures = std::function<void(const WantedImages& images, std::vector<SeenTexture> textures)>;
+    void setTextureWatcher(SeenTextures watcher) { textureWatcher = std::move(watcher); }
+
     void runDisplayList(const GraphicsTask& task);  // returns when it has read the list
     void clearPicture(u32 address);                 // as a game without a picture would
     void updateScreen(VI vi);                       // at each retrace
@@ -74,6 +79,7 @@ private:
     void drawInPlace(Workload& workload, u32 end) override;
     RamUpload uploadRam(Workload& workload, const Framebuffer& framebuffer) override;
     bool hasReplacement(u64 hash) override;
+    bool wantsTexture(u64 hash) override;
 
     // What lives as long as the program.
     const Rdram memory;
@@ -84,6 +90,8 @@ private:
     ApplicationWindow window;
     State state;
     PackSet packs;
+    SeenTextures textureWatcher;
+    std::unordered_set<u64> shownTextures;  // to the watcher
     ScreenUpdates updates;
     WriteWatch writes;
     u32 retracesAsConsole = 0;  // for so many more, pictures are shown when the console shows them

@@ -51,10 +51,9 @@ void TextureDump::writeLoad(const std::string& name, const Rdram& rdram, const L
     write(name + ".json", as_bytes(describe(load).dump(4) + '\n'));
 }
 
-void TextureDump::writeTexels(const std::string& name, const Rdram& rdram, const TileDescriptor& tile, u32 width,
-                              u32 height) const
+void TextureDump::writeTexels(const std::string& name, const Rdram& rdram, const LoadOperation& load,
+                              const TileDescriptor& tile, u32 width, u32 height) const
 {
-    const LoadOperation& load = loads[tile.tmem % loads.size()];
     const TileDescriptor& loaded = load.tile;
     const u32 left = loaded.uls / 4u << load.image.siz >> 1;
     u32 stride = load.image.rowBytes(), address = load.image.address, size = 0;
@@ -69,9 +68,8 @@ void TextureDump::writeTexels(const std::string& name, const Rdram& rdram, const
     writeLoad(name + ".rice", rdram, load, address, std::max(std::max(width << tile.siz >> 1, stride) * height, size));
 }
 
-void TextureDump::writePalette(const std::string& name, const Rdram& rdram, const TileDescriptor& tile) const
+void TextureDump::writePalette(const std::string& name, const Rdram& rdram, const LoadOperation& load) const
 {
-    const LoadOperation& load = loads[PaletteArea(tile).start / 8];
     const TileDescriptor& loaded = load.tile;
     const u32 stride = load.image.rowBytes(), row = loaded.ult / 4u, column = loaded.uls / 4u;
     writeLoad(name + ".rice.palette", rdram, load, load.image.address + (column << load.image.siz >> 1) + row * stride,
@@ -89,8 +87,8 @@ void TextureDump::write(u64 hash, const Tmem& tmem, const Rdram& rdram, const Ti
     char name[32];
     std::snprintf(name, sizeof(name), "%016llx.v%d", static_cast<unsigned long long>(hash), hash_version);
     write(name + std::string(".tmem"), tmem.bytes());
-    writeTexels(name, rdram, tile, width, height);
-    if (tlut) writePalette(name, rdram, tile);
+    writeTexels(name, rdram, tmem.lastLoadAt(tile.tmem), tile, width, height);
+    if (tlut) writePalette(name, rdram, tmem.lastLoadAt(PaletteArea(tile).start / 8));
     const json drawn{{"height", height},
                      {"tile", describe(tile)},
                      {"tlut", tlut == PaletteRGBA16 ? "RGBA16"

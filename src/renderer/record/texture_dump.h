@@ -10,19 +10,18 @@ namespace Vantor {
 class TextureDump {
     std::filesystem::path folder;
     std::unordered_set<u64> dumped;
-    std::array<LoadOperation, Tmem::size / 8> loads{};  // the last one that began at each place of texture memory
 
     void write(const std::string& name, std::span<const u8> bytes) const;
     void writeLoad(const std::string& name, const Rdram& rdram, const LoadOperation& load, u32 address, u32 size) const;
-    void writeTexels(const std::string& name, const Rdram& rdram, const TileDescriptor& tile, u32 width, u32 height) const;
-    void writePalette(const std::string& name, const Rdram& rdram, const TileDescriptor& tile) const;
+    void writeTexels(const std::string& name, const Rdram& rdram, const LoadOperation& load, const TileDescriptor& tile,
+                     u32 width, u32 height) const;
+    void writePalette(const std::string& name, const Rdram& rdram, const LoadOperation& load) const;
 
 public:
     void start(const std::filesystem::path& newFolder);  // everything that is drawn from now on
     void stop() { folder.clear(); }
     bool isOn() const { return !folder.empty(); }
 
-    void noteLoad(const LoadOperation& load) { loads[load.tile.tmem % loads.size()] = load; }
     void write(u64 hash, const Tmem& tmem, const Rdram& rdram, const TileDescriptor& tile, u32 width, u32 height, u32 tlut);
 };
 

@@ -43,6 +43,7 @@ template <bool split> void Tmem::fill(const LoadOperation& operation, u32 id, co
 
 void Tmem::load(const Rdram& rdram, const LoadOperation& operation, u32 id)
 {
+    lastLoads[operation.tile.tmem % lastLoads.size()] = operation;
     const auto source = operation.source();
     const u32 skew = source.start % 4;
     const u32* const words = rdram.at<u32>(source.start - skew, (source.end - source.start + skew + 3) / 4);

@@ -10,6 +10,7 @@ namespace Vantor {
 class Tmem {
     std::array<u8, 4096> content{};   // in the console's byte order
     std::array<u32, 1024> loadIds{};  // which load wrote each four bytes; 0 for none
+    std::array<LoadOperation, 512> lastLoads{};
 
     template <bool split> void fill(const LoadOperation& operation, u32 id, const auto& readWord);
 
@@ -24,6 +25,9 @@ public:
 
     // The load that wrote all of a part; 0 if there was more than one.
     u32 loadOf(u32 start, u32 length) const;
+
+    // The last load that began at a place, which tiles name in the same way.
+    const LoadOperation& lastLoadAt(u32 place) const { return lastLoads[place % lastLoads.size()]; }
 };
 
 }

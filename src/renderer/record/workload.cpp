@@ -43,7 +43,7 @@ static void forEachList(auto& workload, const auto& action)
     each(workload.worldTransforms, workload.worldGroupIndices, workload.worldSegmentedAddresses);
     each(workload.worldPhysicalAddresses, workload.worldFirstVertices, workload.worldKeyMap, workload.transformGroups);
     each(workload.fogs, workload.lights, workload.lookAts, workload.loadOperations, workload.textureUploads);
-    each(workload.framebufferPairs, workload.warnings, workload.callRanges);
+    each(workload.seenTextures, workload.framebufferPairs, workload.warnings, workload.callRanges);
 }
 
 void Workload::reset(u64 newId)

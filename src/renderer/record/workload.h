@@ -288,6 +288,7 @@ struct Workload : MovingRecords {
 
     std::vector<LoadOperation> loadOperations;
     std::vector<TextureUpload> textureUploads;
+    std::vector<SeenTexture> seenTextures;  // of the images that the notes name
 
     Recycled<FramebufferPair> framebufferPairs;
     u32 drawCallCount = 0;

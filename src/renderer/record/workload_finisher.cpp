@@ -3,6 +3,7 @@
 #include "renderer/record/combiner.h"
 #include "renderer/record/last_draws.h"
 #include "renderer/record/see_through.h"
+#include "renderer/record/texels.h"
 
 #include <bit>
 #include <utility>
@@ -187,7 +188,6 @@ void WorkloadFinisher::processTextureLoads(const Rdram& rdram, FramebufferPair& 
                 const LoadOperation& load = workload.loadOperations[nextLoad];
                 const u32 id = loadIds.try_emplace(load.key(), u32(loadIds.size()) + 1).first->second;
                 tmem.load(rdram, load, id);
-                textureDump.noteLoad(load);
             }
             for (; call->tileCount && nextTile < call->firstTile + call->tileCount; ++nextTile)
                 if (workload.drawCallTiles[nextTile].used) resolveTile(rdram, pair, *call, workload.drawCallTiles[nextTile]);
@@ -208,6 +208,27 @@ void WorkloadFinisher::resolveTile(const Rdram& rdram, FramebufferPair& pair, co
     tile.hash = tile.rawTmem ? textures.useTMEMRange(tmem, 0, Tmem::size, tile.sampleWidth, tile.sampleHeight)
                              : textures.useTileTexture(tmem, tile.descriptor, tile.sampleWidth, tile.sampleHeight, tile.tlut);
     textureDump.write(tile.hash, tmem, rdram, tile.descriptor, tile.sampleWidth, tile.sampleHeight, tile.tlut);
+    if (workload.notes.wantedImages && !tile.rawTmem) noteWantedTexture(tile);
+}
+
+void WorkloadFinisher::noteWantedTexture(const DrawCallTile& tile)
+{
+    const TileDescriptor& descriptor = tile.descriptor;
+    const LoadOperation& load = tmem.lastLoadAt(descriptor.tmem);
+    const u32 address = load.source().start;
+    const u32 stride =
+        load.type == LoadOperation::Tile ? load.image.rowBytes() : descriptor.line * (descriptor.isRGBA32() ? 16u : 8u);
+    const WantedImages& images = *workload.notes.wantedImages;
+    const auto holdsTexture = [&](const WantedImage& image) {
+        return address >= image.address && address - image.address < (image.width * image.height << descriptor.siz) / 2;
+    };
+    const auto image = std::ranges::find_if(images, holdsTexture);
+    if (image == images.end() || stride == 0 || descriptor.line == 0 || !sink.wantsTexture(tile.hash)) return;
+
+    const u32 offset = address - image->address, width = tile.sampleWidth, height = tile.sampleHeight;
+    workload.seenTextures.push_back({tile.hash, std::size_t(image - images.begin()), offset % stride * 2 >> descriptor.siz,
+                                     offset / stride, width, height,
+                                     decodeTexels(tmem.bytes(), descriptor, width, height, tile.tlut)});
 }
 
 // The game reads a framebuffer's bytes as another format.

@@ -24,6 +24,7 @@ private:
     void resetTextureLoads();
     void processTextureLoads(const Rdram& rdram, FramebufferPair& pair, u32& nextLoad, u32& nextTile);
     void resolveTile(const Rdram& rdram, FramebufferPair& pair, const DrawCall& call, DrawCallTile& tile);
+    void noteWantedTexture(const DrawCallTile& tile);
     void reinterpret(FramebufferPair& pair, const DrawCall& call, DrawCallTile& tile);
 
     const RecordSettings& settings;

@@ -32,6 +32,9 @@ public:
 
     // Whether a texture pack has a picture for it.
     virtual bool hasReplacement(u64 /*hash*/) { return false; }
+
+    // Whether to show a texture of a wanted image to the port. After a yes it is, so the next answer may be another.
+    virtual bool wantsTexture(u64 /*hash*/) { return false; }
 };
 
 }

@@ -1,3 +1,4 @@
+#include "renderer/record/texels.h"
 #include "tests/renderer/draw/drawing.h"
 
 #include <functional>
@@ -12,7 +13,7 @@ struct Picture {
     uint32_t fmt, siz, tlut;
     std::function<Color(uint32_t texel)> color;
 
-    uint32_t stride() const { return (siz == 3 ? width * 2 : (width << siz) / 2) + 8; }
+    uint32_t stride() const { return ((siz == 3 ? width * 2 : (width << siz) / 2) + 15) / 8 * 8; }
     void store(std::vector<uint8_t>& tmem, const std::vector<uint32_t>& texels) const;
 };
 
@@ -98,6 +99,13 @@ TEST_F(Drawing, DecodesTexelsOfAllFormats)
                                                palette});
         list->dispatch(3, 1);
         const auto found = download<std::array<uint8_t, 4>>(*result);
+        const TileDescriptor tile{.fmt = uint8_t(picture.fmt),
+                                  .siz = uint8_t(picture.siz),
+                                  .line = uint16_t(picture.stride() / 8),
+                                  .tmem = Picture::address / 8,
+                                  .palette = palette};
+        EXPECT_EQ(decodeTexels(std::span(tmem).first<Tmem::size>(), tile, Picture::width, Picture::height, picture.tlut),
+                  found);
         for (std::size_t i = 0; i < texels.size(); ++i)
             for (std::size_t channel = 0; channel < 4; ++channel)
                 ASSERT_NEAR(found[i][channel], picture.color(texels[i])[channel] * 255, 1.01)

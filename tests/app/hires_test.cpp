@@ -1,0 +1,85 @@
+#include "app/game_renderer.h"
+#include "base/folders.h"
+#include "enhancements/hires/packs.h"
+#include "enhancements/scenes.h"
+#include "settings/settings.h"
+#include "tests/game/played.h"
+#include "tests/renderer/textures/pack_files.h"
+
+using namespace dravik;
+using Vantor::SeenTexture;
+using Vantor::WantedImages;
+
+// The start screen, as the program draws it.
+class FinerTitle : public Played {
+protected:
+    const PackFolder folder;
+    TexturePacks packs;
+    std::vector<SeenTexture> seen;
+    WantedImages images;
+
+    void SetUp() override
+    {
+        Played::SetUp();
+        base::data_folder = folder.path;
+        hires_font = hires_title = true;
+        follow_scenes();
+    }
+    void TearDown() override
+    {
+        Played::TearDown();
+        scene_hook = [](bool) {};
+        hires_font = hires_title = false;
+    }
+
+    // Gives how many of its textures the port wants to see, when the program has started anew.
+    std::size_t draw()
+    {
+        GameRenderer renderer(nullptr, packs);
+        seen.clear();
+        renderer.set_texture_watcher([this](const WantedImages& wanted, std::vector<SeenTexture> textures) {
+            images = wanted;
+            std::ranges::move(textures, std::back_inserter(seen));
+        });
+        for (int frame = 0; frame < 3; ++frame) {
+            while (host.display_lists.try_pop()) {}
+            while (!host.display_lists.try_pop()) pass(0.02f);
+            pass(0.1f);
+            while (const auto task = host.display_lists.try_pop()) renderer.send_dl(*task);
+        }
+        return seen.size();
+    }
+};
+
+TEST_F(FinerTitle, IsMadeOnceAndGivesWayToMods)
+{
+    play([&] {
+        ASSERT_TRUE(reach(game::state_start_screen, 10));
+        pass(0.5f);
+        ASSERT_GT(draw(), 2u);
+        std::set<int> groups;
+        std::set<u64> hashes;
+        for (const SeenTexture& texture : seen) {
+            groups.insert(images[texture.image].group);
+            EXPECT_TRUE(hashes.insert(texture.hash).second) << "each is shown once";
+        }
+        EXPECT_EQ(groups, (std::set<int>{HiresFont, HiresTitle}));
+
+        std::atomic<std::size_t> registered = 0;
+        HiresPacks hires([&](std::vector<base::Path> made) {
+            registered = made.size();
+            packs.trigger_texture_pack_update(std::move(made));
+        });
+        hires.add(images, seen);
+        while (registered < hires_group_count) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        EXPECT_EQ(draw(), 0u) << "the packs have them all";
+
+        const u64 hash = *hashes.begin();
+        const auto mod = folder.make("mod.vtz", {manifest({entry(hash, "painted")}), {"painted.png", "x"}});
+        packs.set_mod_packs({mod.path});
+        Vantor::PackSet set;
+        ASSERT_TRUE(set.loadReplacementDirectories(*packs.take_change()));
+        EXPECT_EQ(set.findReplacement(hash)->resolved.path, "painted.png");
+        EXPECT_TRUE(set.findReplacement(*hashes.rbegin()));
+    });
+}
