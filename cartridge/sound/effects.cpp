@@ -152,44 +152,59 @@ static u16 add_loop(Bank& bank, const Wave& wave)
     return bank.add_macro(one_shot(sample, {command::SetEnvelope{bank.add_envelope({.attack_ms = 30, .release_ms = 60})}}));
 }
 
-std::map<u16, Effect> add_effects_to(Bank& bank)
+static u16 add_once(Bank& bank, const Wave& wave)
 {
-    const auto once = [&](const Wave& wave) {
-        return bank.add_macro(one_shot(bank.add_sample({.values = as_one_shot(wave)})));
-    };
-    const u16 click = once(bell(81, 0.09)), tone = once(beep(69, 0.22)), bang = once(burst()), blow = once(knock());
-    const u16 rising = once(chime({76, 81}, 0.06, 0.35)), falling = once(chime({76, 69}, 0.06, 0.3));
-    const u16 report = once(gunshot());
-    const u16 fanfare = once(chime({69, 76, 81, 88}, 0.07, 0.8));
+    return bank.add_macro(one_shot(bank.add_sample({.values = as_one_shot(wave)})));
+}
 
-    std::map<u16, Effect> effects{
+static Effects add_cars(Bank& bank)
+{
+    const u16 blow = add_once(bank, knock()), bang = add_once(bank, burst());
+    return {
         {game::engine_sound, {add_loop(bank, engine()), as_it_is, 44}},
         {game::intake_sound, {add_loop(bank, intake()), as_it_is, 28}},
         {game::tyre_sound, {add_loop(bank, squeal()), as_it_is, 28}},
         {game::ground_sound, {add_loop(bank, gravel()), as_it_is, 34}},
-        {game::knock_sound, {blow, as_it_is, 66}},
         {wing_motor, {add_loop(bank, whirr()), as_it_is + 5, 20}},
+        {game::knock_sound, {blow, as_it_is, 66}},
         {was_hit, {blow, as_it_is + 3, 70}},
-        {large_burst, {bang, as_it_is - 2, 90}},
-        {middle_burst, {bang, as_it_is + 3, 72}},
-        {small_burst, {bang, as_it_is + 9, 54}},
-        {splash, {once(water()), as_it_is, 70}},
-        {shot_sound, {once(shot()), as_it_is, 50}},
-        {cannon_sound, {report, as_it_is - 11, 84}},
-        {gun_sound, {report, as_it_is + 2, 52}},
-        {throw_sound, {once(thump(0.25, 420, 110)), as_it_is, 70}},
-        {launch_sound, {once(launch()), as_it_is, 70}},
-        {wave_sound, {once(shock()), as_it_is, 72}},
         {bounce, {blow, as_it_is + 12, 50}},
         {bounce + 1, {blow, as_it_is + 14, 50}},
         {bounce + 2, {blow, as_it_is + 17, 50}},
+        {large_burst, {bang, as_it_is - 2, 90}},
+        {middle_burst, {bang, as_it_is + 3, 72}},
+        {small_burst, {bang, as_it_is + 9, 54}},
+        {splash, {add_once(bank, water()), as_it_is, 70}},
+    };
+}
+
+static Effects add_arms(Bank& bank)
+{
+    const u16 report = add_once(bank, gunshot());
+    return {
+        {shot_sound, {add_once(bank, shot()), as_it_is, 50}},
+        {cannon_sound, {report, as_it_is - 11, 84}},
+        {gun_sound, {report, as_it_is + 2, 52}},
+        {throw_sound, {add_once(bank, thump(0.25, 420, 110)), as_it_is, 70}},
+        {launch_sound, {add_once(bank, launch()), as_it_is, 70}},
+        {wave_sound, {add_once(bank, shock()), as_it_is, 72}},
+    };
+}
+
+// They tell the player something.
+static Effects add_signals(Bank& bank)
+{
+    const u16 click = add_once(bank, bell(81, 0.09)), tone = add_once(bank, beep(69, 0.22));
+    const u16 rising = add_once(bank, chime({76, 81}, 0.06, 0.35)), falling = add_once(bank, chime({76, 69}, 0.06, 0.3));
+    const u16 fanfare = add_once(bank, chime({69, 76, 81, 88}, 0.07, 0.8));
+    return {
         {pickup_sound, {rising, as_it_is + 7, 64}},
         {takes_the_lead, {fanfare, as_it_is, 54}},
         {time_runs_out, {tone, as_it_is + 7, 36}},
         {countdown_three, {tone, as_it_is, 46}},
         {countdown_two, {tone, as_it_is, 46}},
         {countdown_one, {tone, as_it_is, 46}},
-        {green_light, {once(beep(81, 0.6)), as_it_is, 42}},
+        {green_light, {add_once(bank, beep(81, 0.6)), as_it_is, 42}},
         {game_start, {fanfare, as_it_is, 70}},
         {menu_start, {rising, as_it_is, 60}},
         {menu_choice, {rising, as_it_is, 60}},
@@ -201,7 +216,15 @@ std::map<u16, Effect> add_effects_to(Bank& bank)
         {menu_left, {click, as_it_is - 5, 52}},
         {menu_right, {click, as_it_is - 2, 52}},
     };
-    for (u16 sound = 0; sound < sound_count; ++sound) effects.try_emplace(sound, Effect{click, as_it_is, 52});
+}
+
+Effects add_effects_to(Bank& bank)
+{
+    Effects effects = add_cars(bank);
+    effects.merge(add_arms(bank));
+    effects.merge(add_signals(bank));
+    const Effect click = effects.at(menu_down);
+    for (u16 sound = 0; sound < sound_count; ++sound) effects.try_emplace(sound, click);
     return effects;
 }
 

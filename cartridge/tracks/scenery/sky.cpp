@@ -4,6 +4,7 @@
 #include "cartridge/tracks/scenery/shapes.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace cartridge {
@@ -82,33 +83,51 @@ static Mesh cloud(const Daylight& light, s32 number, f32 bearing)
     return Mesh().loft(rows);
 }
 
-// They rise out of the haze, and leave a gap for the sun. The slopes that face it are lighter.
-static Mesh mountains(const Track& track, s32 ridge, f32 tallest, const Colour& colour)
+namespace {
+
+// Mountains all around. They leave a gap for the sun.
+struct Ridge {
+    static constexpr s32 columns = 72;
+
+    const Daylight& light;
+    s32 number;  // the first stands farthest away
+    f32 tallest;
+    Colour colour;
+
+    f32 angle(s32 column) const { return full_turn * f32(column % columns) / columns; }  // from the sun's
+    f32 height(s32 column) const;
+    std::array<Corner, 5> slope(s32 column, f32 shade) const;
+    Mesh mesh() const;
+};
+
+}
+
+f32 Ridge::height(s32 column) const
 {
-    constexpr s32 columns = 72;
-    const Daylight& light = daylight_of(track);
-    const f32 radius = mountain_radius - 10 * layer * f32(ridge);
-    const auto angle = [](s32 column) { return full_turn * f32(column % columns) / columns; };
-    const auto height = [&](s32 column) {
-        const f32 outline = 0.65f * noise(f32(column) / 3, f32(ridge), columns / 3) + 0.35f * chance(column % columns, ridge);
-        return tallest * (0.15f + 0.85f * outline) * (1 - 0.7f * ease(0.75f, 1, std::cos(angle(column))));
-    };
+    const f32 outline = 0.65f * noise(f32(column) / 3, f32(number), columns / 3) + 0.35f * chance(column % columns, number);
+    return tallest * (0.15f + 0.85f * outline) * (1 - 0.7f * ease(0.75f, 1, std::cos(angle(column))));
+}
+
+// From the haze up to the snow.
+std::array<Corner, 5> Ridge::slope(s32 column, f32 shade) const
+{
+    const f32 radius = mountain_radius - 10 * layer * f32(number);
+    const f32 top = height(column), snow_line = std::min(top, 0.19f + 0.03f * chance(column % columns, 9));
+    const auto at = [&](f32 up) { return towards(light.sun_bearing + angle(column), up) * radius; };
+    const Colour haze = air(light, unit(at(0))), rock = mix(colour, haze, number ? 0.25f : 0.4f) * shade;
+    const Colour snow = mix(light.cloud, haze, 0.3f) * (shade - 0.05f);
+    return {{{at(-0.02f), haze}, {at(0.6f * snow_line), rock}, {at(snow_line), rock}, {at(snow_line), snow}, {at(top), snow}}};
+}
+
+// The slopes that face the sun are lighter.
+Mesh Ridge::mesh() const
+{
     Mesh mesh;
     for (s32 left = 0; left < columns; ++left) {
         const f32 shade = 1 + std::clamp((height(left + 1) - height(left)) * std::sin(angle(left)) * 3, -0.08f, 0.08f);
-        Rows rows(5);
-        for (const s32 column : {left, left + 1}) {
-            const f32 top = height(column), snow_line = std::min(top, 0.19f + 0.03f * chance(column % columns, 9));
-            const auto at = [&](f32 up) { return towards(light.sun_bearing + angle(column), up) * radius; };
-            const Colour haze = air(light, unit(at(0))), rock = mix(colour, haze, ridge ? 0.25f : 0.4f) * shade;
-            const Colour snow = mix(light.cloud, haze, 0.3f) * (shade - 0.05f);
-            const Corner slope[] = {{at(-0.02f), haze},
-                                    {at(0.6f * snow_line), rock},
-                                    {at(snow_line), rock},
-                                    {at(snow_line), snow},
-                                    {at(top), snow}};
-            for (std::size_t i = 0; i < rows.size(); ++i) rows[i].push_back(slope[i]);
-        }
+        const auto low = slope(left, shade), high = slope(left + 1, shade);
+        Rows rows;
+        for (std::size_t i = 0; i < low.size(); ++i) rows.push_back({low[i], high[i]});
         mesh.loft(rows);
     }
     return mesh;
@@ -122,8 +141,9 @@ Mesh sky_of(const Track& track)
     Mesh sky = dome(light).add(sun(light));
     for (s32 i = 0; i < clouds; ++i)
         sky.add(cloud(light, i, light.sun_bearing + full_turn * (f32(i) + 0.8f + 0.5f * chance(i)) / (clouds + 1)));
-    sky.add(mountains(track, 0, country.mountain_height, light.on(mix(country.heights, light.zenith, 0.6f))));
-    return sky.add(mountains(track, 1, 0.55f * country.mountain_height, light.on(mix(country.heights, light.zenith, 0.3f))));
+    const Ridge far{light, 0, country.mountain_height, light.on(mix(country.heights, light.zenith, 0.6f))};
+    const Ridge near{light, 1, 0.55f * country.mountain_height, light.on(mix(country.heights, light.zenith, 0.3f))};
+    return sky.add(far.mesh()).add(near.mesh());
 }
 
 }
