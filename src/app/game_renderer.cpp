@@ -22,7 +22,7 @@ Vantor::UserConfiguration create_user_configuration(const GraphicsConfig& config
     enum : u32 { OriginalResolution, DoubleResolution };
 
     UserConfiguration user;
-    user.developerMode = config.developer_mode;
+    user.developerMode = config.developer_mode || debug_mode;
     if (config.res_option <= DoubleResolution) {
         user.resolution = UserConfiguration::Resolution::Manual;
         user.downsampleMultiplier = s32(std::max(config.ds_option, 1u));
@@ -59,7 +59,8 @@ static Vantor::Configuration create_configuration()
 
 GameRenderer::GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vantor::Overlay* overlay)
     : texture_packs(texture_packs),
-      application(window, {guest::memory, guest::memory_size}, create_configuration(), overlay, frame_dumper.get()),
+      application(window, {guest::memory, guest::memory_size}, create_configuration(), overlay, frame_dumper.get(),
+                  inspector.get()),
       setup_result(set_up(application))
 {
     enable_instant_present();

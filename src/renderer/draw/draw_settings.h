@@ -17,6 +17,7 @@ struct DrawSettings {
     bool postBlendNoise = false, postBlendNoiseNegative = false;
     uint32_t firstPair = 0, endPair = ~0u;  // which framebuffer pairs are drawn
     uint32_t callLimit = ~0u;
+    bool measuresTime = false;  // see WorkloadRenderer::gpuTimes
 };
 
 }

@@ -34,24 +34,40 @@ static bool is_tall(uint32_t height, const DrawSettings& settings)
     return height >= (settings.screenHeight ? settings.screenHeight : usual_height) * 3 / 2;
 }
 
-DrawnImages::Shape DrawnImages::shapeOf(uint32_t width, uint32_t height, const DrawSettings& settings) const
+PictureShape shapePicture(uint32_t width, uint32_t height, const DrawSettings& settings, uint32_t limit)
 {
-    Shape shape{settings.resolutionScale, settings.downsampleFactor, {}};
+    PictureShape shape{settings.resolutionScale, settings.downsampleFactor, {}};
     if (shape.scale[1] >= 2 && is_tall(height, settings)) {
         shape.scale = {std::max(shape.scale[0] / 2, 1.0f), shape.scale[1] / 2};
         shape.downsampleFactor = std::max(shape.downsampleFactor / 2, 1u);
     }
-    const uint32_t limit = resources.device.capabilities().maxTextureSize;
     shape.scale[0] = evenWidthScale(width, shape.scale[0], limit);
     shape.size = computeScaledSize(width, height, shape.scale, limit);
     return shape;
 }
 
-void DrawnImages::Shape::giveTo(RenderTarget& target) const
+void PictureShape::giveTo(RenderTarget& target) const
 {
     target.resolutionScale = scale;
     target.downsampleFactor = downsampleFactor;
     target.misalignment = size.misalignment;
+}
+
+static uint32_t countRows(const FramebufferPair& pair)
+{
+    int32_t rows = pair.drawColorArea.ceilBottom();
+    if (!pair.viewportArea.isEmpty()) rows = std::max(rows, pair.viewportArea.ceilBottom());
+    return uint32_t(std::clamp<int32_t>(rows, 1, largest_picture));
+}
+
+PictureShape shapePicture(const FramebufferPair& pair, const DrawSettings& settings, uint32_t limit)
+{
+    return shapePicture(pair.colorImage.width, countRows(pair), settings, limit);
+}
+
+PictureShape DrawnImages::shapeOf(uint32_t width, uint32_t height, const DrawSettings& settings) const
+{
+    return shapePicture(width, height, settings, resources.device.capabilities().maxTextureSize);
 }
 
 DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSettings& settings)
@@ -59,11 +75,9 @@ DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSetti
     Pair images;
     if (!pair.drawColorArea.hasArea()) return images;
     const uint32_t width = pair.colorImage.width;
-    int32_t rows = pair.drawColorArea.ceilBottom();
-    if (!pair.viewportArea.isEmpty()) rows = std::max(rows, pair.viewportArea.ceilBottom());
-    const uint32_t height = uint32_t(std::clamp<int32_t>(rows, 1, largest_picture));
-    const Shape shape = shapeOf(width, height, settings);
-    images.picture = {width, shape.scale, shape.size.height, float(shape.size.misalignment), settings.originStrength};
+    const uint32_t height = countRows(pair);
+    const PictureShape shape = shapeOf(width, height, settings);
+    images.picture = shape.place(width, settings);
     images.scaledWidth = shape.size.width;
 
     images.depthTarget = &sharedDepth;
@@ -160,7 +174,7 @@ RenderTarget& DrawnImages::findSampled(RenderWorker& worker, const Workload& wor
 {
     RenderTarget& target = targetOf(framebuffer, copy.source.fmt == Depth ? RenderTarget::Depth : RenderTarget::Color);
     if (!target.isEmpty()) return target;
-    const Shape shape = shapeOf(framebuffer.width, framebuffer.height, settings);
+    const PictureShape shape = shapeOf(framebuffer.width, framebuffer.height, settings);
     shape.giveTo(target);
     target.resize(worker, shape.size.width, shape.size.height);
     target.clear(worker);

@@ -16,6 +16,20 @@ struct OverwrittenPicture {
     std::vector<u8> before, after;  // without those before, all of it is new
 };
 
+// How finely a picture is drawn.
+struct PictureShape {
+    Float2 scale;
+    uint32_t downsampleFactor;
+    ScaledSize size;
+
+    void giveTo(RenderTarget& target) const;
+    PictureScale place(uint32_t width, const DrawSettings& settings) const
+    {
+        return {width, scale, size.height, float(size.misalignment), settings.originStrength};
+    }
+};
+PictureShape shapePicture(const FramebufferPair& pair, const DrawSettings& settings, uint32_t maxTextureSize);
+
 class DrawnImages {
 public:
     explicit DrawnImages(RenderResources& resources);
@@ -55,15 +69,7 @@ public:
     FramebufferManager framebuffers;
 
 private:
-    // How finely a picture is drawn.
-    struct Shape {
-        Float2 scale;
-        uint32_t downsampleFactor;
-        ScaledSize size;
-
-        void giveTo(RenderTarget& target) const;
-    };
-    Shape shapeOf(uint32_t width, uint32_t height, const DrawSettings& settings) const;
+    PictureShape shapeOf(uint32_t width, uint32_t height, const DrawSettings& settings) const;
 
     void convert(RenderWorker& worker, Framebuffer& framebuffer, RenderTarget& target);
     bool load(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer, RenderTarget& target,

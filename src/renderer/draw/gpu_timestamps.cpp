@@ -4,10 +4,10 @@ namespace Vantor {
 
 constexpr uint32_t most_timestamps = 512;
 
-void GpuTimestamps::begin()
+void GpuTimestamps::begin(bool isWanted)
 {
     marks.clear();
-    profiling = gpuProfile().isCollecting();
+    profiling = isWanted || gpuProfile().isCollecting();
     if (profiling && !queryPool) queryPool = worker.device.createQueryPool(most_timestamps);
     profiling &= queryPool != nullptr;
     if (!profiling) return;

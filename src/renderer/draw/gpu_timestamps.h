@@ -15,10 +15,11 @@ class GpuTimestamps {
 public:
     explicit GpuTimestamps(RenderWorker& worker) : worker(worker) {}
 
-    void begin();             // at the start of the worker's list
+    // At the start of the worker's list. It measures when this is wanted, or the profile collects.
+    void begin(bool isWanted = false);
     void mark(GpuWork work);  // what has been recorded since the last mark was this
 
-    // Once the list has run. Nothing unless the profile was collecting when it began.
+    // Once the list has run. Nothing when it was not measured.
     std::optional<GpuTimes> resolve() const;
 };
 

@@ -161,4 +161,11 @@ std::shared_ptr<const Texture> TextureCache::find(u64 hash) const
     return entry == entries.end() ? nullptr : entry->second.texture;
 }
 
+std::shared_ptr<const TextureUpload> TextureCache::findSource(u64 hash) const
+{
+    const std::lock_guard lock(mutex);
+    const auto entry = entries.find(hash);
+    return entry == entries.end() ? nullptr : entry->second.source;
+}
+
 }

@@ -55,7 +55,9 @@ public:
     // What is submitted afterwards may sample all that was added before.
     void waitForUploads();
 
-    std::shared_ptr<const Texture> find(u64 hash) const;  // null when there is none
+    // Null when there is none.
+    std::shared_ptr<const Texture> find(u64 hash) const;
+    std::shared_ptr<const TextureUpload> findSource(u64 hash) const;
 };
 
 }

@@ -146,7 +146,7 @@ bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& betwe
     resources.textures.waitForUploads();
 
     worker.list->begin();
-    timestamps.begin();
+    timestamps.begin(settings.measuresTime);
     const bool isReady = prepare(workload, between, settings, first, end);
     if (isReady) {
         timestamps.mark(GpuWork::Setup);
@@ -167,7 +167,8 @@ bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& betwe
     timestamps.mark(GpuWork::FramebufferOperations);
     worker.execute();
     worker.wait();
-    if (const auto times = timestamps.resolve()) gpuProfile().addRendered(*times, end - first, workload.drawCallCount);
+    gpuTimes = timestamps.resolve();
+    if (gpuTimes) gpuProfile().addRendered(*gpuTimes, end - first, workload.drawCallCount);
     images.targets.destroyOlderThan(workload.id, most_idle_workloads);
     ++frame.frameCount;
     return isReady && !worker.device.lost();

@@ -18,6 +18,7 @@ public:
 
     DrawnImages images;
     std::vector<PictureScale> pictures;  // of the last workload's framebuffer pairs; without a width where nothing is drawn
+    std::optional<GpuTimes> gpuTimes;    // of the last workload, when it was measured
 
 private:
     // What the shaders know of a framebuffer pair.

@@ -39,20 +39,21 @@ static bool usesHardwareResolve(const UserConfiguration& user)
 struct Application::Device {
     const std::unique_ptr<rhi::RenderDevice> gpu;
     const std::unique_ptr<rhi::RenderSwapChain> chain;
-    Overlay* const overlay;
+    const std::span<Overlay* const> overlays;
 
-    Device(std::unique_ptr<rhi::RenderDevice> used, const UserConfiguration& user, Overlay* overlay, bool hasOwnRate)
+    Device(std::unique_ptr<rhi::RenderDevice> used, const UserConfiguration& user, std::span<Overlay* const> overlays,
+           bool hasOwnRate)
         : gpu(std::move(used)),
           chain(gpu->createSwapChain(user.displayBuffering == UserConfiguration::DisplayBuffering::Triple ? 3 : 2)),
-          overlay(overlay)
+          overlays(overlays)
     {
         // There, pictures never tear, and waiting for the retrace of a window that is out of sight takes for ever.
         if (chain && (hasOwnRate || std::string_view(SDL_GetCurrentVideoDriver()) == "wayland")) chain->setVsync(false);
-        if (overlay) overlay->create(*gpu);
+        for (Overlay* const overlay : overlays) overlay->create(*gpu);
     }
     ~Device()
     {
-        if (overlay) overlay->destroy();
+        for (Overlay* const overlay : overlays) overlay->destroy();
     }
 };
 
@@ -70,11 +71,11 @@ struct Application::Drawing {
 
     Drawing(Application& application, rhi::RenderDevice& gpu, const UserConfiguration& user)
         : resources(gpu, chooseMultisampling(gpu, user), usesHighPrecision(gpu, user), usesHardwareResolve(user)),
-          drawer(resources, application.configuration, application.display, application.watcher),
+          drawer(resources, application.configuration, application.display, application.watcher, &application.timings),
           screen(resources, drawer, application.window, application.configuration, application.display,
-                 application.device->chain.get(), application.overlay, application.watcher),
+                 application.device->chain.get(), application.overlays, application.watcher, application.timings),
           presents(screen, time),
-          workloads(drawer, presents, time),
+          workloads(drawer, presents, time, &application.timings),
           memoryRenderer(resources, application.memory)
     {
         progress->add({});
@@ -96,11 +97,19 @@ struct Application::Remains {
     std::vector<TextureUpload> textures;
 };
 
+static std::vector<Overlay*> existing(std::initializer_list<Overlay*> overlays)
+{
+    std::vector<Overlay*> found;
+    std::ranges::copy_if(overlays, std::back_inserter(found), std::identity());
+    return found;
+}
+
 Application::Application(SDL_Window* window, const Rdram& memory, const Configuration& configuration, Overlay* overlay,
-                         FrameWatcher* watcher)
+                         FrameWatcher* watcher, DeveloperTools* tools)
     : memory(memory),
-      overlay(overlay),
       watcher(watcher),
+      tools(configuration.user.developerMode ? tools : nullptr),
+      overlays(existing({overlay, this->tools})),
       configuration(configuration),
       window(window, configuration.user.developerMode ? std::bind_front(&Application::handleEvent, this)
                                                       : ApplicationWindow::Listener()),
@@ -155,7 +164,7 @@ rhi::Missing Application::setup()
     const rhi::DeviceDescription& description = gpu->description();
     std::printf("Device Name: %s\nDevice Vendor: 0x%X\nDriver Version: 0x%llx\n", description.name.c_str(), description.vendor,
                 static_cast<unsigned long long>(description.driverVersion));
-    device = std::make_unique<Device>(std::move(gpu), configuration.get().user, overlay, watcher && watcher->displayRate());
+    device = std::make_unique<Device>(std::move(gpu), configuration.get().user, overlays, watcher && watcher->displayRate());
     return startDrawing() ? rhi::Missing::Nothing : rhi::Missing::Device;
 }
 
@@ -232,6 +241,7 @@ void Application::setRetraceRate(u32 rate)
 
 bool Application::handleEvent(const SDL_Event& event)
 {
+    if (tools && tools->handleEvent(event)) return true;
     if (event.type != SDL_KEYDOWN) return false;
     const SDL_Scancode key = event.key.keysym.scancode;
     bool Configuration::*const flipped = key == SDL_SCANCODE_F2   ? &Configuration::ubershadersOnly
@@ -270,6 +280,9 @@ void Application::updateRecordSettings()
 void Application::runDisplayList(const GraphicsTask& task)
 {
     syncWorker.wait();
+    if (tools && tools->view().isPaused) return;
+    timings.log(FrameTime::DisplayListApi);
+    const TimedSection section(&timings, FrameTime::DisplayListCpu);
     requested = Clock::now();
     updateRecordSettings();
     state.notes = task.notes;
@@ -284,6 +297,7 @@ void Application::clearPicture(u32 address)
     constexpr OtherMode fill{0, 0x382C30};
     constexpr u16 width = 320, height = 240;
     syncWorker.wait();
+    if (tools && tools->view().isPaused) return;
     requested = Clock::now();
     updateRecordSettings();
     RDP& rdp = state.rdp;
@@ -314,11 +328,35 @@ void Application::enqueue(QueuedWorkload queued)
     drawing->workloads.push(std::move(queued));
 }
 
+void Application::inspect(QueuedWorkload& queued)
+{
+    if (!tools) return;
+    tools->inspect(
+        {configuration.get(), display.get(), presented, packs, drawing->resources, timings, state.textureDump.isOn()},
+        queued.workload);
+    queued.view = tools->view();
+}
+
+void Application::repeatLast()
+{
+    std::optional<QueuedWorkload> last = drawing->workloads.takeLast();
+    if (!last) return;
+    last->isRepeated = true;
+    inspect(*last);
+    enqueue(std::move(*last));
+    present(presented);
+}
+
 void Application::present(const VI& vi)
 {
     presented = vi;
     const std::span<const u8> bytes = findUndrawn(vi);
-    drawing->presents.push({vi, state.framebuffers.findBestVI(vi), {bytes.begin(), bytes.end()}, drawing->progress, requested});
+    drawing->presents.push({vi,
+                            state.framebuffers.findBestVI(vi),
+                            {bytes.begin(), bytes.end()},
+                            drawing->progress,
+                            requested,
+                            tools ? tools->view().image : std::nullopt});
 }
 
 void Application::noteDrawn(const Workload& workload) { writes.noteDrawn(workload, state.framebuffers, updates.shown()); }
@@ -338,6 +376,7 @@ void Application::finish(Workload& workload, const SyncInfo& info)
     queued.shownSize = shown.resolution();
     queued.pixelAspect = shown.pixelAspect();
     if (picture) queued.shownAddress = state.framebuffers.findBestVI(*picture);
+    inspect(queued);
     enqueue(std::move(queued));
     if (picture && presentationMode() == PresentationMode::PresentEarly) present(*picture);
 }
@@ -374,8 +413,13 @@ void Application::updateScreen(VI vi)
     constexpr u32 one_second = 60;
     syncWorker.wait();
     requested = Clock::now();
+    timings.log(FrameTime::UpdateScreenApi);
+    const TimedSection section(&timings, FrameTime::UpdateScreenCpu);
     if (device->gpu->lost()) replaceDevice();
+    if (tools) tools->update(*this);
+    if (tools && tools->view().isPaused) return repeatLast();
     vi.heightLimit = state.framebuffers.clampedVIRect(vi).height;
+    if (vi.differs(updates.shown())) timings.log(FrameTime::UpdateScreenChanged);
     std::optional<VI> picture = updates.update(vi, findUndrawn(vi), presentationMode());
     if (window.takeExposure() && !picture) picture = presented;
 

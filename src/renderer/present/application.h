@@ -1,8 +1,8 @@
 // The renderer as a whole: takes the game's display lists, and shows what they draw in the program's window.
 #pragma once
 
+#include "renderer/present/developer_tools.h"
 #include "renderer/present/frame_watcher.h"
-#include "renderer/present/overlay.h"
 #include "renderer/present/picture_settings.h"
 #include "renderer/present/pipelined_sync_worker.h"
 #include "renderer/present/screen_updates.h"
@@ -24,15 +24,16 @@ struct GraphicsTask {
 // One thread makes it, calls it and destroys it.
 class Application final : WorkloadSink {
 public:
-    // Without a window the pictures are only drawn.
+    // Without a window the pictures are only drawn. The tools only work in the developer mode.
     Application(SDL_Window* window, const Rdram& memory, const Configuration& configuration, Overlay* overlay = nullptr,
-                FrameWatcher* watcher = nullptr);
+                FrameWatcher* watcher = nullptr, DeveloperTools* tools = nullptr);
     ~Application() override;
 
     // What else it offers needs a GPU. Tells which part of one is missing.
     rhi::Missing setup();
 
     void configure(const UserConfiguration& choice);
+    void change(const std::function<void(Configuration&)>& change) { configuration.change(change); }  // but not the user's
     void setPresentationMode(PresentationMode mode);
     void setSeeThroughSortDepth(u32 depth);  // 0 leaves the game's order
     void setRetraceRate(u32 rate);           // how often updateScreen is called in a second
@@ -71,6 +72,8 @@ private:
     PresentationMode presentationMode() const;
     std::span<const u8> findUndrawn(const VI& vi) const;
     void enqueue(QueuedWorkload queued);
+    void inspect(QueuedWorkload& queued);
+    void repeatLast();
     void present(const VI& vi);
     void useGpu(const std::function<void()>& work);
 
@@ -83,8 +86,10 @@ private:
 
     // What lives as long as the program.
     const Rdram memory;
-    Overlay* const overlay;
     FrameWatcher* const watcher;
+    DeveloperTools* const tools;           // null without developers
+    const std::vector<Overlay*> overlays;  // from the lowest to the highest
+    FrameTimings timings;
     Shared<Configuration> configuration;
     Shared<DisplaySize> display;
     ApplicationWindow window;

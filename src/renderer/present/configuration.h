@@ -37,9 +37,10 @@ struct Configuration {
     EnhancementConfiguration enhancement = {};
 
     // The keys of the developer mode.
-    bool ubershadersOnly = false;  // no state gets a shader of its own
-    bool presentFromRam = false;   // the screen shows what the console's memory holds
-    bool ignoresPacks = false;     // the game's own textures are drawn
+    bool ubershadersOnly = false;     // no state gets a shader of its own
+    bool ubershadersVisible = false;  // what has none stands out
+    bool presentFromRam = false;      // the screen shows what the console's memory holds
+    bool ignoresPacks = false;        // the game's own textures are drawn
 };
 
 }

@@ -32,10 +32,7 @@ public:
 
 // The last so many durations, in milliseconds.
 class FrameTimeHistory {
-    double accumulated = 0;
-    std::optional<Clock::time_point> start;
-
-    double sinceStart() const { return std::chrono::duration<double, std::milli>(Clock::now() - *start).count(); }
+    std::optional<Clock::time_point> lastEvent;
 
 public:
     explicit FrameTimeHistory(std::size_t count = 120) : samples(count) {}
@@ -54,21 +51,10 @@ public:
     // Called at each event, it notes the times between them.
     void log()
     {
-        push(start ? accumulated + sinceStart() : 0);
-        accumulated = 0;
-        start = Clock::now();
+        const auto now = Clock::now();
+        push(lastEvent ? std::chrono::duration<double, std::milli>(now - *lastEvent).count() : 0);
+        lastEvent = now;
     }
-
-    // The sum of several sections.
-    void beginSection() { start = Clock::now(); }
-    double endSection()
-    {
-        accumulated += sinceStart();
-        start.reset();
-        return accumulated;
-    }
-    void resetAccumulated() { accumulated = 0; }
-    void pushAccumulated() { push(accumulated); }
 };
 
 }

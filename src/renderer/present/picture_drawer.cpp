@@ -1,15 +1,18 @@
 #include "renderer/present/picture_drawer.h"
 
+#include <numeric>
+
 namespace Vantor {
 
 PictureDrawer::PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration,
-                             const Shared<DisplaySize>& display, FrameWatcher* watcher)
+                             const Shared<DisplaySize>& display, FrameWatcher* watcher, FrameTimings* timings)
     : resources(resources),
       configuration(configuration),
       display(display),
       watcher(watcher),
       frames(resources.library.usesHDR),
       worker(resources.device),
+      timings(timings),
       renderer(resources)
 {}
 
@@ -17,17 +20,22 @@ uint32_t PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
 {
     const Configuration choice = configuration.get();
     const DisplaySize size = display.get();
-    settings = computeDrawSettings(choice.user, size, queued.shownSize, queued.pixelAspect);
+    settings = computeDrawSettings(choice.user, size, queued.shownSize, queued.pixelAspect, queued.workload.notes.fillsWindow);
     settings.postBlendNoise = choice.emulator.postBlendNoise;
     settings.postBlendNoiseNegative = choice.emulator.postBlendNoiseNegative;
     settings.generalShaderOnly = choice.ubershadersOnly;
-    if (queued.workload.notes.fillsWindow && choice.user.aspectRatio == UserConfiguration::AspectRatio::Expand)
-        settings.originStrength = 1;
+    settings.showsGeneralShader = choice.ubershadersVisible;
+    settings.endPair = queued.view.endPair;
+    settings.callLimit = queued.view.callLimit;
+    settings.measuresTime = timings && timings->isOn();
+
+    if (queued.isRepeated) return 0;  // and the matcher still knows how it moves
 
     // Each frame needs a picture of its own until it is shown.
     constexpr uint32_t most_frames = 16;
     const uint32_t rate = computeDisplayRate(choice.user, size.refreshRate);
     // Also while the game's rate isn't known, so that the matcher knows how things move once it is.
+    const TimedSection section(timings, FrameTime::Matching);
     isSpread = rate > queued.gameRate && previous && queued.shownAddress && matcher.match(queued.workload, *previous);
     if (watcher) {
         const Matches& matches = matcher.lastMatches();
@@ -36,14 +44,29 @@ uint32_t PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
     return isSpread ? std::min(rate, most_frames * queued.gameRate) : 0;
 }
 
+const MovingRecords& PictureDrawer::moveCamera(const Workload& workload, const MovingRecords& between,
+                                               const DeveloperView::Camera& camera)
+{
+    seen = between;
+    for (const FramebufferPair& pair : workload.framebufferPairs)
+        for (const Projection& projection : pair.projections)
+            if (projection.type == Projection::Perspective)
+                seen.viewProjTransforms[projection.transformsIndex] = camera.view * camera.projection;
+    return seen;
+}
+
 void PictureDrawer::draw(const QueuedWorkload& queued, float weight)
 {
+    const TimedSection section(timings, FrameTime::RendererCpu);
     const Workload& workload = queued.workload;
-    const MovingRecords& between = isSpread ? matcher.interpolate(workload, weight) : workload;
+    const MovingRecords& moved = isSpread ? matcher.interpolate(workload, weight) : workload;
+    const MovingRecords& between = queued.view.camera ? moveCamera(workload, moved, *queued.view.camera) : moved;
     const std::lock_guard lock(mutex);
     settings.frameWeight = weight;
     renderer.draw(workload, between, settings);
     if (watcher) watcher->noteDrawn({workload, weight, settings, renderer.pictures});
+    if (const auto& times = renderer.gpuTimes; times && timings)
+        timings->push(FrameTime::RendererGpu, std::accumulate(times->begin(), times->end(), 0.0));
 }
 
 std::shared_ptr<RenderTarget> PictureDrawer::keep(u32 address)

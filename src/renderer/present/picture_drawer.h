@@ -23,10 +23,15 @@ class PictureDrawer final : public FrameDrawer {
     FramePool frames;
     RenderWorker worker;
     GpuTimestamps timestamps{worker};
+    FrameTimings* const timings;
+    MovingRecords seen;  // by another camera than the game's
+
+    const MovingRecords& moveCamera(const Workload& workload, const MovingRecords& between,
+                                    const DeveloperView::Camera& camera);
 
 public:
     PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration, const Shared<DisplaySize>& display,
-                  FrameWatcher* watcher = nullptr);
+                  FrameWatcher* watcher = nullptr, FrameTimings* timings = nullptr);
 
     uint32_t begin(QueuedWorkload& queued, const Workload* previous) override;
     void draw(const QueuedWorkload& queued, float weight) override;

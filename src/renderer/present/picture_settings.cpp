@@ -33,7 +33,8 @@ static float computeOriginStrength(const UserConfiguration& user, float consoleA
     return std::clamp(wanted / (targetAspect - consoleAspect), 0.0f, 1.0f);
 }
 
-DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySize& display, VI::Size shown, float pixelAspect)
+DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySize& display, VI::Size shown, float pixelAspect,
+                                 bool fillsWindow)
 {
     constexpr uint32_t usual_lines = 240, fewest_lines = 60;
     if (!shown.height) pixelAspect = 1;
@@ -44,7 +45,9 @@ DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySiz
     DrawSettings settings;
     settings.consoleAspect = consoleAspect;
     settings.targetAspect = computeAspect(user, consoleAspect, windowAspect, pixelAspect);
-    settings.originStrength = computeOriginStrength(user, consoleAspect, settings.targetAspect, pixelAspect);
+    settings.originStrength = fillsWindow && user.aspectRatio == AspectRatio::Expand
+                                  ? 1
+                                  : computeOriginStrength(user, consoleAspect, settings.targetAspect, pixelAspect);
     const float resolution = computeResolution(user, display.height, lines);
     settings.resolutionScale = {resolution * settings.targetAspect / consoleAspect, resolution};
     settings.downsampleFactor = uint32_t(user.downsampleMultiplier);

@@ -13,8 +13,10 @@ struct DisplaySize {
     uint32_t refreshRate = 0;
 };
 
-// `shown` is what the console's video interface shows, and how wide its pixels are.
-DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySize& display, VI::Size shown, float pixelAspect);
+// `shown` is what the console's video interface shows, and how wide its pixels are. A frame that fills the window has its things
+// at the window's edges, whatever the player has chosen for others.
+DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySize& display, VI::Size shown, float pixelAspect,
+                                 bool fillsWindow = false);
 
 // Frames a second; 0 for as many as the game makes.
 uint32_t computeDisplayRate(const UserConfiguration& user, uint32_t refreshRate);

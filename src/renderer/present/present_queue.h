@@ -16,6 +16,7 @@ struct Present {
     std::vector<u8> ramBytes = {};              // the picture in the console's memory, when the GPU may not have it
     std::shared_ptr<PresentProgress> progress;  // of the workload that was the last before it
     Clock::time_point requested = {};           // when the game asked for the picture
+    std::optional<u32> viewedImage = {};        // what developers want to see instead
     uint64_t id = 0;                            // the queue counts them from 1
 };
 

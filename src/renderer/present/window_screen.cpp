@@ -6,15 +6,17 @@ using rhi::TextureLayout;
 
 WindowScreen::WindowScreen(RenderResources& resources, PictureDrawer& pictures, const ApplicationWindow& window,
                            const Shared<Configuration>& configuration, Shared<DisplaySize>& display,
-                           rhi::RenderSwapChain* chain, Overlay* overlay, FrameWatcher* watcher)
+                           rhi::RenderSwapChain* chain, std::span<Overlay* const> overlays, FrameWatcher* watcher,
+                           FrameTimings& timings)
     : resources(resources),
       pictures(pictures),
       window(window),
       configuration(configuration),
       display(display),
       chain(chain),
-      overlay(overlay),
+      overlays(overlays),
       watcher(watcher),
+      timings(timings),
       worker(resources.device),
       memoryPicture(0, RenderTarget::Color, resources.multisampling, resources.library.usesHDR)
 {
@@ -41,7 +43,8 @@ bool WindowScreen::acquire()
 void WindowScreen::draw(const Present& present, const ShownFrame& shown)
 {
     // The workload's frames stand for one of the game's pictures, and the video interface may show another.
-    RenderTarget* const frame = shown.address == present.address && present.ramBytes.empty() ? shown.picture.get() : nullptr;
+    const bool isOfGame = shown.address == present.address && present.ramBytes.empty() && !present.viewedImage;
+    RenderTarget* const frame = isOfGame ? shown.picture.get() : nullptr;
     // Frames in between are this thread's alone.
     std::unique_lock lock(pictures.mutex, std::defer_lock);
     if (!frame) lock.lock();
@@ -65,7 +68,8 @@ void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
     const ShaderLibrary& library = resources.library;
     RenderTarget* picture = nullptr;
     lineOffset = vi.originLineOffset(present.address);
-    if (vi.showsPicture()) picture = frame ? frame : present.ramBytes.empty() ? findPicture(vi) : loadPicture(present);
+    if (present.viewedImage) picture = findImage(*present.viewedImage);
+    else if (vi.showsPicture()) picture = frame ? frame : present.ramBytes.empty() ? findPicture(vi) : loadPicture(present);
 
     rhi::RenderTexture* texture = nullptr;
     if (picture && picture->downsampleFactor > 1) {
@@ -94,7 +98,7 @@ void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
                     choice.user.filtering);
     }
     timestamps.mark(GpuWork::VideoInterface);
-    if (overlay) overlay->draw(list, {target});
+    for (Overlay* const overlay : overlays) overlay->draw(list, {target});
     timestamps.mark(GpuWork::Interface);
     list.barrier(*target, TextureLayout::Present, rhi::Graphics);
 }
@@ -102,11 +106,17 @@ void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
 // What the GPU has drawn. Null when it has drawn nothing there.
 RenderTarget* WindowScreen::findPicture(const VI& vi)
 {
+    const u32 address = pictures.renderer.images.framebuffers.findBestVI(vi);
+    lineOffset = vi.originLineOffset(address);
+    return findImage(address);
+}
+
+RenderTarget* WindowScreen::findImage(u32 address)
+{
     DrawnImages& images = pictures.renderer.images;
-    Framebuffer* const shown = images.framebuffers.get(images.framebuffers.findBestVI(vi));
-    if (!shown) return nullptr;
-    lineOffset = vi.originLineOffset(shown->addressStart);
-    RenderTarget& colors = images.colorsOf(worker, *shown);
+    Framebuffer* const drawn = images.framebuffers.get(address);
+    if (!drawn) return nullptr;
+    RenderTarget& colors = images.colorsOf(worker, *drawn);
     return colors.isEmpty() ? nullptr : &colors;
 }
 

@@ -1,6 +1,7 @@
 // Shows the game's pictures in the program's window. Without a window they are only drawn.
 #pragma once
 
+#include "renderer/present/frame_timings.h"
 #include "renderer/present/overlay.h"
 #include "renderer/present/picture_copy.h"
 #include "renderer/present/picture_drawer.h"
@@ -16,8 +17,9 @@ class WindowScreen final : public Screen {
     const Shared<Configuration>& configuration;
     Shared<DisplaySize>& display;
     rhi::RenderSwapChain* const chain;
-    Overlay* const overlay;
+    const std::span<Overlay* const> overlays;
     FrameWatcher* const watcher;
+    FrameTimings& timings;
 
     rhi::RenderTexture* target = nullptr;  // that was acquired
     RenderWorker worker;
@@ -33,6 +35,7 @@ class WindowScreen final : public Screen {
     PictureCopy copy;  // for the watcher
 
     RenderTarget* findPicture(const VI& vi);
+    RenderTarget* findImage(u32 address);
     RenderTarget* loadPicture(const Present& present);
     void drawPicture(const Present& present, RenderTarget* frame);
     void publishDisplay();
@@ -40,12 +43,16 @@ class WindowScreen final : public Screen {
 public:
     WindowScreen(RenderResources& resources, PictureDrawer& pictures, const ApplicationWindow& window,
                  const Shared<Configuration>& configuration, Shared<DisplaySize>& display, rhi::RenderSwapChain* chain,
-                 Overlay* overlay, FrameWatcher* watcher);
+                 std::span<Overlay* const> overlays, FrameWatcher* watcher, FrameTimings& timings);
 
     bool isReady() const { return worker.list && (chain || !window.handle()); }
     bool acquire() override;
     void draw(const Present& present, const ShownFrame& frame) override;
-    void show() override { chain->present(); }
+    void show() override
+    {
+        chain->present();
+        timings.log(FrameTime::Present);
+    }
     void noteShown(const Present& present, const ShownFrame& frame) override;
 };
 

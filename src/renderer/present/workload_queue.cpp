@@ -4,8 +4,10 @@
 
 namespace Vantor {
 
-WorkloadQueue::WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents, const Timekeeper& time)
-    : drawer(drawer), presents(presents), time(time), thread([this](const std::stop_token& stop) { run(stop); })
+WorkloadQueue::WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents, const Timekeeper& time, FrameTimings* timings)
+    : drawer(drawer), presents(presents), time(time), timings(timings), thread([this](const std::stop_token& stop) {
+          run(stop);
+      })
 {}
 
 static bool fillsOver(const FramebufferPair& pair, const FramebufferPair& older)
@@ -81,6 +83,13 @@ std::vector<uint64_t> WorkloadQueue::undrawn()
     return ids;
 }
 
+std::optional<QueuedWorkload> WorkloadQueue::takeLast()
+{
+    std::unique_lock lock(mutex);
+    changed.wait(lock, [this] { return waiting.empty() && !beingDrawn; });
+    return std::exchange(last, {});
+}
+
 std::optional<QueuedWorkload> WorkloadQueue::stop()
 {
     thread = {};
@@ -124,6 +133,7 @@ void WorkloadQueue::drawFrames(QueuedWorkload& queued)
         queued.progress->add({});
         return;
     }
+    const TimedSection section(timings, FrameTime::Workload);
     const auto start = time.now();
     const uint32_t rate = drawer.begin(queued, last ? &last->workload : nullptr);
     // A display that is behind gets a frame less, and none in between while it has not even begun with the workload before.
@@ -135,7 +145,7 @@ void WorkloadQueue::drawFrames(QueuedWorkload& queued)
     const u32 address = queued.shownAddress.value_or(0);
     uint32_t drawn = 0;
     for (uint32_t i = 0; i < count; ++i) {
-        const float weight = plan.takeFrame();
+        const float planned = plan.takeFrame(), weight = queued.isRepeated ? queued.view.weight : planned;
         // What would come late is left out, and so is the rest when the game is further already.
         const auto spent = time.now() - prepared;
         if (i > 0 && (hasNext() || spent > budget * i / count || spent + spent / drawn > budget)) continue;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "renderer/draw/drawn_images.h"
+#include "renderer/present/developer_tools.h"
 #include "renderer/present/frame_plan.h"
 #include "renderer/present/present_queue.h"
 
@@ -16,6 +17,8 @@ struct QueuedWorkload {
     VI::Size shownSize;        // what the video interface shows
     float pixelAspect = 1;
     std::optional<u32> shownAddress;  // of its picture that will come on the screen
+    bool isRepeated = false;          // it was drawn before
+    DeveloperView view;
 };
 
 // What the queue's thread draws with. Tests have one of their own.
@@ -38,12 +41,15 @@ public:
 
 class WorkloadQueue {
 public:
-    WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents, const Timekeeper& time);
+    WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents, const Timekeeper& time, FrameTimings* timings = nullptr);
 
     // For the thread that records. It waits for a GPU that is too slow, but not for a display that keeps the GPU from working.
     void push(QueuedWorkload queued);
     Workload takeSpare();             // to record over: an old one has its memory already
     std::vector<uint64_t> undrawn();  // the ids of those that still need their textures
+
+    // The newest one, to draw it again. Waits until it is drawn.
+    std::optional<QueuedWorkload> takeLast();
 
     // Ends the thread, and gives the newest workload, whether it was drawn or not.
     std::optional<QueuedWorkload> stop();
@@ -57,6 +63,7 @@ private:
     FrameDrawer& drawer;
     PresentQueue& presents;
     const Timekeeper& time;
+    FrameTimings* const timings;
     FramePlan plan;
 
     std::mutex mutex;  // before that of the presents

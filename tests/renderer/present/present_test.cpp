@@ -33,7 +33,7 @@ TEST(UserConfiguration, ForcesValuesIntoTheirRange)
     EXPECT_EQ(wild.msaaSampleCount(), 8);
 }
 
-TEST(FrameTimes, AreNotedBetweenEventsOrSummedUp)
+TEST(FrameTimes, AreNotedBetweenEvents)
 {
     FrameTimeHistory history(3);
     history.log();
@@ -42,14 +42,7 @@ TEST(FrameTimes, AreNotedBetweenEventsOrSummedUp)
     EXPECT_EQ(history.samples[0], 0);
     EXPECT_GE(history.samples[1], 2);
 
-    history.resetAccumulated();
-    for (int section = 0; section < 2; ++section) {
-        history.beginSection();
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        history.endSection();
-    }
-    history.pushAccumulated();
-    EXPECT_GE(history.samples[2], 4);
+    history.push(6);
     history.push(7);
     EXPECT_EQ(history.samples[0], 7);
     history.samples = {0, 0, 9, 3};

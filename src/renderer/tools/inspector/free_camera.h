@@ -1,0 +1,22 @@
+// A camera that developers fly through the game's scene.
+#pragma once
+
+#include "renderer/record/workload.h"
+
+namespace Vantor {
+
+struct FreeCamera {
+    enum class Drag { Pan, Dolly, Look };
+
+    bool isOn = false;
+    Matrix view = identity, viewInverse = identity, projection{};
+    f32 nearPlane = 1, farPlane = 1000, fieldOfView = 0.75f;  // the last in radians, from top to bottom
+
+    // Starts from the game's own camera: from the first that draws in perspective, of the last framebuffer pair that has one.
+    void copyFrom(const Workload& workload);
+
+    // The mouse's way, in parts of the window.
+    void drag(Drag kind, const Float2& way);
+};
+
+}

@@ -1,0 +1,60 @@
+// Words for what the inspector's windows do all the time with Dear ImGui.
+#pragma once
+
+#include <imgui.h>
+#include <span>
+#include <string>
+
+namespace Vantor {
+
+void indented(const auto& lines)
+{
+    ImGui::Indent();
+    lines();
+    ImGui::Unindent();
+}
+
+void group(const char* caption, const auto& lines)
+{
+    ImGui::TextUnformatted(caption);
+    indented(lines);
+}
+
+// What is folded away until it is clicked. Equal labels need different ids.
+void node(const char* id, const std::string& label, const auto& lines)
+{
+    if (!ImGui::TreeNode(id, "%s", label.c_str())) return;
+    lines();
+    ImGui::TreePop();
+}
+void header(const char* label, const auto& lines)
+{
+    if (ImGui::CollapsingHeader(label)) indented(lines);
+}
+
+void forEachWithId(auto&& values, const auto& action)
+{
+    int number = 0;
+    for (auto& value : values) {
+        ImGui::PushID(number);
+        action(number++, value);
+        ImGui::PopID();
+    }
+}
+
+// True when another one was chosen.
+template <class Choice> bool choose(const char* label, Choice& choice, std::span<const char* const> names)
+{
+    int number = int(choice);
+    if (!ImGui::Combo(label, &number, names.data(), int(names.size()))) return false;
+    choice = Choice(number);
+    return true;
+}
+
+inline void showNamed(const char* caption, uint32_t value, std::span<const char* const> names)
+{
+    if (value < names.size() && names[value]) ImGui::Text("%s %s", caption, names[value]);
+    else ImGui::Text("%s Unknown (%u)", caption, value);
+}
+
+}

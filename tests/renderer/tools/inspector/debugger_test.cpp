@@ -1,0 +1,94 @@
+#include "renderer/present/picture_output.h"
+#include "renderer/tools/inspector/blender_analysis.h"
+#include "renderer/tools/inspector/picking.h"
+#include "tests/renderer/draw/stage.h"
+#include "tests/renderer/present/console_screen.h"
+#include "tests/renderer/record/recorder.h"
+
+#include <numbers>
+
+namespace Vantor {
+
+class Debugger : public Recorder {};
+
+TEST_F(Debugger, FliesFromTheGamesCamera)
+{
+    constexpr f32 near = 10, far = 5000, fov = std::numbers::pi_v<f32> / 3;
+    Workload workload;
+    workload.reset(0);
+    workload.addFramebufferPair({}, 0);
+    workload.pair().addProjection(1, Projection::Perspective);
+    workload.viewTransforms.push_back(Matrix4::translation(1, 2, 3));
+    Matrix lens = identity;
+    lens[0][0] = lens[1][1] = 1 / std::tan(fov / 2);
+    lens[2] = {0, 0, (near + far) / (near - far), -1};
+    lens[3] = {0, 0, 2 * near * far / (near - far), 0};
+    workload.projTransforms.push_back(lens);
+
+    FreeCamera camera;
+    camera.copyFrom(workload);
+    EXPECT_NEAR(camera.nearPlane, near, 1e-3);
+    EXPECT_NEAR(camera.farPlane, far, 1);
+    EXPECT_NEAR(camera.fieldOfView, fov, 1e-5);
+
+    camera.drag(FreeCamera::Drag::Look, {0.1f, 0.2f});
+    EXPECT_LT(Matrix4::sumAbsDifference(inverse(camera.viewInverse), camera.view), 1e-4f);
+    EXPECT_EQ(camera.viewInverse[3], (Float4{-1, -2, -3, 1})) << "it stays where it is";
+    camera.view = identity;
+    camera.drag(FreeCamera::Drag::Pan, {1, 0.5f});
+    EXPECT_NEAR(camera.view[3][0], 998, 0.5) << "a fifth of what it sees, for the whole window";
+    EXPECT_NEAR(camera.view[3][1], -499, 0.5);
+}
+
+// In a window twice as wide as the console's screen, what is drawn flat stays in the middle, and a scene shows more.
+TEST_F(Debugger, PicksWhatLiesUnderAClick)
+{
+    const UserConfiguration user{.aspectRatio = UserConfiguration::AspectRatio::Expand};
+    const VI vi = showOnScreen(picture);
+    const Workload& workload = record(scene() + list::fill(picture, Bits16, 320, 240, 0) +
+                                      List{list::otherMode(0x000CF0, 0x0F0A4000), list::no_texture, list::triangle(0, 1, 2)} +
+                                      list::texRect(0, 0, 256, 256) + list::texRect(128, 0, 384, 256));
+    const DrawSettings settings = computeDrawSettings(user, {640, 240}, vi.resolution(), 1);
+    const PictureInWindow window{vi, placePicture(vi, settings.resolutionScale, 640, 240, true), settings, 16384};
+    const auto pick = [&](f32 x, f32 y) {
+        std::vector<u32> calls;
+        for (const CallPlace& place : pickDrawCalls(workload, window, {x, y}, {}))
+            calls.push_back(findCall(workload, place)->callIndex);
+        return calls;
+    };
+    using testing::ElementsAre;
+    EXPECT_THAT(pick(10, 200), ElementsAre(0)) << "the background alone";
+    EXPECT_THAT(pick(170, 10), ElementsAre(2, 0));
+    EXPECT_THAT(pick(200, 10), ElementsAre(3, 2, 0)) << "the later the nearer";
+    EXPECT_THAT(pick(245, 170), ElementsAre(1, 0)) << "in the triangle";
+    EXPECT_THAT(pick(395, 70), ElementsAre(0)) << "beside it";
+    EXPECT_THAT(pick(700, 10), ElementsAre()) << "beside the window";
+}
+
+TEST(BlenderAnalysis, TellsWhatAGpuCanFollow)
+{
+    constexpr u32 forces_blend = 0x4000, two_cycles = 1 << 20;
+    const struct {
+        const char* what;
+        OtherMode mode;
+        u32 computed;
+        bool isSimple;
+        u32 approximation;
+    } cases[] = {
+        {"one cycle that blends by coverage alone", {0x00500000, 0}, 0, true, 0},
+        {"a see-through surface", {0x00500000 | forces_blend, 0}, 1, true, 0},
+        {"one that adds to the framebuffer", {0x005A0000 | forces_blend, 0}, 1, false, 0},
+        {"both cycles blend with the framebuffer", {0x00500000 | forces_blend, two_cycles}, 2, false, 1},
+        {"the same with fog", {0xC4500000 | forces_blend, two_cycles}, 2, false, 2},
+        {"fog, then the framebuffer", {0xC8100000 | forces_blend, two_cycles}, 2, true, 0},
+        {"a copy", {forces_blend, 2 << 20}, 0, true, 0},
+    };
+    for (const auto& [what, mode, computed, isSimple, approximation] : cases) {
+        const BlenderAnalysis analysis = analyzeBlender(mode);
+        EXPECT_EQ(analysis.cyclesComputed, computed) << what;
+        EXPECT_EQ(analysis.isSimple, isSimple) << what;
+        EXPECT_EQ(analysis.approximation, approximation) << what;
+    }
+}
+
+}
