@@ -59,6 +59,7 @@ static Vantor::Configuration create_configuration()
 
 GameRenderer::GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vantor::Overlay* overlay)
     : texture_packs(texture_packs),
+      inspector(create_configuration().user.developerMode ? Vantor::createInspector() : nullptr),
       application(window, {guest::memory, guest::memory_size}, create_configuration(), overlay, frame_dumper.get(),
                   inspector.get()),
       setup_result(set_up(application))

@@ -14,7 +14,7 @@ Vantor::UserConfiguration create_user_configuration(const miravon::renderer::Gra
 class GameRenderer : public miravon::renderer::RendererContext {
     TexturePacks& texture_packs;
     const std::unique_ptr<Vantor::FrameDumper> frame_dumper = Vantor::FrameDumper::createFromEnvironment();
-    const std::unique_ptr<Vantor::DeveloperTools> inspector = Vantor::createInspector();
+    const std::unique_ptr<Vantor::DeveloperTools> inspector;  // null without developers
     Vantor::Application application;
     miravon::renderer::SetupResult setup_result;
     u32 told_refresh_rate = 0;

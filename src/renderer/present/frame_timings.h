@@ -31,7 +31,7 @@ public:
     {
         if (isWatched == on) return;
         const std::lock_guard lock(mutex);
-        if (on) histories = {};
+        if (on) histories = Histories();
         isWatched = on;
     }
     bool isOn() const { return isWatched; }

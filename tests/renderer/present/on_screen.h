@@ -38,7 +38,7 @@ protected:
                             Configuration{.user = user,
                                           .emulator = {.renderToRam = renderToRam},
                                           .enhancement = {.presentationMode = PresentationMode::PresentEarly}},
-                            nullptr, tools);
+                            nullptr, nullptr, tools);
         ASSERT_EQ(application->setup(), rhi::Missing::Nothing);
     }
     void TearDown() override

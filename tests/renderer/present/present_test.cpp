@@ -1,5 +1,4 @@
 #include "renderer/present/frame_times.h"
-#include "renderer/present/inspector_layout.h"
 #include "renderer/present/user_configuration.h"
 #include "renderer/present/window.h"
 #include "tests/folder.h"
@@ -89,14 +88,4 @@ TEST(ApplicationWindow, SeesEventsFirst)
     SDL_Quit();
     EXPECT_EQ(roundRefreshRate(59), 60);
     EXPECT_EQ(roundRefreshRate(143), 143);
-}
-
-TEST(InspectorLayout, HasAPlaceWhereFoldersCanBeMade)
-{
-    const TestFolder folder;
-    setenv("XDG_DATA_HOME", (folder.path / "data").c_str(), 1);
-    EXPECT_EQ(inspectorLayoutPath(), folder.path / "data/vantor/vantor-imgui.ini");
-    EXPECT_TRUE(std::filesystem::is_directory(folder.path / "data/vantor"));
-    setenv("XDG_DATA_HOME", "/proc/nowhere", 1);
-    EXPECT_FALSE(inspectorLayoutPath());
 }

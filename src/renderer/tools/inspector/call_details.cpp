@@ -7,6 +7,7 @@
 #include "renderer/tools/inspector/names.h"
 #include "renderer/tools/inspector/texture_panel.h"
 #include "renderer/tools/inspector/widgets.h"
+#include "renderer/tools/presets/fields.h"
 
 #include <numeric>
 
@@ -242,6 +243,18 @@ static void drawColors(const DrawCall& call, const Image& colorImage)
     ImGui::Text("Scissor Mode: %u", call.scissor.mode);
 }
 
+// As the presets want it.
+static void drawMaterial(const MaterialAttributes& material)
+{
+    node("Material", "Material", [&] {
+        forEachField(material_attributes, [&](const auto& field) {
+            const auto& value = material.*field.member;
+            if constexpr (std::is_scalar_v<std::remove_cvref_t<decltype(value)>>) ImGui::Text("%s: %g", field.name, f64(value));
+            else ImGui::Text("%s: %g %g %g", field.name, value[0], value[1], value[2]);
+        });
+    });
+}
+
 static void drawShaderButtons(InspectorFrame& frame, const DrawCall& call)
 {
     const RenderParams& state = frame.workload.renderParams[call.callIndex];
@@ -254,6 +267,7 @@ void drawCallDetails(InspectorFrame& frame, const InspectedCall& inspected)
 {
     const DrawCall& call = inspected.call;
     const auto selection = frame.debugger.selection.value_or(DebuggerState::Selection{});
+    if (ImGui::Button("Create draw call mod")) frame.presets.createFromDrawCall(makeDrawCallKey(frame.workload, call));
     drawChanges(call);
     if (inspected.projection.type == Projection::Rectangle) drawPlacement(call);
     drawGeometry(frame.workload, inspected);
@@ -263,6 +277,7 @@ void drawCallDetails(InspectorFrame& frame, const InspectedCall& inspected)
               [&](u32 number) { drawSampledTile(frame, call, frame.workload.drawCallTiles[number]); });
     drawModes(call);
     drawColors(call, inspected.pair.colorImage);
+    if (!frame.effects.materials.empty()) drawMaterial(frame.effects.materials[call.callIndex]);
     drawShaderButtons(frame, call);
 }
 

@@ -4,6 +4,7 @@
 #include "renderer/tools/inspector/debugger_state.h"
 #include "renderer/tools/inspector/dialogs.h"
 #include "renderer/tools/inspector/plot.h"
+#include "renderer/tools/inspector/preset_editor.h"
 
 namespace Vantor {
 
@@ -15,6 +16,8 @@ struct InspectorFrame {
     Workload& workload;
     DebuggerState& debugger;
     Dialogs& dialogs;
+    PresetEditor& presets;
+    const PresetLibrary::Effects& effects;  // of the presets on this workload
     std::vector<Errand>& errands;
     std::span<PlottedLine> plotted;  // one for each FrameTime
 };

@@ -1,8 +1,8 @@
 #include "renderer/tools/inspector/inspector.h"
 
-#include "renderer/present/inspector_layout.h"
 #include "renderer/present/picture_output.h"
 #include "renderer/tools/inspector/frame.h"
+#include "renderer/tools/inspector/inspector_files.h"
 #include "renderer/tools/inspector/overlay_input.h"
 #include "renderer/tools/inspector/overlay_picture.h"
 #include "renderer/tools/inspector/picking.h"
@@ -16,7 +16,7 @@ namespace {
 
 // Dear ImGui, and what its windows remember while they are open.
 class Session {
-    const std::string layoutFile = inspectorLayoutPath().value_or("").string();
+    const std::string layoutFile = findInspectorFile("vantor-imgui.ini").value_or("").string();
     std::shared_ptr<const rhi::Image> letters;
     DebuggerState debugger;
     Dialogs dialogs;
@@ -48,7 +48,8 @@ public:
         DeveloperView view;
         bool showsDebugger;
     };
-    Result run(const InspectedRenderer& renderer, Workload& workload, OverlayInput& input, std::vector<Errand>& errands);
+    Result run(const InspectedRenderer& renderer, Workload& workload, OverlayInput& input, std::vector<Errand>& errands,
+               PresetEditor& presets, const PresetLibrary::Effects& effects);
 };
 
 class Inspector final : public DeveloperTools {
@@ -70,6 +71,7 @@ private:
     std::unique_ptr<Session> session;  // while it is open
     std::vector<Errand> errands;
     DeveloperView wanted;
+    PresetEditor presets;
 
     Shared<std::shared_ptr<const OverlayPicture>> picture;
     std::optional<OverlayPainter> painter;  // of the thread that shows pictures
@@ -169,15 +171,16 @@ bool Session::drawWindow(InspectorFrame& frame)
 }
 
 Session::Result Session::run(const InspectedRenderer& renderer, Workload& workload, OverlayInput& input,
-                             std::vector<Errand>& errands)
+                             std::vector<Errand>& errands, PresetEditor& presets, const PresetLibrary::Effects& effects)
 {
     tintDrawCalls(workload, debugger);
     beginFrame(input, renderer.display);
     flyCamera();
     pick(renderer, workload);
     drawPicked(workload);
-    InspectorFrame frame{renderer, workload, debugger, dialogs, errands, plotted};
+    InspectorFrame frame{renderer, workload, debugger, dialogs, presets, effects, errands, plotted};
     const bool isDebugging = drawWindow(frame);
+    presets.draw(dialogs);
     dialogs.draw();
     ImGui::Render();
     input.noteWishes(ImGui::GetIO());
@@ -210,9 +213,10 @@ void Inspector::update(Application& application)
 
 void Inspector::inspect(const InspectedRenderer& renderer, Workload& workload)
 {
+    const PresetLibrary::Effects& effects = presets.apply(workload);
     if (!isOpen) return renderer.timings.watch(false);
     if (!session) session = std::make_unique<Session>(input);
-    const Session::Result result = session->run(renderer, workload, input, errands);
+    const Session::Result result = session->run(renderer, workload, input, errands, presets, effects);
     picture.set(result.picture);
     wanted = result.view;
     showsDebugger = result.showsDebugger;

@@ -1,0 +1,84 @@
+#include "renderer/tools/inspector/inspector.h"
+
+#include "tests/folder.h"
+#include "tests/renderer/present/on_screen.h"
+
+namespace Vantor {
+
+class Inspecting : public Window {
+protected:
+    const TestFolder folder;
+    std::unique_ptr<DeveloperTools> inspector;
+
+    void openInspected()
+    {
+        setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
+        inspector = createInspector();
+        tools = inspector.get();
+        user.developerMode = true;
+        open(1280, 800);
+        play(red);
+    }
+    void TearDown() override
+    {
+        application.reset();  // before its tools
+        Window::TearDown();
+    }
+
+    // Events that come at once are seen one after the other.
+    void play(u32 color)
+    {
+        for (int frame = 0; frame < 4; ++frame) {
+            retrace();
+            draw(fill(color));
+        }
+    }
+    static void press(SDL_Scancode scancode)
+    {
+        for (const u32 type : {SDL_KEYDOWN, SDL_KEYUP}) {
+            SDL_Event event{.type = type};
+            event.key.keysym.scancode = scancode;
+            SDL_PushEvent(&event);
+        }
+    }
+    static void click(int x, int y)
+    {
+        for (const u32 type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
+            SDL_Event event{.type = type};
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.x = x;
+            event.button.y = y;
+            SDL_PushEvent(&event);
+        }
+    }
+};
+
+TEST_F(Inspecting, HoldsThePictureUntilItIsClosed)
+{
+    constexpr int debugger_tab[] = {232, 57}, on_it[] = {300, 600}, beside_it[] = {1000, 600};
+    openInspected();
+    press(SDL_SCANCODE_F1);
+    play(red);
+    click(debugger_tab[0], debugger_tab[1]);
+    play(red);
+    press(SDL_SCANCODE_F4);
+    play(red);
+    play(green);
+    EXPECT_TRUE(hasColor(beside_it[0], beside_it[1], "FF0000")) << "it is paused";
+    EXPECT_TRUE(hasColor(on_it[0], on_it[1], "1D0E0E")) << "its window lets a little through";
+
+    {
+        const Instead lost(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto...) { return VK_ERROR_DEVICE_LOST; }));
+        retrace();
+    }
+    play(green);
+    EXPECT_TRUE(hasColor(beside_it[0], beside_it[1], "FF0000")) << "on a new device, too";
+    EXPECT_TRUE(hasColor(on_it[0], on_it[1], "1D0E0E"));
+
+    press(SDL_SCANCODE_F1);
+    play(green);
+    EXPECT_TRUE(hasColor(on_it[0], on_it[1], "00FF00"));
+    EXPECT_TRUE(std::filesystem::exists(folder.path / "vantor/vantor-imgui.ini"));
+}
+
+}
