@@ -34,7 +34,7 @@ static bool is_tall(uint32_t height, const DrawSettings& settings)
     return height >= (settings.screenHeight ? settings.screenHeight : usual_height) * 3 / 2;
 }
 
-PictureShape shapePicture(uint32_t width, uint32_t height, const DrawSettings& settings, uint32_t limit)
+static PictureShape shapePicture(uint32_t width, uint32_t height, const DrawSettings& settings, uint32_t limit)
 {
     PictureShape shape{settings.resolutionScale, settings.downsampleFactor, {}};
     if (shape.scale[1] >= 2 && is_tall(height, settings)) {

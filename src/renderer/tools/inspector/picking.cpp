@@ -129,7 +129,8 @@ std::vector<CallPlace> pickDrawCalls(const Workload& workload, const PictureInWi
     for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
         const FramebufferPair& pair = workload.framebufferPairs[i];
         if (!pair.drawColorArea.hasArea()) continue;
-        const PictureScale picture = measurePicture(pair, shown.settings, shown.maxTextureSize).scale;
+        const PictureScale picture =
+            shapePicture(pair, shown.settings, shown.maxTextureSize).place(pair.colorImage.width, shown.settings);
         const f32 line = place[1] + f32(shown.vi.originLineOffset(pair.colorImage.address));
         PairPicker picker(workload, pair, shown, picture, {place[0] * picture.scale[0], line * picture.scale[1]}, camera);
         for (u32 k = 0; k < pair.projections.size(); ++k) {
