@@ -48,24 +48,28 @@ TEST_F(Races, AfterARewindTheSameInputsDriveTheSameRace)
         return std::pair(words_of({first, first + u32(most_cars * sizeof(CarRecord))}), game_clock_remaining());
     };
     play_enhanced([&] {
-        start(RaceMode::Single);
-        ASSERT_EQ(car_count, most_cars);
-        drive_to(400);
-        const auto first_run = race_state();
+        for (const auto& [mode, track] : {std::pair(RaceMode::Single, 0), {RaceMode::Battle, first_battle_track}}) {
+            selected_track = track;
+            start(mode);
+            ASSERT_EQ(car_count, mode == RaceMode::Single ? most_cars : 1);
+            drive_to(400);
+            const auto first_run = race_state();
 
-        cars[0].wrecked = 1;
-        drive_to(460);
-        ASSERT_EQ(player_inputs[0].resets, 1);
-        rewind_to(200);
-        EXPECT_NEAR(race_clock, 200.0 / 60, 0.04);
-        EXPECT_FALSE(car_sounds_started[0]);
-        is_held = false;
-        drive_to(400);
+            cars[0].wrecked = 1;
+            drive_to(460);
+            ASSERT_EQ(player_inputs[0].resets, 1);
+            rewind_to(200);
+            EXPECT_NEAR(race_clock, 200.0 / 60, 0.04);
+            EXPECT_FALSE(car_sounds_started[0]);
+            is_held = false;
+            drive_to(400);
 
-        EXPECT_EQ(race_state(), first_run);
-        EXPECT_EQ(player_inputs[0].resets, 0);
-        EXPECT_TRUE(sound_is_active(car_sounds[0].engine[0].handle));
-        EXPECT_NE(sound_group_song, no_song);
+            EXPECT_EQ(race_state(), first_run);
+            EXPECT_EQ(player_inputs[0].resets, 0);
+            EXPECT_TRUE(sound_is_active(car_sounds[0].engine[0].handle));
+            EXPECT_NE(sound_group_song, no_song);
+            leave();
+        }
     });
 }
 
@@ -183,14 +187,16 @@ TEST_F(Races, WhatARewindPutsBackIsTheRacesAlone)
     };
     play_enhanced([&] {
         create_driver();
-        for (const auto& [mode, track] :
-             {std::pair(RaceMode::Obstacles, obstacle_track), {RaceMode::Tricks, first_trick_track}, {RaceMode::Single, 0}}) {
+        for (const auto& [mode, track] : {std::pair(RaceMode::Obstacles, obstacle_track),
+                                          {RaceMode::Tricks, first_trick_track},
+                                          {RaceMode::Battle, first_battle_track},
+                                          {RaceMode::Single, 0}}) {
             selected_track = track;
             start(mode);
             drive_to(60);
             const Ptr<void> note_buffer = *(*(*player_inputs[0].save_profile)->note)->buffer;
             const Ptr<void> voices = playing_voices->first.as<void>();
-            planted_data = note_buffer, planted_entries = voices;  // as a battle before could have left them
+            if (mode != RaceMode::Battle) planted_data = note_buffer, planted_entries = voices;  // as a battle could leave them
             watched = race_memory();
             EXPECT_GE(watched.size(), 5u);
             EXPECT_FALSE(contains(watched, note_buffer.address) || contains(watched, voices.address));
