@@ -1,8 +1,10 @@
 #include "enhancements/memory_history.h"
 #include "enhancements/race_memory.h"
 #include "enhancements/rewind.h"
+#include "game/battle/spawners.h"
 #include "game/core/clock.h"
 #include "game/core/frame.h"
+#include "game/core/overlays.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/menus/pause_box.h"
@@ -47,26 +49,42 @@ TEST_F(Races, AfterARewindTheSameInputsDriveTheSameRace)
         const u32 first = address_of(cars).address;
         return std::pair(words_of({first, first + u32(most_cars * sizeof(CarRecord))}), game_clock_remaining());
     };
+    // The last words of what only a battle has.
+    const auto in_battles = [] {
+        std::vector<Ptr<u32>> words{Ptr<u32>(mode_overlay_end.address - 4)};
+        const Global<Ptr<void>> planted_data{0x80150E68 + 4 * kind_planted}, planted_entries{0x80151A70};
+        for (const Ptr<void> block : {Ptr<void>(planted_data), Ptr<void>(planted_entries), battle::pickup_spawn_entries()})
+            words.emplace_back(block.address + heap_block_size(block) - 4);
+        return words;
+    };
     play_enhanced([&] {
         for (const auto& [mode, track] : {std::pair(RaceMode::Single, 0), {RaceMode::Battle, first_battle_track}}) {
             selected_track = track;
             start(mode);
             ASSERT_EQ(car_count, mode == RaceMode::Single ? most_cars : 1);
+            const Ptr<SceneObject> humming = scene_objects->active.as<SceneObject>();
+            humming->type().loop_sound = 2;
+            humming->sound_state = ObjectSound::Release;
             drive_to(400);
+            const s32 first_hum = humming->sound;
             const auto first_run = race_state();
 
             cars[0].wrecked = 1;
+            const auto words = mode == RaceMode::Battle ? in_battles() : std::vector<Ptr<u32>>();
+            for (const Ptr<u32> word : words) *word = 77;
             drive_to(460);
             ASSERT_EQ(player_inputs[0].resets, 1);
             rewind_to(200);
             EXPECT_NEAR(race_clock, 200.0 / 60, 0.04);
             EXPECT_FALSE(car_sounds_started[0]);
+            for (const Ptr<u32> word : words) EXPECT_NE(*word, 77u);
             is_held = false;
             drive_to(400);
 
             EXPECT_EQ(race_state(), first_run);
             EXPECT_EQ(player_inputs[0].resets, 0);
             EXPECT_TRUE(sound_is_active(car_sounds[0].engine[0].handle));
+            EXPECT_TRUE(humming->sound != first_hum && humming->sound != no_sound);
             EXPECT_NE(sound_group_song, no_song);
             leave();
         }
