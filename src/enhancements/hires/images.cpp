@@ -13,9 +13,14 @@ using namespace game;
 using Vantor::WantedImage;
 using Vantor::WantedImages;
 
-static WantedImage describe_image(const TextureHeader& image, HiresGroup group)
+// What is larger than any screen of the console is no image.
+static void add_image(WantedImages& images, const TextureHeader& image, HiresGroup group)
 {
-    return {miravon::virtual_to_physical(image.image.address), image.width, image.height, {}, group};
+    constexpr u32 largest = 640;
+    const u32 width = image.width, height = image.height;
+    const bool is_image = width <= largest && height <= largest;
+    images.push_back(
+        {miravon::virtual_to_physical(image.image.address), is_image ? width : 0, is_image ? height : 0, {}, group});
 }
 
 // Glyphs stand close together on their pages, but each is shown by itself.
@@ -26,13 +31,17 @@ static void add_font(WantedImages& images, s32 number)
     if (!pages || !glyphs || !pages->ready || !glyphs->ready) return;
 
     const std::size_t first_page = images.size();
-    for (const TextureHeader& page : model_texture_headers[pages.number]) images.push_back(describe_image(page, HiresFont));
     const Ptr<Font> header = glyphs->address().as<Font>();
+    for (const TextureHeader& page : model_texture_headers[pages.number]) {
+        add_image(images, page, HiresFont);
+        images.back().parts.reserve(header->glyphs);  // this happens in each frame
+    }
     const Ptr<Glyph> first = (header + 1).as<Glyph>();
     for (s32 i = 0; i < header->glyphs; ++i) {
         const Glyph& glyph = first[i];
         const std::size_t page = first_page + glyph.page;
-        if (page < images.size()) images[page].parts.push_back({glyph.left, glyph.top, glyph.right, glyph.bottom});
+        const bool has_shape = glyph.left <= glyph.right && glyph.top <= glyph.bottom;
+        if (has_shape && page < images.size()) images[page].parts.push_back({glyph.left, glyph.top, glyph.right, glyph.bottom});
     }
 }
 
@@ -41,7 +50,7 @@ static void add_title(WantedImages& images)
     if (!(state_flags & state_start_screen)) return;
     for (Ptr<HudElement> element = frontend::start_screen_group; element; element = element->next)
         if (element->image_name != box_element && element->image_name != drawn_by_itself && element->picture)
-            images.push_back(describe_image(*element->picture.as<TextureHeader>(), HiresTitle));
+            add_image(images, *element->picture.as<TextureHeader>(), HiresTitle);
 }
 
 std::shared_ptr<const WantedImages> find_hires_images()
