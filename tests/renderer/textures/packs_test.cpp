@@ -207,6 +207,10 @@ TEST_F(Packs, AreNotSavedOverWhatCouldNotBeRead)
         EXPECT_FALSE(packs.saveReplacementDatabase());
         EXPECT_EQ(base::read_file(folder.path / "pack" / packDatabaseName), text);
     }
+    const auto large = folder.make("large", {{packDatabaseName, ""}});
+    std::filesystem::resize_file(large.path / packDatabaseName, 200 << 20);
+    load({large});
+    EXPECT_FALSE(packs.saveReplacementDatabase());
     load({sound, sound});
     EXPECT_FALSE(packs.saveReplacementDatabase());
 }
