@@ -126,7 +126,7 @@ static ModelFile shared_models()
     return file;
 }
 
-// Each picture is large enough for its view in the widest window.
+// Each picture is a little larger than its view. Two views are as wide as the screen, with the lens of half of it.
 static void put_backdrop()
 {
     put_text(0x801202E8, "backdrop");
@@ -135,7 +135,8 @@ static void put_backdrop()
     const Ptr<u32> flags = room<u32>(0x801145E4, 16);
     for (s32 i = 0; i < 16; ++i) {
         const s32 views = i / 4 + 1, view = i % 4;
-        pictures[i] = {-1.99f, 1.99f, 0.75f, -0.75f, 0.06f, 0, {}, {}};
+        const f32 half_width = views == 2 ? 2.02f : 1.01f;
+        pictures[i] = {-half_width, half_width, 0.75f, -0.75f, 0.06f, 0, {}, {}};
         flags[i] = view < views ? 1 << view : 0;
     }
     const Ptr<ElementDescriptor> frames = room<ElementDescriptor>(0x801141D4, 4);

@@ -2,6 +2,7 @@
 
 #include "enhancements/frame_rate.h"
 #include "enhancements/scenes.h"
+#include "enhancements/wide_windows.h"
 #include "os/library.h"
 #include "settings/settings.h"
 
@@ -96,6 +97,7 @@ void GameRenderer::send_dl(const miravon::OSTask& task)
                                 .data = physical(task.microcode_data),
                                 .list = physical(task.data),
                                 .notes = take_frame_notes(task.data)});
+    set_hud_widening(application.hudWidening());
 }
 
 void GameRenderer::send_dummy_workload(guest::Ptr<void> framebuffer)

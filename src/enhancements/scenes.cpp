@@ -2,11 +2,9 @@
 
 #include "enhancements/hires/images.h"
 #include "enhancements/scenery.h"
+#include "enhancements/wide_windows.h"
 #include "game/core/display_list.h"
-#include "game/core/game_state.h"
-#include "game/core/race_rules.h"
 #include "game/hooks.h"
-#include "settings/settings.h"
 
 #include <map>
 #include <mutex>
@@ -23,8 +21,7 @@ static std::map<u32, FrameNotes> notes_of_lists;
 static FrameNotes describe_frame()
 {
     FrameNotes notes;
-    if (state_flags & front_end_states) notes.fillsWindow = menu_ratio_expand;
-    else notes.fillsWindow = split_screen_fills_window && view_count > 1;
+    describe_sides(notes);
     notes.lastPixels = pixels_of_late_arrows();
     notes.wantedImages = find_hires_images();
     return notes;
@@ -42,6 +39,7 @@ void follow_scenes()
 {
     scene_hook = around_scene;
     cull_as_chosen();
+    place_icons_beside_labels();
 }
 
 FrameNotes take_frame_notes(Ptr<void> list)

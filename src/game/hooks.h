@@ -49,6 +49,9 @@ inline s32 (*race_players_select_hook)(s32 mode, s32 offered) = [](s32, s32 offe
 // How many of the computer's cars the player wishes for can drive against more than two players.
 inline s32 (*race_players_setup_hook)(s32 wished) = [](s32) { return 0; };
 
+// Where on the screen what floats before a view's camera must be for the window to show it beside its label.
+inline s32 (*hud_x_hook)(s32 view, s32 x) = [](s32, s32 x) { return x; };
+
 inline void (*split_screen_state_hook)() = [] {};
 inline u32 (*split_screen_map_hook)(u32 image_name) = [](u32 image_name) { return image_name; };  // of the map for four views
 inline bool (*race_position_hook)(bool shown) = [](bool shown) { return shown; };

@@ -1,5 +1,7 @@
 #include "enhancements/scenes.h"
+#include "enhancements/wide_windows.h"
 #include "game/core/settings.h"
+#include "game/hooks.h"
 #include "game/hud/standing.h"
 #include "game/saves/profile_files.h"
 #include "game/scene/models.h"
@@ -117,6 +119,7 @@ public:
     s32 see_track();
     s32 see_tree_before_wall();
     s32 see_arrow_before_wall();
+    s32 see_views_at_edges();
 };
 
 s32 Options::free_pages()
@@ -194,6 +197,14 @@ s32 Options::see_arrow_before_wall()
     return place_of(first_view | is_quad | number) > place_of(id_of(wall));
 }
 
+// 1 as far as the HUD goes, 2 in any window.
+s32 Options::see_views_at_edges()
+{
+    pass(0.1f);
+    const bool reaches = std::ranges::count(picture.viewportRightOrigins, 1024) > 0;
+    return reaches + (reaches && picture.notes.fillsWindow);
+}
+
 }
 
 // Each choice in its turn. The options that have no row here have tests of their own, where their work is done.
@@ -207,6 +218,18 @@ TEST_F(Options, MakeTheirDifference)
     };
     const auto count_cars = [] { return s32(car_count); };
     const auto map_width = [] { return *Ptr<s32>(0x801161C4); };
+    const auto sides_of_menu = [] {
+        Vantor::FrameNotes notes;
+        dravik::describe_sides(notes);
+        return s32(notes.sides == Vantor::FrameNotes::Sides::Mirrored);
+    };
+    // A label at the outer edge moves by an eighth of the screen more than its view's middle.
+    const auto icon_beside_label = [] {
+        dravik::set_hud_widening(0.5f);
+        const s32 x = dravik::hud_x_hook(0, 10);
+        dravik::set_hud_widening(0);
+        return x;
+    };
     const auto goes_back = [&] {
         drive_to(60);
         is_held = true;
@@ -237,6 +260,9 @@ TEST_F(Options, MakeTheirDifference)
         {"see_through_order", in_scene(look(&Options::see_tree_before_wall)), ElementsAre(0, 1)},
         {"ghost_arrows", in_scene(look(&Options::see_arrow_before_wall)), ElementsAre(0, 1)},
         {"split_screen_map", in_race(RaceMode::Single, 4, map_width), ElementsAre(64, 48)},
+        {"split_screen_ratio", in_race(RaceMode::Single, 4, look(&Options::see_views_at_edges)), ElementsAre(1, 2, 0)},
+        {"split_screen_ratio", in_race(RaceMode::Single, 4, icon_beside_label), ElementsAre(-30, -30, 10)},
+        {"menu_ratio", sides_of_menu, ElementsAre(1, 0)},
     };
     play_enhanced([&] {
         for (const auto& row : cases) {

@@ -1,6 +1,7 @@
 #include "game/battle/icons.h"
 
 #include "game/battle/notices.h"
+#include "game/hooks.h"
 #include "game/library/rotations.h"
 #include "game/scene/model_handles.h"
 #include "game/scene/models.h"
@@ -48,7 +49,10 @@ Node create_icon(s32 view, s16 model, NodeTransform& transform, u32 flags)
 void place_icon(s32 view, NodeTransform& transform, const ScreenPoint& point, f32 scale, f32 depth)
 {
     mat3_scale(views[view].camera.rotation, transform.rotation, scale);
-    viewport_screen_to_world(view, point, views[view], depth, transform.position);
+    const Local<ScreenPoint> place;
+    place->x = dravik::hud_x_hook(view, point.x);
+    place->y = point.y;
+    viewport_screen_to_world(view, *place, views[view], depth, transform.position);
 }
 
 static void update_weapon_icon(s32 view)

@@ -1,6 +1,7 @@
 #include "game/hud/view_icons.h"
 
 #include "game/core/settings.h"
+#include "game/hooks.h"
 #include "game/hud/drawing.h"
 #include "game/library/rotations.h"
 #include "game/saves/coins.h"
@@ -32,14 +33,14 @@ static void update_icon(s32 view, s32 kind)
 
     const HudPlace first = place_in(race_mode == RaceMode::Tricks ? battle::trick_icon_places : icon_places, view);
     const Local<ScreenPoint> place;
-    place->x = first.x;
+    place->x = dravik::hud_x_hook(view, first.x);
     place->y = first.y + kind * (view_count == 1 ? 15 : view_count == 2 ? 12 : 8);
     viewport_screen_to_world(view, *place, views[view], icon_depth, icon.transform.position);
 
     if (!setting(Setting::ViewIcons) || has_finished(view)) return node_set_flags(icon.node, SetFlags::Node, all_views);
     node_clear_flags(icon.node, ClearFlags::Node, icon_view_bits[view]);
     const s32 found = count_track_mask_bits(view, kind == 0 ? Coins::Gold : Coins::Silver);
-    draw_shadowed(place->x + (view_count == 1 ? 12 : 8), place->y, normal_colour, Formatted(icon_count_format, found));
+    draw_shadowed(first.x + (view_count == 1 ? 12 : 8), place->y, normal_colour, Formatted(icon_count_format, found));
 }
 
 GAME_ROUTINE(0x800B7A40, s32, view_icons_update)(s32)

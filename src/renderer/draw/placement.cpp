@@ -119,11 +119,10 @@ float Placer::projectionScale() const
 
 Placement Placer::placeRect(const DrawCall& call, bool samplesCopy) const
 {
-    enum : u8 { NeverSqueezed = 1, AlwaysSqueezed = 2 };
     const Origins origins{call.rectLeftOrigin, call.rectRightOrigin};
     const bool fillsPicture = origins.left == no_origin && origins.right == no_origin && spansPicture(call.rect);
-    const bool isSqueezed =
-        call.rectFlags == AlwaysSqueezed || (!samplesCopy && !fillsPicture && call.rectFlags != NeverSqueezed);
+    const bool isSqueezed = call.rectFlags == RectPlacement::AlwaysSqueezed ||
+                            (!samplesCopy && !fillsPicture && call.rectFlags != RectPlacement::NeverSqueezed);
     const float rectSqueeze = isSqueezed ? squeeze : 1, misalignment = isSqueezed ? picture.misalignment : 0;
 
     const rhi::Viewport rect = scaleViewport(call.rect, picture, rectSqueeze, misalignment, origins);
@@ -134,6 +133,17 @@ Placement Placer::placeRect(const DrawCall& call, bool samplesCopy) const
                          {call.scissor.leftOrigin, call.scissor.rightOrigin}),
             rect.x,
             picture.scale[0] * rectSqueeze};
+}
+
+void Placer::mirror(Placement& placement, DrawCall::Beside side) const
+{
+    const rhi::Rect screen = scaleScissor({0, 0, 4 * int32_t(picture.width), 4}, picture, 1 / widening, 0, {});
+    const float edge = float(side == DrawCall::Left ? screen.left : screen.right);
+    placement.screenScale[0] *= -1;
+    placement.screenOffset[0] = (4 * edge + 1) / picture.scaledWidth() - 2 - placement.screenOffset[0];
+    placement.rectLeft = 2 * edge - placement.rectLeft;
+    placement.scissor.left = side == DrawCall::Left ? 0 : screen.right;
+    placement.scissor.right = side == DrawCall::Left ? screen.left : int32_t(std::ceil(picture.scaledWidth()));
 }
 
 Placement Placer::place(const DrawCall& call, bool samplesCopy) const
@@ -155,13 +165,15 @@ Placement Placer::place(const DrawCall& call, bool samplesCopy) const
         scissor = {std::max(scissor.left, bounds.left), std::max(scissor.top, bounds.top),
                    std::min(scissor.right, bounds.right), std::min(scissor.bottom, bounds.bottom)};
     }
+    if (call.beside) mirror(result, call.beside);
     return result;
 }
 
 rhi::Rect Placer::placeClear(const DrawCall& call) const
 {
     const bool isWhole = spansPicture(call.rect);
-    return scaleScissor(call.rect, picture, isWhole ? 1 : 1 / widening, isWhole ? 0 : int(picture.misalignment),
+    const bool meetsViews = isWhole || call.beside;  // which lie between the console's pixels
+    return scaleScissor(call.rect, picture, isWhole ? 1 : 1 / widening, meetsViews ? 0 : int(picture.misalignment),
                         {call.rectLeftOrigin, call.rectRightOrigin});
 }
 

@@ -45,6 +45,7 @@ class Placer {
     bool spansPicture(const FixedRect& rect) const;
     void placeViewport(const Projection& projection);
     Placement placeRect(const DrawCall& call, bool samplesCopy) const;
+    void mirror(Placement& placement, DrawCall::Beside side) const;
 
 public:
     Placer(const Workload& workload, const FramebufferPair& pair, const PictureScale& picture, float consoleAspect,

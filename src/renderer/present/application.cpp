@@ -256,7 +256,9 @@ void Application::updateRecordSettings()
 {
     const Configuration choice = configuration.get();
     const VI& shown = updates.shown();
-    const DrawSettings drawn = computeDrawSettings(choice.user, display.get(), shown.resolution(), shown.pixelAspect());
+    const DrawSettings drawn =
+        computeDrawSettings(choice.user, display.get(), shown.resolution(), shown.pixelAspect(), state.notes.fillsWindow);
+    widening = drawn.originStrength * (drawn.targetAspect / drawn.consoleAspect - 1);
     drawing->resources.textures.replacements.setEnabled(!choice.ignoresPacks);
     RecordSettings& settings = state.settings;
     settings.developerMode = choice.user.developerMode;
@@ -284,8 +286,8 @@ void Application::runDisplayList(const GraphicsTask& task)
     timings.log(FrameTime::DisplayListApi);
     const TimedSection section(&timings, FrameTime::DisplayListCpu);
     requested = Clock::now();
-    updateRecordSettings();
     state.notes = task.notes;
+    updateRecordSettings();
     state.resetTask();
     state.setupUcode(task.text, task.data);
     state.runDisplayListHLE(task.list);

@@ -25,10 +25,12 @@ static float computeAspect(const UserConfiguration& user, float consoleAspect, f
 }
 
 // How far things follow the edges of a wider picture.
-static float computeOriginStrength(const UserConfiguration& user, float consoleAspect, float targetAspect, float pixelAspect)
+static float computeOriginStrength(const UserConfiguration& user, float consoleAspect, float targetAspect, float pixelAspect,
+                                   bool fillsWindow)
 {
-    if (user.extAspectRatio == AspectRatio::Expand) return 1;
-    if (user.extAspectRatio != AspectRatio::Manual || targetAspect <= consoleAspect) return 0;
+    if (user.extAspectRatio == AspectRatio::Original) return 0;
+    if (user.extAspectRatio == AspectRatio::Expand || (fillsWindow && user.aspectRatio == AspectRatio::Expand)) return 1;
+    if (targetAspect <= consoleAspect) return 0;
     const float wanted = float(user.extAspectTarget) / pixelAspect - consoleAspect;
     return std::clamp(wanted / (targetAspect - consoleAspect), 0.0f, 1.0f);
 }
@@ -45,9 +47,7 @@ DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySiz
     DrawSettings settings;
     settings.consoleAspect = consoleAspect;
     settings.targetAspect = computeAspect(user, consoleAspect, windowAspect, pixelAspect);
-    settings.originStrength = fillsWindow && user.aspectRatio == AspectRatio::Expand
-                                  ? 1
-                                  : computeOriginStrength(user, consoleAspect, settings.targetAspect, pixelAspect);
+    settings.originStrength = computeOriginStrength(user, consoleAspect, settings.targetAspect, pixelAspect, fillsWindow);
     const float resolution = computeResolution(user, display.height, lines);
     settings.resolutionScale = {resolution * settings.targetAspect / consoleAspect, resolution};
     settings.downsampleFactor = uint32_t(user.downsampleMultiplier);

@@ -13,8 +13,8 @@ struct DisplaySize {
     uint32_t refreshRate = 0;
 };
 
-// `shown` is what the console's video interface shows, and how wide its pixels are. A frame that fills the window has its things
-// at the window's edges, whatever the player has chosen for others.
+// `shown` is what the console's video interface shows, and how wide its pixels are. A frame that fills the window has its HUD
+// at the window's edges, wherever the player wants that of others, unless it shall stay where the console has it.
 DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySize& display, VI::Size shown, float pixelAspect,
                                  bool fillsWindow = false);
 

@@ -108,6 +108,8 @@ struct TexcoordRange {
 
 // What only the draw call of a rectangle has.
 struct RectPlacement {
+    enum : u8 { NeverSqueezed = 1, AlwaysSqueezed = 2 };  // as flags, whether a wide picture leaves its shape to it
+
     FixedRect rect, rectBeforeSnap;
     s16 dsdx = 0, dtdy = 0;
     u16 rectLeftOrigin = 0, rectRightOrigin = 0;
@@ -116,6 +118,9 @@ struct RectPlacement {
 
 struct DrawCall : DrawState, RectPlacement {
     static constexpr u8 no_depth = 255;
+
+    // Where a wide window shows it: within the console's screen, or beyond one of its edges, as in a mirror that stands there.
+    enum Beside : u8 { None, Left, Right } beside = None;
 
     TextureState texture;
     u32 callIndex = 0;  // in the order of the list; its records lie there in rdpParams and renderParams

@@ -4,6 +4,7 @@
 #include "renderer/record/last_draws.h"
 #include "renderer/record/see_through.h"
 #include "renderer/record/texels.h"
+#include "renderer/record/wide_frames.h"
 
 #include <bit>
 #include <utility>
@@ -147,6 +148,7 @@ void WorkloadFinisher::finishDrawCalls()
     }
     if (settings.seeThroughSortDepth) sortSeeThrough(workload, settings.seeThroughSortDepth);
     if (workload.notes.lastPixels) drawLast(workload, workload.notes.lastPixels);
+    arrangeForWideWindow(workload);
 }
 
 void WorkloadFinisher::resetTextureLoads()

@@ -11,7 +11,9 @@ TEST_F(Recorder, LetsAFrameFillTheWindow)
 {
     const auto device = rhi::RenderDevice::create();
     RenderResources resources(*device, {}, false);
-    const Shared<Configuration> configuration({.user = {.aspectRatio = UserConfiguration::AspectRatio::Expand}});
+    const Shared<Configuration> configuration({.user = {.aspectRatio = UserConfiguration::AspectRatio::Expand,
+                                                        .extAspectRatio = UserConfiguration::AspectRatio::Manual,
+                                                        .extAspectTarget = 4.0 / 3}});
     const Shared<DisplaySize> display({480, 240});
     PictureDrawer drawer(resources, configuration, display);
     const auto toTheLeft = encodeSetRectAlign({0, 0}, {});

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "renderer/record/workload.h"
+
+namespace Vantor {
+
+// Rectangles that show one thing: a text, or a box with what stands in it.
+struct HudCluster {
+    FixedRect bounds;
+    std::vector<DrawCall*> calls;
+};
+
+std::vector<HudCluster> findHudClusters(std::span<DrawCall* const> calls, std::span<const ScreenArea> areas);
+
+bool liesIn(const FixedRect& rect, const ScreenArea& area);
+
+// Null when it lies in none.
+const ScreenArea* findArea(const FixedRect& rect, std::span<const ScreenArea> areas);
+
+}

@@ -1,0 +1,283 @@
+#include "renderer/record/wide_frames.h"
+
+#include "renderer/record/hud_clusters.h"
+#include "renderer/record/rdp.h"
+
+#include <array>
+#include <cmath>
+
+namespace Vantor {
+
+using Sides = FrameNotes::Sides;
+
+constexpr s32 pixel = 4;
+constexpr u16 middle_of_picture = 512, right_of_picture = 1024;
+
+namespace {
+
+// What is drawn into one picture.
+class WideFrame {
+    using Calls = std::vector<DrawCall>;
+
+    Workload& workload;
+    const FrameNotes& notes;
+    FramebufferPair& pair;
+    const s32 width;
+
+    u16 originAt(s32 x) const;
+    void anchorEdges(const FixedRect& rect, u16& left, u16& right) const;
+    void shareViewport(u32 index);
+    u16 originOfCluster(const FixedRect& bounds) const;
+
+    bool reachesBothSides(const FixedRect& rect) const;
+    std::vector<bool> findPictures(const Projection& projection) const;
+    bool fillsView(const Projection& projection, const DrawCall& call) const;
+
+    template <class Draw> void redraw(Projection& projection, const std::vector<bool>& chosen, const Draw& draw);
+    void drawOnPanel(const DrawCall& call, Calls& drawn);
+    u32 addColumn(const DrawCall& call, bool atRight);
+
+public:
+    WideFrame(Workload& workload, FramebufferPair& pair)
+        : workload(workload), notes(workload.notes), pair(pair), width(s32(pair.colorImage.width))
+    {}
+
+    void shareWidth();
+    void fillPanel();
+    void placeHud();
+    void placeBackgrounds();
+    void blackenSides();
+};
+
+}
+
+static bool isTextured(const DrawCall& call) { return call.tileCount > 0; }
+static bool isFill(const DrawCall& call) { return call.otherMode.cycle() == Cycle::Fill; }
+
+// Rounded up, since of the place that it stands for only the whole pixels count.
+u16 WideFrame::originAt(s32 x) const
+{
+    const s32 widened = notes.widened > 0 ? notes.widened : width;
+    return u16(std::clamp((x * right_of_picture + widened - 1) / widened, 0, s32(right_of_picture)));
+}
+
+void WideFrame::anchorEdges(const FixedRect& rect, u16& left, u16& right) const
+{
+    if (left != no_origin || right != no_origin || rect.isEmpty()) return;
+    left = originAt(rect.ceilLeft());
+    right = originAt(rect.ceilRight());
+}
+
+void WideFrame::shareViewport(u32 index)
+{
+    u16 &left = workload.viewportLeftOrigins[index], &right = workload.viewportRightOrigins[index];
+    if (left != no_origin) return;
+    const f32 middle = workload.viewports[index].translate[0], half = std::abs(workload.viewports[index].scale[0]);
+    left = originAt(s32(std::lround(middle - half)));
+    right = originAt(s32(std::lround(middle + half)));
+}
+
+// Views, and the lines between them.
+void WideFrame::shareWidth()
+{
+    for (Projection& projection : pair.projections) {
+        const bool isView = projection.usesIndexedVertices();
+        if (isView) shareViewport(projection.transformsIndex);
+        for (DrawCall& call : projection.drawCalls) {
+            if (isView) anchorEdges(call.scissor.rect, call.scissor.leftOrigin, call.scissor.rightOrigin);
+            if (isFill(call)) anchorEdges(call.rect, call.rectLeftOrigin, call.rectRightOrigin);
+        }
+    }
+}
+
+// Gives what it draws for each chosen call instead.
+template <class Draw> void WideFrame::redraw(Projection& projection, const std::vector<bool>& chosen, const Draw& draw)
+{
+    if (std::ranges::find(chosen, true) == chosen.end()) return;
+    Calls drawn;
+    for (std::size_t i = 0; i < chosen.size(); ++i) {
+        if (chosen[i]) draw(projection.drawCalls[i], drawn);
+        else drawn.push_back(projection.drawCalls[i]);
+    }
+    const u32 added = u32(drawn.size() - chosen.size());
+    pair.drawCallCount += added;
+    workload.drawCallCount += added;
+    projection.drawCalls.swap(drawn);
+}
+
+void WideFrame::fillPanel()
+{
+    if (!notes.panel) return;
+    for (Projection& projection : pair.projections) {
+        std::vector<bool> pictures;
+        for (const DrawCall& call : projection.drawCalls)
+            pictures.push_back(projection.type == Projection::Rectangle && isTextured(call) &&
+                               liesIn(call.rect, *notes.panel) &&
+                               call.rect.coveredWidth() + 2 >= notes.panel->right - notes.panel->left);
+        redraw(projection, pictures, [&](const DrawCall& call, Calls& drawn) { drawOnPanel(call, drawn); });
+    }
+}
+
+// The picture keeps its shape. Beside it, its edges go on to those of the panel.
+void WideFrame::drawOnPanel(const DrawCall& call, Calls& drawn)
+{
+    DrawCall picture = call;
+    anchorEdges(call.scissor.rect, picture.scissor.leftOrigin, picture.scissor.rightOrigin);
+    for (const bool atRight : {false, true}) {
+        DrawCall& side = drawn.emplace_back(picture);
+        (atRight ? side.rect.ulx : side.rect.lrx) = notes.panel->middle() * pixel;
+        anchorEdges(side.rect, side.rectLeftOrigin, side.rectRightOrigin);
+        side.firstRdpTriVertex = addColumn(call, atRight);
+    }
+    picture.rectLeftOrigin = picture.rectRightOrigin = originAt(notes.panel->middle());
+    drawn.push_back(picture);
+}
+
+// A rectangle's corners, with the first or the last column of its texture everywhere.
+u32 WideFrame::addColumn(const DrawCall& call, bool atRight)
+{
+    constexpr std::size_t corner_count = 6;
+    const auto copy = [&](auto& list) {
+        for (std::size_t i = 0; i < corner_count; ++i) {
+            const auto corner = list[call.firstRdpTriVertex + i];
+            list.push_back(corner);
+        }
+    };
+    copy(workload.rdpTriPositions);
+    copy(workload.rdpTriColors);
+    copy(workload.rdpTriTexcoords);
+    const std::span corners = std::span(workload.rdpTriTexcoords).last(corner_count);
+    const f32 columns = f32(call.rect.coveredWidth()), place = (atRight ? columns - 0.5f : 0.5f) / columns;
+    const auto between = [&](const Float2& left, const Float2& right) {
+        return Float2{std::lerp(left[0], right[0], place), std::lerp(left[1], right[1], place)};
+    };
+    const Float2 upper = between(corners[0], corners[1]), lower = between(corners[2], corners[3]);
+    std::ranges::copy(std::array{upper, upper, lower, lower, upper, lower}, corners.begin());
+    return u32(workload.rdpTriTexcoords.size() - corner_count);
+}
+
+u16 WideFrame::originOfCluster(const FixedRect& bounds) const
+{
+    // Menus stand in the middle of the screen, whatever lies behind them.
+    const s32 aside = bounds.ulx + bounds.lrx - pair.bounds.ulx - pair.bounds.lrx;
+    if (std::abs(aside) <= 2 * pixel) return middle_of_picture;
+    const s32 middle = (bounds.ulx + bounds.lrx) / (2 * pixel);
+    if (notes.panel && liesIn(bounds, *notes.panel)) return originAt(notes.panel->middle());
+    const ScreenArea* const view = findArea(bounds, notes.hud);
+    return originAt(view ? view->anchorOf(middle) : middle);
+}
+
+void WideFrame::placeHud()
+{
+    if (notes.hud.empty()) return;
+    std::vector<DrawCall*> flat;
+    for (Projection& projection : pair.projections)
+        for (DrawCall& call : projection.drawCalls) {
+            if (projection.type != Projection::Rectangle || isFill(call) || reachesBothSides(call.rect)) continue;
+            anchorEdges(call.scissor.rect, call.scissor.leftOrigin, call.scissor.rightOrigin);
+            if (call.rectLeftOrigin == no_origin && call.rectRightOrigin == no_origin) flat.push_back(&call);
+        }
+    for (const HudCluster& cluster : findHudClusters(flat, notes.hud)) {
+        const u16 origin = originOfCluster(cluster.bounds);
+        for (DrawCall* const call : cluster.calls) call->rectLeftOrigin = call->rectRightOrigin = origin;
+    }
+}
+
+bool WideFrame::reachesBothSides(const FixedRect& rect) const
+{
+    return rect.ulx <= pair.bounds.ulx + pixel && rect.lrx >= pair.bounds.lrx - pixel;
+}
+
+// As wide as the screen, perhaps in pieces beside each other.
+std::vector<bool> WideFrame::findPictures(const Projection& projection) const
+{
+    const Calls& calls = projection.drawCalls;
+    std::vector<bool> found(calls.size());
+    FixedRect row;
+    for (std::size_t i = 0, first = 0; i < calls.size(); ++i) {
+        const FixedRect& rect = calls[i].rect;
+        const bool goesOn = rect.ulx == row.lrx && rect.uly == row.uly && rect.lry == row.lry;
+        if (!isTextured(calls[i]) || !goesOn) {
+            first = i;
+            row = {};
+        }
+        row.include(rect);
+        if (isTextured(calls[i]) && reachesBothSides(row))
+            std::fill(found.begin() + std::ptrdiff_t(first), found.begin() + std::ptrdiff_t(i) + 1, true);
+    }
+    return found;
+}
+
+bool WideFrame::fillsView(const Projection& projection, const DrawCall& call) const
+{
+    const RSPViewport& viewport = workload.viewports[projection.transformsIndex];
+    const f32 middle = viewport.translate[0], half = std::abs(viewport.scale[0]) - 1;
+    f32 left = middle, right = middle;
+    for (const u32 vertex : std::span(workload.faceIndices).subspan(call.firstFaceIndex, 3 * call.triangleCount)) {
+        left = std::min(left, workload.screenPositions[vertex][0]);
+        right = std::max(right, workload.screenPositions[vertex][0]);
+    }
+    return isTextured(call) && left <= middle - half && right >= middle + half;
+}
+
+// Flat ones keep their shape. If the notes ask for it, each is drawn again at either side.
+void WideFrame::placeBackgrounds()
+{
+    const auto draw = [&](const DrawCall& call, Calls& drawn) {
+        drawn.push_back(call);
+        if (notes.sides != Sides::Mirrored) return;
+        for (const auto side : {DrawCall::Left, DrawCall::Right}) drawn.emplace_back(call).beside = side;
+    };
+    const auto drawFlat = [&](DrawCall call, Calls& drawn) {
+        call.rectFlags = RectPlacement::AlwaysSqueezed;
+        draw(call, drawn);
+    };
+    for (Projection& projection : pair.projections) {
+        if (projection.type == Projection::Rectangle) redraw(projection, findPictures(projection), drawFlat);
+        if (!projection.usesIndexedVertices()) continue;
+        std::vector<bool> backgrounds;
+        for (const DrawCall& call : projection.drawCalls) backgrounds.push_back(fillsView(projection, call));
+        redraw(projection, backgrounds, draw);
+    }
+}
+
+// Last, over all that the game drew there.
+void WideFrame::blackenSides()
+{
+    constexpr OtherMode fill{0, 0x300000};
+    constexpr u32 black = 0x00010001;
+    const FixedRect& screen = pair.bounds;
+    const s32 far = screen.lrx - screen.ulx;
+    const bool isShared = notes.sides == Sides::Shared;
+    Calls& calls = pair.projections.back().drawCalls;
+    for (const bool atRight : {false, true}) {
+        DrawCall side = calls.back();
+        side.otherMode = fill;
+        side.fillColor = black;
+        side.vertexTestMode = VertexTest::None;
+        side.rect = {atRight ? screen.lrx : screen.ulx - far, screen.uly, atRight ? screen.lrx + far : screen.ulx, screen.lry};
+        side.rectLeftOrigin = side.rectRightOrigin = !isShared ? no_origin : atRight ? right_of_picture : 0;
+        side.beside = atRight ? DrawCall::Right : DrawCall::Left;
+        calls.push_back(side);
+        ++pair.drawCallCount;
+        ++workload.drawCallCount;
+    }
+}
+
+void arrangeForWideWindow(Workload& workload)
+{
+    const Sides sides = workload.notes.sides;
+    FramebufferPair* shown = nullptr;
+    for (FramebufferPair& pair : workload.framebufferPairs) {
+        if (pair.clearsDepth || !pair.drawCallCount) continue;
+        shown = &pair;
+        WideFrame frame(workload, pair);
+        if (sides == Sides::Shared) frame.shareWidth();
+        frame.fillPanel();
+        frame.placeHud();
+        if (sides == Sides::Mirrored || sides == Sides::Black) frame.placeBackgrounds();
+    }
+    if (shown && (sides == Sides::Shared || sides == Sides::Black)) WideFrame(workload, *shown).blackenSides();
+}
+
+}

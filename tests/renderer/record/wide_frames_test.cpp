@@ -1,0 +1,61 @@
+#include "tests/renderer/record/recorder.h"
+
+namespace Vantor {
+
+// In whole pixels, the last ones included.
+struct Box {
+    u32 left, top, right, bottom;
+};
+
+// Four views, or two beside a panel, on a screen of 320 pixels.
+TEST_F(Recorder, MovesAHudWithItsViews)
+{
+    const FrameNotes quarters{.sides = FrameNotes::Sides::Shared,
+                              .widened = 320,
+                              .hud = {{0, 0, 160, 120}, {160, 0, 320, 120}, {0, 120, 160, 240}, {160, 120, 320, 240}}};
+    const FrameNotes stacked{.sides = FrameNotes::Sides::Shared,
+                             .widened = 240,
+                             .hud = {{0, 0, 240, 120}, {0, 120, 240, 240}},
+                             .panel = ScreenArea{240, 0, 320, 240}};
+    const FrameNotes alone{.hud = {{0, 0, 320, 240}}};
+    constexpr u16 whole = no_origin;
+    const struct {
+        const char* what;
+        const FrameNotes& notes;
+        std::vector<Box> boxes;
+        std::vector<u16> origins;
+    } cases[] = {
+        {"the corners of two views", quarters, {{4, 4, 20, 12}, {300, 4, 315, 12}}, {0, 1024}},
+        {"the inner edges", quarters, {{140, 4, 155, 12}, {165, 4, 180, 12}}, {512, 512}},
+        {"the middle of a view", quarters, {{70, 200, 89, 210}}, {256}},
+        {"a text that goes on into the next third", quarters, {{30, 4, 37, 12}, {40, 4, 47, 12}, {50, 4, 57, 12}}, {0, 0, 0}},
+        {"a box and a late text in it", quarters, {{4, 4, 60, 30}, {200, 4, 210, 12}, {56, 8, 59, 12}}, {0, 512, 0}},
+        {"a map where all views meet, and a car on it",
+         quarters,
+         {{130, 90, 189, 149}, {4, 4, 9, 9}, {134, 94, 136, 96}},
+         {512, 0, 512}},
+        {"a box that touches the map",
+         quarters,
+         {{130, 90, 189, 149}, {200, 4, 210, 12}, {60, 100, 135, 112}},
+         {512, 512, 256}},
+        {"what darkens the screen", quarters, {{0, 0, 319, 239}, {4, 4, 20, 12}}, {whole, 0}},
+        {"the edges of a wider view", stacked, {{4, 4, 20, 12}, {220, 4, 235, 12}}, {0, 1024}},
+        {"the panel beside it", stacked, {{245, 30, 290, 40}, {300, 100, 315, 110}}, {1024, 1024}},
+        {"a menu above two views", stacked, {{120, 10, 199, 30}, {110, 40, 209, 200}}, {512, 512}},
+        {"one view", alone, {{4, 4, 20, 12}, {150, 4, 169, 12}, {300, 200, 310, 210}}, {0, 512, 1024}},
+        {"no HUD", {}, {{4, 4, 20, 12}}, {whole}},
+    };
+    for (const auto& [what, notes, boxes, origins] : cases) {
+        state.notes = notes;
+        List commands =
+            scene() + List{{0xED000000, 320 << 14 | 240 << 2}, list::otherMode(0x000CF0, 0x0F0A4000), list::no_texture};
+        for (const Box& box : boxes) commands.push_back(list::fillRect(box.left, box.top, box.right + 1, box.bottom + 1));
+        std::vector<u16> found;
+        for (const Projection& projection : record(commands).framebufferPairs[0].projections)
+            for (const DrawCall& call : projection.drawCalls)
+                if (call.otherMode.cycle() == Cycle::One) found.push_back(call.rectLeftOrigin);
+        EXPECT_EQ(found, origins) << what;
+    }
+}
+
+}
