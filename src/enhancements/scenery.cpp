@@ -45,6 +45,7 @@ static void stretch_details(f32 factor)
 
 void stretch_distances()
 {
+    own_distances.clear();  // a game that was ended while it drew has left some
     const f32 view_factor = draw_distance_scale, detail_factor = lod_distance_scale;
     if (view_factor != 1 && !(state_flags & front_end_states)) stretch_views(view_factor);
     if (detail_factor != 1) stretch_details(detail_factor);
