@@ -21,6 +21,7 @@ protected:
     std::mutex mutex;
     std::condition_variable changed;
     std::optional<std::vector<base::Path>> registered;
+    int registrations = 0;
     std::optional<HiresPacks> packs;
 
     void SetUp() override
@@ -36,6 +37,7 @@ protected:
         packs.emplace([this](std::vector<base::Path> now) {
             const std::lock_guard lock(mutex);
             registered = std::move(now);
+            ++registrations;
             changed.notify_all();
         });
     }
@@ -123,6 +125,11 @@ TEST_F(Hires, AreMadeOfWholeImagesAndSingleGlyphs)
     EXPECT_EQ(register_now(), 2u) << "they are there at the next start";
     hires_title = false;
     EXPECT_EQ(register_now(), 1u);
+
+    registrations = 0;
+    for (const u64 hash : {3, 4}) packs->add(images, {{hash, 1, 0, 0, 16, 16, whole.texels}});
+    wait();
+    EXPECT_EQ(registrations, 1) << "what is there is not made again";
 }
 
 TEST_F(Hires, AreMissedOnlyWhereTheyCantBeKept)

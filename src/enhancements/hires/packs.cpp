@@ -59,44 +59,68 @@ static Picture upscale_image(const WantedImage& image, const Textures& textures)
     return fine;
 }
 
-static base::Outcome write_picture(const base::Path& path, const Picture& picture)
-{
-    return base::write_file_safely(path, rhi::encodePng(picture.width, picture.height, picture.texels.data()->data()));
-}
+namespace {
 
-// The manifest comes last, so it only names what is there.
-static base::Outcome extend_pack(const base::Path& folder, const WantedImages& images,
-                                 const std::map<std::size_t, Textures>& textures)
-{
+// As it lies in its folder. Each picture is named after the texture that it replaces.
+class KeptPack {
+    const base::Path folder;
     const base::Path manifest = folder / Vantor::packDatabaseName;
-    std::error_code error;
-    create_directories(folder, error);
-    if (error) return {error};
-    ReplacementDatabase pack = ReplacementDatabase::load(base::read_file(manifest).value_or("{}"));
-    for (const auto& [number, seen] : textures) {
-        const Picture fine = upscale_image(images[number], seen);
-        for (const SeenTexture& texture : seen) {
-            const std::string name = Vantor::hashToString(texture.hash);
-            const Picture part = fine.cut(texture.left * upscale_factor, texture.top * upscale_factor,
-                                          texture.width * upscale_factor, texture.height * upscale_factor);
-            if (const auto written = write_picture(folder / (name + ".png"), part); !written) return written;
-            pack.addReplacement({"", {name, ""}});
-        }
+    ReplacementDatabase database = ReplacementDatabase::load(base::read_file(manifest).value_or("{}"));
+
+    base::Path place_of(u64 hash) const { return folder / (Vantor::hashToString(hash) + ".png"); }
+
+    base::Outcome add(u64 hash, const Picture& picture)
+    {
+        database.addReplacement({"", {Vantor::hashToString(hash), ""}});
+        return base::write_file_safely(place_of(hash),
+                                       rhi::encodePng(picture.width, picture.height, picture.texels.data()->data()));
     }
-    return base::write_file_safely(manifest, pack.save().value());
+
+public:
+    explicit KeptPack(base::Path folder) : folder(std::move(folder)) {}
+
+    bool has(u64 hash) const
+    {
+        std::error_code ignored;
+        return std::ranges::count(database.textures, hash, &Vantor::ReplacementTexture::hash) > 0 &&
+               std::filesystem::exists(place_of(hash), ignored);
+    }
+
+    // The manifest comes last, so it only names what is there.
+    base::Outcome add(const WantedImages& images, const std::map<std::size_t, Textures>& textures)
+    {
+        std::error_code error;
+        create_directories(folder, error);
+        if (error) return {error};
+        for (const auto& [number, seen] : textures) {
+            const Picture fine = upscale_image(images[number], seen);
+            for (const SeenTexture& texture : seen) {
+                const Picture part = fine.cut(texture.left * upscale_factor, texture.top * upscale_factor,
+                                              texture.width * upscale_factor, texture.height * upscale_factor);
+                if (const auto written = add(texture.hash, part); !written) return written;
+            }
+        }
+        return base::write_file_safely(manifest, database.save().value());
+    }
+};
+
 }
 
+// The renderer misses what is there, too, while a maker of packs has loaded another one in its place.
 void HiresPacks::make(const Batch& batch) const
 {
-    std::map<std::size_t, Textures> textures[hires_group_count];  // by image
-    for (const SeenTexture& texture : batch.textures)
-        textures[batch.images[texture.image].group][texture.image].push_back(texture);
     for (int group = 0; group < hires_group_count; ++group) {
-        if (textures[group].empty()) continue;
-        const base::Path folder = folder_of(group);
-        const base::Outcome extended = extend_pack(folder, batch.images, textures[group]);
-        if (extended) register_hires_packs();
-        else base::log_once("No finer pictures can be kept in " + folder.string() + ": " + extended.error.message());
+        KeptPack pack(folder_of(group));
+        std::map<std::size_t, Textures> textures;  // by image
+        bool has_all = true;
+        for (const SeenTexture& texture : batch.textures) {
+            if (batch.images[texture.image].group != group) continue;
+            textures[texture.image].push_back(texture);
+            has_all &= pack.has(texture.hash);
+        }
+        if (has_all) continue;
+        if (const base::Outcome added = pack.add(batch.images, textures)) register_hires_packs();
+        else base::log_once("No finer pictures can be kept in " + folder_of(group).string() + ": " + added.error.message());
     }
 }
 
