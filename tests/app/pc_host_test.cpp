@@ -64,6 +64,10 @@ TEST_F(System, PlaysATone)
         miravon::osAiSetNextBuffer(output, 4 * frame_samples);
     }
     EXPECT_FALSE(host.run_task({}));
+    EXPECT_LE(host.get_frames_remaining(), game_rate) << "they count at the game's rate";
+    testing::internal::CaptureStderr();
+    host.sound.print_report();
+    EXPECT_EQ(testing::internal::GetCapturedStderr().find(", 0 found it empty"), std::string::npos) << "as it was at first";
     while (host.get_frames_remaining() > 0) std::this_thread::sleep_for(10ms);
     miravon::stop_devices();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
