@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace game {
 
@@ -46,12 +47,18 @@ struct Piece {
     }
 };
 
+struct PlacedNode {
+    Node node, lender;
+    NodeTransform world;
+};
+
 class NodeDrawing {
     Canvas& canvas;
     const DisplayList& list;
     const bool is_sky;
     const u32 seen_pieces;
     s32 nodes_left = nodes.size();  // links that lead in a circle must not hang the game
+    std::vector<PlacedNode> skins;  // that were met
 
     bool is_in_reach(const Vec3& centre, f32 radius) const;
     bool is_seen(Node node) const;
@@ -63,6 +70,7 @@ public:
     NodeDrawing(Canvas& canvas, const DisplayList& list, bool is_sky);
     void draw(Node node, Node lender, const NodeTransform& parent);
     void draw_chain(Node first, const NodeTransform& parent);
+    void draw_skins();
 };
 
 }
@@ -188,7 +196,10 @@ void NodeDrawing::draw(Node node, Node lender, const NodeTransform& parent)
     if (!is_seen(node)) return;
     const bool has_place = node->transform && !(node->flags & node_in_parents_place);
     const NodeTransform world = has_place ? combine(*node->transform, parent) : parent;
-    if (!(node->flags & node_hidden_in(1u << canvas.view))) draw_model(node, lender, world);
+    if (!(node->flags & node_hidden_in(1u << canvas.view))) {
+        if (node->flags & node_is_skin) skins.push_back({node, lender, world});
+        else draw_model(node, lender, world);
+    }
     draw_chain(node->first_child, world);
 }
 
@@ -199,6 +210,12 @@ void NodeDrawing::draw_chain(Node first, const NodeTransform& parent)
         if (!lender || lender->model_handle != node->model_handle || node->images[0]) lender = node;
         draw(node, lender, parent);
     }
+}
+
+// They come last, and together: before it reads the depth below a skin, a GPU must finish what writes it.
+void NodeDrawing::draw_skins()
+{
+    for (const PlacedNode& skin : skins) draw_model(skin.node, skin.lender, skin.world);
 }
 
 void draw_sky(Canvas& canvas)
@@ -212,7 +229,9 @@ void draw_sky(Canvas& canvas)
 void draw_nodes(Canvas& canvas)
 {
     scene_list.add(gfx::call(node_list.position()));
-    NodeDrawing(canvas, node_list, false).draw_chain(first_root, world_axes);
+    NodeDrawing drawing(canvas, node_list, false);
+    drawing.draw_chain(first_root, world_axes);
+    drawing.draw_skins();
     node_list.end();
 }
 
