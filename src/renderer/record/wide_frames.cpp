@@ -30,6 +30,7 @@ class WideFrame {
     u16 originOfCluster(const FixedRect& bounds) const;
 
     bool reachesBothSides(const FixedRect& rect) const;
+    bool isGround(const DrawCall& call) const;
     std::vector<bool> findPictures(const Projection& projection) const;
     bool fillsView(const Projection& projection, const DrawCall& call) const;
 
@@ -52,7 +53,6 @@ public:
 }
 
 static bool isTextured(const DrawCall& call) { return call.tileCount > 0; }
-static bool isFill(const DrawCall& call) { return call.otherMode.cycle() == Cycle::Fill; }
 
 // Rounded up, since of the place that it stands for only the whole pixels count.
 u16 WideFrame::originAt(s32 x) const
@@ -85,7 +85,11 @@ void WideFrame::shareWidth()
         if (isView) shareViewport(projection.transformsIndex);
         for (DrawCall& call : projection.drawCalls) {
             if (isView) anchorEdges(call.scissor.rect, call.scissor.leftOrigin, call.scissor.rightOrigin);
-            if (isFill(call)) anchorEdges(call.rect, call.rectLeftOrigin, call.rectRightOrigin);
+            if (!isGround(call)) continue;
+            // Views cover what is too much of it, but don't begin where a console's pixel does.
+            call.rect.ulx -= pixel;
+            call.rect.lrx += pixel;
+            anchorEdges(call.rect, call.rectLeftOrigin, call.rectRightOrigin);
         }
     }
 }
@@ -173,7 +177,7 @@ void WideFrame::placeHud()
     std::vector<DrawCall*> flat;
     for (Projection& projection : pair.projections)
         for (DrawCall& call : projection.drawCalls) {
-            if (projection.type != Projection::Rectangle || isFill(call) || reachesBothSides(call.rect)) continue;
+            if (projection.type != Projection::Rectangle || isGround(call) || reachesBothSides(call.rect)) continue;
             anchorEdges(call.scissor.rect, call.scissor.leftOrigin, call.scissor.rightOrigin);
             if (call.rectLeftOrigin == no_origin && call.rectRightOrigin == no_origin) flat.push_back(&call);
         }
@@ -186,6 +190,14 @@ void WideFrame::placeHud()
 bool WideFrame::reachesBothSides(const FixedRect& rect) const
 {
     return rect.ulx <= pair.bounds.ulx + pixel && rect.lrx >= pair.bounds.lrx - pixel;
+}
+
+// What the views lie on, and the lines between them. Only these go to the screen's edges.
+bool WideFrame::isGround(const DrawCall& call) const
+{
+    const FixedRect& screen = pair.bounds;
+    return call.otherMode.cycle() == Cycle::Fill && (call.rect.ulx <= screen.ulx || call.rect.uly <= screen.uly ||
+                                                     call.rect.lrx >= screen.lrx || call.rect.lry >= screen.lry);
 }
 
 // As wide as the screen, perhaps in pieces beside each other.
