@@ -4,8 +4,7 @@ namespace Vantor {
 
 constexpr uint32_t largest_picture = 16384;
 
-DrawnImages::DrawnImages(RenderResources& resources)
-    : resources(resources), sharedDepth(0, RenderTarget::Depth, resources.multisampling, resources.library.usesHDR)
+DrawnImages::DrawnImages(RenderResources& resources) : resources(resources)
 {
     targets.multisampling = resources.multisampling;
     targets.usesHDR = resources.library.usesHDR;
@@ -80,7 +79,7 @@ DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSetti
     images.picture = shape.place(width, settings);
     images.scaledWidth = shape.size.width;
 
-    images.depthTarget = &sharedDepth;
+    images.depthTarget = &targets.get({.usage = RenderTarget::Depth});  // all pairs without a depth image share it
     if (pair.readsDepth || pair.writesDepth || pair.clearsDepth) {
         images.depth =
             &framebuffers.acquire(pair.clearsDepth ? pair.colorImage.address : pair.depthImage, Bits16, width, height);

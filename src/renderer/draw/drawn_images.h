@@ -80,7 +80,6 @@ private:
     RenderResources& resources;
     Float2 scale{};  // of the last workload
     uint32_t downsampleFactor = 0;
-    RenderTarget sharedDepth;  // of pairs without a depth image
     ResourcePool pool;
     FramebufferTransfer transfer;
 };

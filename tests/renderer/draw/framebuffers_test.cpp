@@ -125,13 +125,35 @@ TEST_F(Framebuffers, StayTexturesWhenTheResolutionChanges)
     MemoryRenderer memoryRenderer(*resources, state.rdram);
     inPlace = &memoryRenderer;
     state.settings.renderToRam = true;
-    draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + list::fill(other, Bits16, 64, 32, 0xF801F801));
     drawing.resolutionScale = {2, 2};
+    draw(list::fill(picture, Bits16, 320, 240, 0x07C107C1) + list::fill(other, Bits16, 64, 32, 0xF801F801));
+    drawing.resolutionScale = {1, 1};
     draw(useAsTexture(other));
     const Pixels pixels = show();
-    EXPECT_EQ(pixels.width, 640);
-    EXPECT_EQ(pixels.at(127, 63), fromRGBA16(0xF801));
-    EXPECT_EQ(pixels.at(128, 63), fromRGBA16(1));
+    EXPECT_EQ(pixels.width, 320);
+    EXPECT_EQ(pixels.at(63, 31), fromRGBA16(0xF801));
+    EXPECT_EQ(pixels.at(64, 31), fromRGBA16(0x07C1)) << "nor is what they are drawn on lost";
+}
+
+TEST_F(Framebuffers, ShowWhatWasDrawnOverTheirMemory)
+{
+    MemoryRenderer memoryRenderer(*resources, state.rdram);
+    inPlace = &memoryRenderer;
+    state.settings.renderToRam = true;
+    constexpr u32 rowBytes = 320 * 2;
+    draw(list::fill(other, Bits16, 320, 240, 0xF801F801) + list::fill(other + 100 * rowBytes, Bits16, 320, 50, 0x07C107C1) +
+         List{list::colorImage(other), list::scissor(320, 240), list::fillRect(0, 0, 9, 9)});
+    const Pixels pixels = show(other);
+    EXPECT_EQ(pixels.at(100, 90), fromRGBA16(0xF801));
+    EXPECT_EQ(pixels.at(100, 120), fromRGBA16(0x07C1));
+}
+
+TEST_F(Framebuffers, AreLessFineWhenTheyHoldSeveralScreens)
+{
+    drawing.resolutionScale = {4, 4};
+    draw(list::fill(picture, Bits16, 320, 240, 0) + list::fill(other, Bits16, 320, 480, 0));
+    EXPECT_EQ(show().height, 4 * 240);
+    EXPECT_EQ(show(other).height, 2 * 480);
 }
 
 TEST_F(Framebuffers, DrawsOnTopOfWhatTheGameHasPutIntoMemory)
@@ -149,6 +171,10 @@ TEST_F(Framebuffers, DrawsOnTopOfWhatTheGameHasPutIntoMemory)
         EXPECT_EQ(memory[picture / 4 + row * 160 + 50], green);
         EXPECT_EQ(show().at(100, row), fromRGBA16(green));
     }
+    drawing.resolutionScale = {2, 1};
+    draw({list::fillRect(0, 20, 9, 29)});
+    EXPECT_EQ(show().at(150, 10), fromRGBA16(1)) << "beside it, in a wider picture";
+    EXPECT_EQ(show().at(170, 10), fromRGBA16(green));
 }
 
 }

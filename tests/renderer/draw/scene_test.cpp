@@ -163,6 +163,20 @@ TEST_F(Scene, SmoothsEdges)
     const Pixels pixels = show();
     EXPECT_EQ(pixels.at(90, 70)[0], 255);
     EXPECT_GT(std::ranges::count_if(pixels.colors, [](const Color& color) { return color[0] > 0 && color[0] < 255; }), 100);
+    draw(list::fill(picture, Bits16, 320, 240, 0x07C107C1));
+    EXPECT_EQ(show().at(90, 70), fromRGBA16(0x07C1)) << "the next frame";
+}
+
+// As the lines on a road.
+TEST_F(Scene, LaysDecalsOnWhatWasDrawn)
+{
+    constexpr u32 solid = 0x0F0A4030, decal = 0x0F0A4C10, high = 0x000CF0;
+    draw(list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) + list::fill(picture, Bits16, 320, 240, 0x00010001) + scene() +
+         List{list::otherMode(high, solid), list::no_texture, list::geometryMode(list::depth_buffer | list::shade),
+              list::triangle(0, 1, 2), list::otherMode(high, decal), list::combine(0xFFFFFF, 0xFFFDF6FB),
+              list::color(list::primitive_color, 0xFF0000FF), list::triangle(0, 1, 2), list::triangle(1, 3, 2)});
+    EXPECT_EQ(show().at(100, 160), (Color{255, 0, 0, 255}));
+    EXPECT_EQ(show().at(220, 80), (Color{0, 0, 0, 255})) << "there is nothing to lie on";
 }
 
 // Lens flares vanish when their light is behind something.

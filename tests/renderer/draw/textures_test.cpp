@@ -63,6 +63,35 @@ TEST_F(Textures, ShowWhatTheGameLoads)
     }
 }
 
+TEST_F(Textures, RepeatAlsoWithTheGpusOwnFilter)
+{
+    std::mt19937 random(5);
+    for (u32 i = 0; i < size * size; ++i) write(texels + 2 * i, {s32(random() | 0x0421)});
+    state.settings.threePointFiltering = false;
+    constexpr u32 bilinear = 0x2000;
+    List commands = show32(RGBA, Bits16, 8, bilinear);
+    commands.resize(commands.size() - 3);
+    draw(commands + List{list::repeatingTile(RGBA, Bits16, 8, 5)} + list::texRect(0, 0, 3 * size * 4, size * 4));
+    const Pixels pixels = show();
+    for (u32 x = 1; x < 2 * size; ++x) ASSERT_EQ(pixels.at(x + size, 9), pixels.at(x, 9)) << x;
+    EXPECT_GT(pixels.at(2 * size + 9, 9)[0], 0);
+}
+
+TEST_F(Textures, GetNoiseWhereTheConsoleAddsIt)
+{
+    for (u32 i = 0; i < size * size; ++i) write(texels + 2 * i, {s32(0x8421)});
+    List commands = show32(RGBA, Bits16, 8);
+    for (DisplayListCommand& command : commands)
+        if (command.w0 == list::plain_cycle.w0) command.w0 &= ~0x40u;  // from no dither to noise
+    for (const bool isWanted : {false, true}) {
+        drawing.postBlendNoise = isWanted;
+        draw(commands);
+        const Pixels pixels = show();
+        const auto first = pixels.colors.begin();
+        EXPECT_EQ(std::count(first, first + size, *first) < int(size), isWanted);
+    }
+}
+
 // As letters are drawn, which must stay readable.
 TEST_F(Textures, KeepTheirShapeInAWiderPicture)
 {

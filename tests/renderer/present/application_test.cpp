@@ -81,6 +81,17 @@ TEST_F(Window, KeepsThePictureWhateverHappens)
     EXPECT_TRUE(hasColor(300, 200, "FF0000")) << "and on";
 }
 
+TEST_F(Window, ShowsPicturesThatAreDrawnFinerThanTheyAreShown)
+{
+    user.resolution = UserConfiguration::Resolution::Manual;
+    user.resolutionMultiplier = user.downsampleMultiplier = 2;
+    open(320, 240);
+    retrace();
+    draw(fill(red) + List{list::color(list::fill_color, green), list::fillRect(160, 0, 319, 239)});
+    EXPECT_TRUE(hasColor(150, 100, "FF0000"));
+    EXPECT_TRUE(hasColor(170, 100, "00FF00"));
+}
+
 // As a player with a real GPU finds it.
 TEST_F(Window, ShowsAWideViewWithSmoothEdges)
 {
