@@ -29,7 +29,6 @@ struct OtherMode {
 
     Cycle cycle() const { return Cycle(high >> 20 & 3); }
     bool drawsWholePixels() const { return high >> 21 & 1; }  // copies or fills
-    bool isPerspective() const { return high >> 19 & 1; }
     bool hasTextureLod() const { return high >> 16 & 1; }
     u32 tlut() const { return high & 0xC000; }
     bool isBilinear() const { return (high >> 12 & 3) == 2; }

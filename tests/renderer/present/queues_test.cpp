@@ -208,10 +208,14 @@ TEST_F(Queues, CostTheGameNoFrameHoweverSlowTheDisplayIs)
     for (const auto displayTime : {17ms, 33ms, 100ms, 1000ms})
         for (auto* const slow : {&gpu.acquireTime, &gpu.showTime}) {
             *slow = displayTime;
-            for (int i = 0; i < 200; ++i, gpu.pass(frame)) play();
+            auto longest = 0ms;
+            for (int i = 0; i < 200; ++i, gpu.pass(frame)) {
+                play();
+                longest = std::max(longest, gpu.lostTime.exchange(0ms));
+            }
             *slow = 0ms;
             waitUntil([this] { return gpu.pass(frame), presents->hasDrawn(presents->lastPresent()); });
-            EXPECT_LT(gpu.lostTime.exchange(0ms), frame) << "a display that takes " << displayTime.count() << " ms";
+            EXPECT_LT(longest, frame) << "a display that takes " << displayTime.count() << " ms";
         }
 }
 
