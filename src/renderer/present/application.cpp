@@ -203,7 +203,11 @@ void Application::replaceDevice()
 void Application::configure(const UserConfiguration& choice)
 {
     syncWorker.wait();
-    configuration.change([&](Configuration& changed) { changed.user = choice; });
+    configuration.change([&](Configuration& changed) {
+        const bool developerMode = changed.user.developerMode;
+        changed.user = choice;
+        changed.user.developerMode = developerMode;  // as the program was started
+    });
     if (drawing->suits(choice) || device->gpu->lost()) return;  // a new device starts with the new choice
     Remains remains = stopDrawing();
     if (!startDrawing()) endAfterLoss("the graphics device can't draw with the new settings");
