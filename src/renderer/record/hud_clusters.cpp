@@ -4,22 +4,22 @@
 
 namespace Vantor {
 
-constexpr s32 pixel = 4, space_between_words = 8 * pixel;
+constexpr s32 space_between_words = 8 * whole_pixel;
 
 static FixedRect grown(const FixedRect& rect, s32 by) { return {rect.ulx - by, rect.uly - by, rect.lrx + by, rect.lry + by}; }
 
 static bool isNear(const FixedRect& a, const FixedRect& b) { return grown(a, space_between_words).intersect(b).hasArea(); }
 
-static bool holds(const FixedRect& box, const FixedRect& content) { return grown(box, 2 * pixel).covers(content); }
+static bool holds(const FixedRect& box, const FixedRect& content) { return grown(box, 2 * whole_pixel).covers(content); }
 
 static bool standsOnOneLine(const FixedRect& a, const FixedRect& b)
 {
-    return std::abs(a.uly - b.uly) <= pixel && std::abs(a.lry - b.lry) <= pixel && isNear(a, b);
+    return std::abs(a.uly - b.uly) <= whole_pixel && std::abs(a.lry - b.lry) <= whole_pixel && isNear(a, b);
 }
 
 bool liesIn(const FixedRect& rect, const ScreenArea& area)
 {
-    return holds({area.left * pixel, area.top * pixel, area.right * pixel, area.bottom * pixel}, rect);
+    return holds({area.left * whole_pixel, area.top * whole_pixel, area.right * whole_pixel, area.bottom * whole_pixel}, rect);
 }
 
 const ScreenArea* findArea(const FixedRect& rect, std::span<const ScreenArea> areas)

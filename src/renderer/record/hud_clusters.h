@@ -4,6 +4,8 @@
 
 namespace Vantor {
 
+constexpr s32 whole_pixel = 4;  // in the units of rectangles
+
 // Rectangles that show one thing: a text, or a box with what stands in it.
 struct HudCluster {
     FixedRect bounds;

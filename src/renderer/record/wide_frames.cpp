@@ -10,7 +10,6 @@ namespace Vantor {
 
 using Sides = FrameNotes::Sides;
 
-constexpr s32 pixel = 4;
 constexpr u16 middle_of_picture = 512, right_of_picture = 1024;
 
 namespace {
@@ -54,7 +53,7 @@ public:
 
 static bool isTextured(const DrawCall& call) { return call.tileCount > 0; }
 
-// Rounded up, since of the place that it stands for only the whole pixels count.
+// Rounded up, so that its whole pixels are x again.
 u16 WideFrame::originAt(s32 x) const
 {
     const s32 widened = notes.widened > 0 ? notes.widened : width;
@@ -87,8 +86,8 @@ void WideFrame::shareWidth()
             if (isView) anchorEdges(call.scissor.rect, call.scissor.leftOrigin, call.scissor.rightOrigin);
             if (!isGround(call)) continue;
             // Views cover what is too much of it, but don't begin where a console's pixel does.
-            call.rect.ulx -= pixel;
-            call.rect.lrx += pixel;
+            call.rect.ulx -= whole_pixel;
+            call.rect.lrx += whole_pixel;
             anchorEdges(call.rect, call.rectLeftOrigin, call.rectRightOrigin);
         }
     }
@@ -129,7 +128,7 @@ void WideFrame::drawOnPanel(const DrawCall& call, Calls& drawn)
     anchorEdges(call.scissor.rect, picture.scissor.leftOrigin, picture.scissor.rightOrigin);
     for (const bool atRight : {false, true}) {
         DrawCall& side = drawn.emplace_back(picture);
-        (atRight ? side.rect.ulx : side.rect.lrx) = notes.panel->middle() * pixel;
+        (atRight ? side.rect.ulx : side.rect.lrx) = notes.panel->middle() * whole_pixel;
         anchorEdges(side.rect, side.rectLeftOrigin, side.rectRightOrigin);
         side.firstRdpTriVertex = addColumn(call, atRight);
     }
@@ -164,8 +163,8 @@ u16 WideFrame::originOfCluster(const FixedRect& bounds) const
 {
     // Menus stand in the middle of the screen, whatever lies behind them.
     const s32 aside = bounds.ulx + bounds.lrx - pair.bounds.ulx - pair.bounds.lrx;
-    if (std::abs(aside) <= 2 * pixel) return middle_of_picture;
-    const s32 middle = (bounds.ulx + bounds.lrx) / (2 * pixel);
+    if (std::abs(aside) <= 2 * whole_pixel) return middle_of_picture;
+    const s32 middle = (bounds.ulx + bounds.lrx) / (2 * whole_pixel);
     if (notes.panel && liesIn(bounds, *notes.panel)) return originAt(notes.panel->middle());
     const ScreenArea* const view = findArea(bounds, notes.hud);
     return originAt(view ? view->anchorOf(middle) : middle);
@@ -189,7 +188,7 @@ void WideFrame::placeHud()
 
 bool WideFrame::reachesBothSides(const FixedRect& rect) const
 {
-    return rect.ulx <= pair.bounds.ulx + pixel && rect.lrx >= pair.bounds.lrx - pixel;
+    return rect.ulx <= pair.bounds.ulx + whole_pixel && rect.lrx >= pair.bounds.lrx - whole_pixel;
 }
 
 // What the views lie on, and the lines between them. Only these go to the screen's edges.
@@ -262,6 +261,7 @@ void WideFrame::blackenSides()
     const s32 far = screen.lrx - screen.ulx;
     const bool isShared = notes.sides == Sides::Shared;
     Calls& calls = pair.projections.back().drawCalls;
+    if (calls.empty()) return;
     for (const bool atRight : {false, true}) {
         DrawCall side = calls.back();
         side.otherMode = fill;
