@@ -1,6 +1,7 @@
 // What it takes to find a cartridge image of 16 MiB in a 7z archive and store it, beside unpacking it with 7z.
 
 #include "base/folders.h"
+#include "bench/report.h"
 #include "runtime/discovery.h"
 #include "tests/folder.h"
 
@@ -13,7 +14,7 @@ constexpr int rounds = 5;
 template <class Work> static double milliseconds(const Work& work)
 {
     const auto start = std::chrono::steady_clock::now();
-    if (!work()) std::puts("It failed.");
+    if (!work()) give_up("The archive was not read");
     return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
@@ -44,6 +45,5 @@ int main()
         ours += milliseconds([] { return zarn::find_rom(zarn::games().at("benchmark")); }) / rounds;
         std::filesystem::remove_all(base::data_folder);
     }
-    std::printf("cartridge in a 7z: %.0f ms to find and store it, %.0f ms for 7z to unpack it, ratio %.2f (at most 2)\n", ours,
-                others, ours / others);
+    report("cartridge in a 7z, found and stored", ours, "ms", at_most(2, "7z", others));
 }

@@ -1,9 +1,9 @@
 // What sound costs: the mixers as a share of one core, the resampler beside libsamplerate's, and the delay on the way out.
 
+#include "bench/report.h"
 #include "bench/time.h"
 #include "tests/audio/tasks.h"
 
-#include <cstdio>
 #include <random>
 
 #include <samplerate.h>
@@ -37,7 +37,7 @@ static void fill_task(bool is_adpcm)
     }
 }
 
-static void measure_mixer(const char* name, OrvaneMode mode)
+static void measure_mixer(const std::string& name, OrvaneMode mode, const Limit& limit = {})
 {
     HiresOutput hires;
     TaskMixer mixer(mode, hires);
@@ -45,7 +45,8 @@ static void measure_mixer(const char* name, OrvaneMode mode)
         fill_task(is_adpcm);
         return 100 * fastest([&] { mixer.run(task_of(2), true); }) / (2 * frame_samples * 1000.0 / game_rate);
     };
-    std::printf("32 voices, %s: %.2f %% of a core, from ADPCM %.2f %%\n", name, percent_of_core(false), percent_of_core(true));
+    report("mixing 32 voices, " + name, percent_of_core(false), "%", limit);
+    report("the same from ADPCM", percent_of_core(true), "%", limit);
 }
 
 // The medium converter passes 90 % of the band, as ours does.
@@ -65,8 +66,7 @@ static void measure_resampler()
         input.data(), result.data(), std::ssize(input) / 2, std::ssize(result) / 2, 0, 0, 0, f64(output_rate) / hires_rate};
     const double theirs = fastest([&] { src_process(converter, &job); });
     src_delete(converter);
-    std::printf("resampler: %.2f ms for a second, libsamplerate %.2f ms, ratio %.2f (at most 1)\n", 20 * ours, 20 * theirs,
-                ours / theirs);
+    report("resampling a second of sound", 20 * ours, "ms", at_most(1, "libsamplerate", 20 * theirs));
 }
 
 // Only the wait at the device is measured: the game fills a buffer four places ahead in its ring, and the filters and the
@@ -82,16 +82,16 @@ static void measure_playback(f64 device_speed, f64 lateness)
         const f64 was_late = std::exchange(late, std::uniform_real_distribution(0.0, lateness / 1000)(random));
         playback.retrace(device_speed, 1.0 / 60 + late - was_late);
     }
-    std::printf("five minutes on a device at %.4f times its rate, retraces up to %.0f ms late: %u gaps; from a voice's start "
-                "to the device %.0f ms, at worst %.1f (at most 80)\n",
-                device_speed, lateness, playback.gaps, before_queue + playback.latency,
-                before_queue + playback.longest_latency);
+    const std::string device = device_speed < 1 ? "slow" : "fast";
+    const std::string what = "sound to a " + device + " device, retraces " + std::to_string(int(lateness)) + " ms late";
+    report(what, before_queue + playback.longest_latency, "ms", at_most(80));
+    report("gaps in five minutes of it", playback.gaps, "", at_most(0));
 }
 
 int main()
 {
     start_console();
-    measure_mixer("high quality (at most 3 %)", OrvaneMode::Default);
+    measure_mixer("high quality", OrvaneMode::Default, at_most(3));
     measure_mixer("original", OrvaneMode::Native);
     measure_mixer("as the microcode", OrvaneMode::Microcode);
     measure_resampler();

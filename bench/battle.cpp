@@ -1,6 +1,7 @@
 // What the busiest battle costs: four views at 60 pictures a second, with every pool in use.
 
 #include "bench/game.h"
+#include "bench/report.h"
 #include "bench/work.h"
 #include "game/battle/casings.h"
 #include "game/battle/shot_looks.h"
@@ -47,7 +48,7 @@ static s32 in_use(const Pool& pool)
 static void follow_frame()
 {
     constexpr s32 warming_up = 120, measured = 480;
-    static s32 frames = 0, flying = 0, segments = 0, thrown = 0;
+    static s32 frames = 0, flying = 0;
     if (state_flags == state_start_screen) ask_for_battle();
     if (state_flags != state_race_runs) return;
 
@@ -56,12 +57,10 @@ static void follow_frame()
         nanoseconds = 0;
         return;
     }
-    flying += in_use(shots), segments += in_use(trail_segments), thrown += in_use(casings);
+    flying += in_use(shots);
     if (frames < warming_up + measured) return;
-    std::printf("frame: %.3f ms in %d views (at most 3), with %d shots, %d pieces of trails and %d casings on average\n",
-                double(nanoseconds) / 1e6 / measured, s32(view_count), flying / measured, segments / measured,
-                thrown / measured);
-    std::fflush(stdout);
+    report("frame of a battle in " + std::to_string(view_count) + " views, " + std::to_string(flying / measured) + " shots",
+           double(nanoseconds) / 1e6 / measured, "ms", at_most(3));
     std::_Exit(0);
 }
 

@@ -1,9 +1,9 @@
 // What a call by game address costs, as translated code and callbacks make it, beside a direct one.
 
+#include "bench/report.h"
 #include "guest/table.h"
 
 #include <chrono>
-#include <cstdio>
 
 namespace bench {
 
@@ -22,7 +22,7 @@ template <class Callee> static double measure(const Callee& callee)
     const auto start = std::chrono::steady_clock::now();
     s32 value = 0;
     for (int i = 0; i < calls; ++i) value = callee(value);
-    if (value != calls) std::printf("wrong result: %d\n", value);
+    if (value != calls) give_up("wrong result");
     return std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count() / calls;
 }
 
@@ -38,6 +38,5 @@ int main()
 
     const double direct = measure(add_one);
     const double by_address = measure(Ptr<s32(s32)>(add_one));
-    std::printf("call: %.2f ns by address, %.2f ns directly, ratio %.1f (at most 20)\n", by_address, direct,
-                by_address / direct);
+    report("call by game address", by_address, "ns", at_most(20, "directly", direct));
 }

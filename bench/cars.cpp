@@ -1,9 +1,9 @@
 // How much faster than in a real race one core drives six computer cars, on each kind of track.
 
+#include "bench/report.h"
 #include "cartridge/image.h"
 #include "tests/game/vehicle/race.h"
 
-#include <cstdio>
 #include <ctime>
 
 using namespace bare_race;
@@ -24,6 +24,6 @@ int main()
         const std::clock_t start = std::clock();
         for (s32 i = 0; i < seconds * second; ++i) tick();
         const double spent = double(std::clock() - start) / CLOCKS_PER_SEC;
-        std::printf("%-8s %.0f times as fast as the race (at least 100)\n", track.name.data(), seconds / spent);
+        report("six cars on " + std::string(track.name) + ", to the race's clock", seconds / spent, "times", at_least(100));
     }
 }

@@ -1,10 +1,10 @@
 // What a frame of 10,000 triangles costs the renderer's own threads, beside what the driver takes to be told of as many draws.
 
+#include "bench/report.h"
 #include "renderer/draw/workload_renderer.h"
 #include "renderer/record/state.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <ctime>
 #include <functional>
 
@@ -142,7 +142,6 @@ int main()
         }
         list->end();
     });
-    std::printf(
-        "%d triangles, %u draw calls: %.2f ms to record, %.2f ms to prepare and submit; the driver alone %.2f ms, ratio %.1f\n",
-        Game::triangles, game.workload.drawCallCount, recording, drawing, driver, (recording + drawing) / driver);
+    report("frame of " + std::to_string(Game::triangles) + " triangles, told to the GPU", recording + drawing, "ms",
+           beside("the driver's part", driver));
 }

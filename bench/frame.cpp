@@ -1,9 +1,9 @@
 // How long the game's threads work for a frame, as a share of the time that they have at 60 pictures a second.
 
 #include "bench/game.h"
+#include "bench/report.h"
 #include "bench/work.h"
 
-#include <cstdio>
 #include <thread>
 
 using namespace miravon;
@@ -18,7 +18,6 @@ int main()
     constexpr int measured = 300;
     while (BlindHost::pictures < measured) std::this_thread::sleep_for(1ms);
     const double frame = double(nanoseconds) / 1e6 / measured;
-    std::printf("frame: %.3f ms, %.2f %% of 16.7 ms (at most 6 %%)\n", frame, frame / 0.167);
-    std::fflush(stdout);
+    report("frame of the demonstration", double(nanoseconds) / 1e6 / measured, "ms", at_most(1));
     std::_Exit(0);
 }

@@ -2,12 +2,12 @@
 // loop, and to make a shader for a state of the console, beside one that only copies texels. On the software driver the GPU is
 // the same processor.
 
+#include "bench/report.h"
 #include "bench/time.h"
 #include "renderer/draw/framebuffer_transfer.h"
 #include "renderer/draw/raster_shader_cache.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 
 using namespace Vantor;
@@ -44,10 +44,10 @@ static void compare_pictures(RenderWorker& worker, const ShaderLibrary& library)
         }
         std::memcpy(copy.data(), result->map(), copy.size());
     });
-    if (copy != pixels) std::printf("wrong pixels\n");
+    if (copy != pixels) give_up("wrong pixels");
     const double bare = measure([&] { std::memcpy(copy.data(), pixels.data(), copy.size()); });
-    std::printf("picture of 320 x 220: %.0f us to the GPU, %.0f us back, %.1f us to copy its bytes, ratios %.0f and %.0f\n",
-                upload, readback, bare, upload / bare, readback / bare);
+    report("picture of 320 x 220 to the GPU", upload, "us", beside("copying its bytes", bare));
+    report("the same back", readback, "us");
 }
 
 constexpr uint32_t vertexCount = 100'000;
@@ -102,10 +102,8 @@ static void compare_vertices(RenderWorker& worker, const ShaderLibrary& library)
     std::vector<Float4> result(vertexCount);
     const double loop = measure([&] { transform(positions, projection, result); });
     const float found = static_cast<const Float4*>(buffers[18]->map())[777][0];
-    if (std::abs(found - result[777][0]) > 0.01f) std::printf("wrong vertices\n");
-    std::printf(
-        "%u vertices: %.0f us on the GPU, with light, fog and texture coordinates, %.0f us in a loop without, ratio %.1f\n",
-        vertexCount, gpu, loop, gpu / loop);
+    if (std::abs(found - result[777][0]) > 0.01f) give_up("wrong vertices");
+    report("100,000 vertices on the GPU", gpu, "us", beside("in a loop, without light and fog", loop));
 }
 
 static void compare_shaders(rhi::RenderDevice& device, ShaderLibrary& library)
@@ -117,8 +115,7 @@ static void compare_shaders(rhi::RenderDevice& device, ShaderLibrary& library)
     const double own = measure([&] { cache.create(state); });
     constexpr double copiesInSetup = 4;
     const double plain = measure([&] { (void)library.setupMultisamplingPipelines(device, {}); }) / copiesInSetup;
-    std::printf("shader for a state: %.1f ms in the background, %.1f ms for one that copies texels, ratio %.0f\n", own / 1000,
-                plain / 1000, own / plain);
+    report("shader for a state", own / 1000, "ms", beside("one that copies texels", plain / 1000));
 }
 
 int main()
@@ -128,7 +125,6 @@ int main()
     RenderWorker worker(*device);
     ShaderLibrary library(false);
     if (!library.setup(*device, {})) return 1;
-    std::printf("%s\n", device->description().name.c_str());
     compare_pictures(worker, library);
     compare_vertices(worker, library);
     compare_shaders(*device, library);

@@ -1,11 +1,11 @@
 // How fast packed blocks of the cartridge come into the console's memory, beside zlib alone.
 
+#include "bench/report.h"
 #include "bench/time.h"
 #include "game/core/packed_data.h"
 #include "os/cartridge.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <fstream>
 #include <iterator>
 #include <vector>
@@ -36,7 +36,7 @@ static void inflate_alone(std::vector<u8>& from, std::vector<u8>& to)
     stream.avail_in = u32(from.size());
     stream.next_out = to.data();
     stream.avail_out = u32(to.size());
-    if (inflate(&stream, Z_FINISH) != Z_STREAM_END) std::printf("zlib failed\n");
+    if (inflate(&stream, Z_FINISH) != Z_STREAM_END) give_up("zlib failed");
     inflateEnd(&stream);
 }
 
@@ -58,6 +58,5 @@ int main(int, char** arguments)
         ours = std::min(ours, milliseconds([] { game::rom_load_inflate(0, Ptr<void>(0x81000000)); }));
         alone = std::min(alone, milliseconds([&] { inflate_alone(block, bytes); }));
     }
-    std::printf("inflate: %.1f MB in %.2f ms, zlib alone %.2f ms, ratio %.2f (at most 1.2)\n", double(bytes.size()) / 1e6, ours,
-                alone, ours / alone);
+    report("block of the cartridge, inflated", ours, "ms", at_most(1.2, "zlib", alone));
 }

@@ -3,6 +3,7 @@
 
 #include "app/event_loop.h"
 #include "app/pc_host.h"
+#include "bench/report.h"
 #include "bench/time.h"
 #include "tests/app/no_menus.h"
 
@@ -64,7 +65,7 @@ int main()
     const double all_reads = milliseconds([&] {
         for (int i = 0; i < reads; ++i) read_game();
     });
-    std::printf("input: %.3f ms from SDL's event to the game's read (at most 2), %.3f ms for SDL alone, ratio %.1f; "
-                "a read of all ports takes %.1f us\n",
-                ours, bare, ours / bare, 1000 * all_reads / reads);
+    report("key, from SDL's event to the game's read", ours, "ms", at_most(2));
+    report("the same for SDL alone", bare, "ms");
+    report("reading all ports", 1000 * all_reads / reads, "us");
 }

@@ -1,5 +1,6 @@
 // What a screen of 500 elements costs the processor, beside cairo drawing only its boxes and letters into memory.
 
+#include "bench/report.h"
 #include "ui/elements/button.h"
 #include "ui/elements/document.h"
 #include "ui/elements/presenter.h"
@@ -67,7 +68,7 @@ int main()
     cairo_t* const pen = cairo_create(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 1920, 1080));
     cairo_set_font_size(pen, 20);
     const double peer = processor_milliseconds([&](int) { draw_with_cairo(pen); });
-    std::printf("interface: %.4f ms for a frame without a change (at most 0.1)\n", idle);
-    std::printf("interface: %.3f ms to style, lay out and paint all anew (at most 2), %.3f ms for cairo, ratio %.2f\n", anew,
-                peer, anew / peer);
+    report("interface, a frame without a change", idle, "ms", at_most(0.1));
+    report("interface, styled, laid out and painted anew", anew, "ms", at_most(2));
+    report("its boxes and letters by cairo", peer, "ms");
 }

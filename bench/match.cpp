@@ -1,10 +1,9 @@
 // How long it takes to match a frame in which everything has moved, beside a frame of half as many, and beside comparing each
 // matrix with each.
 
+#include "bench/report.h"
 #include "bench/time.h"
 #include "tests/renderer/match/made_up.h"
-
-#include <cstdio>
 
 using namespace Vantor;
 
@@ -55,9 +54,8 @@ int main()
     const double peer = compareEachWithEach(count);
     for (const bool isMarked : {true, false}) {
         const double time = measure(count, isMarked), twice = measure(2 * count, isMarked);
-        std::printf(
-            "%u matrices %s marks: %.2f ms (at most 2), %.2f of comparing each with each; twice as many take %.2f times as "
-            "long (at most 2.5)\n",
-            count, isMarked ? "with" : "without", time, time / peer, twice / time);
+        const std::string marks = isMarked ? " with marks" : " without marks";
+        report("matching " + std::to_string(count) + " matrices" + marks, time, "ms", at_most(2));
+        report("twice as many take", twice / time, "times", at_most(2.5));
     }
 }

@@ -1,10 +1,10 @@
 // What the interface costs the thread that draws, beside the GPU's work, against the time that a frame has.
 
+#include "bench/report.h"
 #include "ui/menus/user_interface.h"
 
 #include "base/folders.h"
 
-#include <cstdio>
 #include <ctime>
 
 static double milliseconds_of(int rounds, const auto& work)
@@ -21,18 +21,19 @@ int main()
     zarn::mods::ModContext mods({});
     std::optional<zarnui::UserInterface> interface;
     const auto frame = [&] { interface->update({1600, 1200}, std::chrono::steady_clock::now()); };
-    std::printf("launcher, until its first picture: %.0f ms\n", milliseconds_of(1, [&] {
-                    interface.emplace(input, mods, zarn::GameEntry{});
-                    frame();
-                }));
+    const double opening = milliseconds_of(1, [&] {
+        interface.emplace(input, mods, zarn::GameEntry{});
+        frame();
+    });
+    report("launcher, until its first picture", opening, "ms");
 
     // The focus pulses, so each frame of a real pace is painted anew.
-    const auto idle = [&](const char* name) {
+    const auto idle = [&](const std::string& name) {
         const double cost = milliseconds_of(60, [&] {
             SDL_Delay(16);
             frame();
         });
-        std::printf("%s, idle: %.2f ms a frame, %.1f %% of a core at 60 a second\n", name, cost, cost * 60 / 10);
+        report(name + ", idle, of a core", cost * 60 / 10, "%");
     };
     idle("launcher");
 
@@ -42,7 +43,7 @@ int main()
         event.key.keysym.sym = key;
         interface->queue_event(event);
     }
-    std::printf("controls, opening: %.0f ms\n", milliseconds_of(1, frame));
+    report("controls, opening", milliseconds_of(1, frame), "ms");
     idle("controls");
     std::filesystem::remove_all(base::data_folder);
 }

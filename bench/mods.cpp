@@ -1,6 +1,7 @@
 // What mods cost: at the start, beside reading the same packages and nothing else; and in a hooked routine, beside a plain call.
 
 #include "base/folders.h"
+#include "bench/report.h"
 #include "bench/time.h"
 #include "game/race/car_look/paint.h"
 #include "game/sections.h"
@@ -39,8 +40,8 @@ static void measure_start()
             for (const ModFiles files(entry); const char* name : {manifest_file, symbol_file, binary_file, "thumb.png"})
                 files.read_file(name).value();
     });
-    std::printf("%d mods: %.1f ms to find and %.1f ms to load (at most 100 together), %.1f ms to unpack, ratio %.1f\n",
-                mod_count, found, loaded, bare, (found + loaded) / bare);
+    report("finding and loading " + std::to_string(mod_count) + " mods", found + loaded, "ms", at_most(100));
+    report("only unpacking them", bare, "ms");
 }
 
 static double nanoseconds_of_a_call()
@@ -58,7 +59,7 @@ static void measure_hook()
     hooks.add_hook(
         game::blend_rgba5551, [](u8*, zarn_context*) {}, false);
     const double hooked = nanoseconds_of_a_call();
-    std::printf("call: %.1f ns with a hook, %.1f ns without, %.1f ns more (at most 100)\n", hooked, plain, hooked - plain);
+    report("hook, more for each call", hooked - plain, "ns", at_most(100));
 }
 
 int main()

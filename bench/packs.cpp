@@ -1,5 +1,6 @@
 // How fast a zip of 10,000 textures is listed, beside unzip; and what the thread that draws loses while pictures are streamed.
 
+#include "bench/report.h"
 #include "bench/time.h"
 #include "renderer/textures/replacement_pool.h"
 #include "tests/renderer/textures/pack_files.h"
@@ -33,9 +34,8 @@ static void measure_listing(const PackFolder& folder)
     const std::string unzip = "exec unzip -Z1 " + pack.path.string() + " > /dev/null";
     const double ours = fastest([&] { openFileSystem(pack)->list(); });
     const double others = fastest([&] { std::ignore = std::system(unzip.c_str()); });
-    std::printf("10,000 textures listed: %.1f ms, by unzip %.1f ms, ratio %.2f (at most 1)\n", ours, others, ours / others);
-    std::printf("the same as a pack, with its manifest: %.1f ms\n",
-                fastest([&] { PackSet().loadReplacementDirectories({pack}); }));
+    report("listing 10,000 textures", ours, "ms", at_most(1, "unzip", others));
+    report("the same as a pack, with its manifest", fastest([&] { PackSet().loadReplacementDirectories({pack}); }), "ms");
 }
 
 // Each frame asks for all pictures, until they have come.
@@ -58,9 +58,8 @@ static void measure_streaming(const PackFolder& folder, rhi::RenderDevice& devic
             for (uint64_t hash = 0; hash < count; ++hash) shown += bool(pool.find(hash).texture);
         }));
     std::ranges::sort(frames);
-    std::printf("while %u pictures of %.1f ms each are streamed, a frame loses %.3f ms, the worst of %zu %.3f ms\n", count,
-                double(pool.getStatistics().averageLoadTime.count()) / 1000, frames[frames.size() / 2], frames.size(),
-                frames.back());
+    report("frame's loss while pictures are streamed", frames[frames.size() / 2], "ms");
+    report("the worst of them", frames.back(), "ms");
 }
 
 int main()

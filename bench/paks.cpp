@@ -2,9 +2,8 @@
 
 #include "os/paks.h"
 #include "base/save_writer.h"
+#include "bench/report.h"
 #include "guest/table.h"
-
-#include <cstdio>
 
 using namespace miravon;
 using Clock = std::chrono::steady_clock;
@@ -46,6 +45,6 @@ int main()
     if (!base::write_file_safely(path, bytes)) return 1;
     const double disk = milliseconds_since(start);
     std::filesystem::remove_all(pak_folder);
-    std::printf("pak of 62 banks: a write keeps the game for %.2f ms at most (one frame is 16.7), the disk takes %.2f ms\n",
-                longest, disk);
+    report("longest write to a pak of 62 banks", longest, "ms", at_most(16.7));
+    report("the disk's time for it", disk, "ms");
 }

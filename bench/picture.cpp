@@ -1,6 +1,7 @@
 // How long the player waits for a picture after the game has submitted its display list, beside the time from one retrace to the
 // next, and how many frames the game makes when the display keeps each present waiting. It needs a display.
 
+#include "bench/report.h"
 #include "bench/seeing_host.h"
 
 #include <algorithm>
@@ -39,9 +40,8 @@ static void compare_displays()
     };
     const double unhindered = measure_game_rate(0);
     for (const int delay : {33, 1000}) {
-        const double rate = measure_game_rate(delay);
-        std::printf("a present that waits %d ms: %.1f frames a second, %.1f without, ratio %.2f\n", delay, rate, unhindered,
-                    rate / unhindered);
+        report("frames while a present waits " + std::to_string(delay) + " ms", measure_game_rate(delay), "/s",
+               beside("without the wait", unhindered));
     }
 }
 
@@ -62,12 +62,9 @@ int main()
     std::vector<double>& latencies = after.latencies.samples;
     std::ranges::sort(latencies);
     const double median = latencies[measured / 2], retrace = 1000 / 60.0;
-    std::printf("picture at scale %.0f: %.1f ms after its list, %.1f ms for 95 %% of them, ratio %.2f to a retrace; 600 in "
-                "%.1f s (10 at best), "
-                "%d left out\n",
-                game_renderer.load()->get_resolution_scale(), median, latencies[measured * 95 / 100], median / retrace,
-                time.count(), int(after.leftOut - before.leftOut));
+    report("picture, after its list", median, "ms", beside("a retrace", retrace));
+    report("95 % of them", latencies[measured * 95 / 100], "ms");
+    report("pictures shown", measured / time.count(), "/s", beside("the game's", 60));
     compare_displays();
-    std::fflush(stdout);
     std::_Exit(0);
 }

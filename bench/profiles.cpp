@@ -2,6 +2,7 @@
 
 #include "base/save_writer.h"
 #include "bench/game.h"
+#include "bench/report.h"
 #include "game/core/game_state.h"
 #include "game/core/upwards.h"
 #include "game/library/memory.h"
@@ -12,7 +13,6 @@
 #include "game/saves/profile_files.h"
 #include "tests/folder.h"
 
-#include <cstdio>
 #include <future>
 
 using namespace game;
@@ -61,14 +61,12 @@ static void measure()
     pak_scan_game_notes(0, 0);
     detect_pak_changes();
     const double scan = thread_milliseconds([] { pak_scan_game_notes(0, 0); });
-    std::printf("four full paks of 62 banks, %u profiles and %u ghosts: read and scanned in %.1f ms (100 are allowed)\n",
-                open_profiles->count, open_ghosts->count, scan);
+    report("four full paks of 62 banks, read and scanned", scan, "ms", at_most(100));
 
     const ProfileReference profile = open_profiles->first.as<Ptr<Profile>>();
     load_profile(profile);
     mark_save_dirty((*profile)->note, block_of(profile), profile_size);
-    std::printf("saving a whole profile keeps the game for %.2f ms (one frame is 16.7)\n",
-                thread_milliseconds([] { write_dirty_pak_notes(true); }));
+    report("saving a profile", thread_milliseconds([] { write_dirty_pak_notes(true); }), "ms", at_most(16.7));
     base::finish_saving(std::chrono::seconds(60));
 }
 
@@ -89,6 +87,5 @@ int main()
         start_game(host);
         measured.get_future().wait();
     }
-    std::fflush(stdout);
     std::_Exit(0);
 }

@@ -1,6 +1,7 @@
 // What the busiest race costs: six cars in four views, at 60 pictures a second, and how long it loads.
 
 #include "bench/game.h"
+#include "bench/report.h"
 #include "bench/work.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
@@ -45,16 +46,16 @@ static void follow_frame()
         start = std::clock();
         ask_for_race();
     } else if (state_flags == state_countdown && !std::exchange(loaded, true)) {
-        std::printf("load: %.3f s, of these %.3f s at work (at most 1)\n",
-                    std::chrono::duration<double>(Clock::now() - asked).count(), double(std::clock() - start) / CLOCKS_PER_SEC);
+        report("loading a race", std::chrono::duration<double>(Clock::now() - asked).count(), "s", at_most(1));
+        report("the processor's time for it", double(std::clock() - start) / CLOCKS_PER_SEC, "s");
     } else if (state_flags == state_race_runs && frames++ == 0) {
         nanoseconds = 0;
         start = std::clock();
     } else if (frames > measured) {
         const double frame = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC / measured;
-        std::printf("frame: %.3f ms with %d cars in %d views (at most 2), %.3f ms in the whole program\n",
-                    double(nanoseconds) / 1e6 / measured, s32(car_count), s32(view_count), frame);
-        std::fflush(stdout);
+        report("frame of a race with " + std::to_string(car_count) + " cars in " + std::to_string(view_count) + " views",
+               double(nanoseconds) / 1e6 / measured, "ms", at_most(2));
+        report("the same in the whole program", frame, "ms");
         std::_Exit(0);
     }
 }

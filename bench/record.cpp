@@ -1,10 +1,10 @@
 // How fast a frame's display list is recorded, beside a loop that only reads its words and its textures.
 
+#include "bench/report.h"
 #include "bench/time.h"
 #include "renderer/record/opcodes.h"
 #include "renderer/record/state.h"
 
-#include <cstdio>
 #include <random>
 
 using namespace Vantor;
@@ -101,9 +101,8 @@ static void measure(std::vector<u32>& memory, const Textures& textures)
         for (u32 i = texels / 4; !textures.load.empty() && i < memory.size(); ++i) words += memory[i];
         sum = words;
     };
-    std::printf("%u triangles in %zu draw calls, %s: %.2f ms on the thread that sends lists (at most 2), %.2f ms without the "
-                "worker, %.1f times as long as reading its memory\n",
-                triangles, sink.drawCalls, textures.name, sending, whole, sending / fastest(read, [] {}));
+    report("recording 10,000 triangles, " + std::string(textures.name), sending, "ms", at_most(2));
+    report("the same without the worker", whole, "ms", beside("reading the same memory", fastest(read, [] {})));
 }
 
 int main()

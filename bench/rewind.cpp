@@ -2,6 +2,7 @@
 
 #include "enhancements/rewind.h"
 #include "bench/game.h"
+#include "bench/report.h"
 #include "enhancements/memory_history.h"
 #include "enhancements/race_memory.h"
 #include "game/core/game_state.h"
@@ -64,11 +65,9 @@ static void follow_frame()
     if (history.records() <= measured) return;
 
     const std::size_t record = (history.bytes() - empty) / measured;
-    std::printf("record: %.3f ms for %zu KiB with %d cars (at most 0.3), memcmp %.3f ms, ratio %.1f\n", recording / measured,
-                size / 1024, s32(car_count), comparing / measured, recording / comparing);
-    std::printf("a minute: %.1f MB (at most %zu), %zu bytes a record\n", double(empty + record * longest_rewind) / 1e6,
-                most_rewind_bytes / 1'000'000, record);
-    std::fflush(stdout);
+    report("recording a frame for the rewind", recording / measured, "ms", at_most(0.3));
+    report("comparing the same bytes by memcmp", comparing / measured, "ms");
+    report("a minute of it", double(empty + record * longest_rewind) / 1e6, "MB", at_most(double(most_rewind_bytes) / 1e6));
     std::_Exit(0);
 }
 

@@ -1,11 +1,11 @@
 // What one view of the demonstration race costs the game's thread, and the whole program at the console's resolution. Both
 // are times of the processor, which hold on a busy machine too. It needs a display.
 
+#include "bench/report.h"
 #include "bench/seeing_host.h"
 #include "game/core/game_state.h"
 #include "game/scene/flat.h"
 
-#include <cstdio>
 #include <ctime>
 
 static double milliseconds(clockid_t clock)
@@ -34,10 +34,11 @@ static void timed_drawing(u8*, zarn_context* cpu)
         shown_before = game_renderer.load()->get_statistics().shown;
     } else if (frames == warming_up + measured) {
         const double shown = double(game_renderer.load()->get_statistics().shown - shown_before);
-        std::printf("a view: %.3f ms (at most 0.5)\nall threads: %.1f ms for each picture shown, %.1f of them a second (60)\n",
-                    drawing / measured, (milliseconds(CLOCK_PROCESS_CPUTIME_ID) - program_start) / shown,
-                    1000 * shown / (milliseconds(CLOCK_MONOTONIC) - wall_start));
-        std::fflush(stdout);
+        const double program = milliseconds(CLOCK_PROCESS_CPUTIME_ID) - program_start;
+        const double wall = milliseconds(CLOCK_MONOTONIC) - wall_start;
+        report("drawing a view", drawing / measured, "ms", at_most(0.5));
+        report("all threads for a picture shown", program / shown, "ms");
+        report("pictures shown", 1000 * shown / wall, "/s", beside("the game's", 60));
         std::_Exit(0);
     }
 }

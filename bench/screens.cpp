@@ -1,11 +1,10 @@
 // What a frame of each of the game's menus costs with four players, and how long it takes until the next menu is there.
 
 #include "bench/game.h"
+#include "bench/report.h"
 #include "bench/work.h"
 #include "game/core/game_state.h"
 
-#include <cstdio>
-#include <ctime>
 #include <map>
 #include <thread>
 
@@ -33,7 +32,6 @@ const std::pair<u32, const char*> names[]{
 struct Cost {
     s64 frames = 0, work = 0;  // in nanoseconds
     s64 longest_wait = 0;
-    std::clock_t most_work_to_enter = 0;
 };
 
 struct WalkingHost : BlindHost {
@@ -45,32 +43,29 @@ struct WalkingHost : BlindHost {
 
 static std::map<u32, Cost> costs;
 
-static void report()
+static void report_all()
 {
-    std::printf("%-13s %20s %28s\n", "", "frame (at most 1 ms)", "until there (at most 250 ms)");
     for (const auto& [state, name] : names) {
         const Cost& cost = costs[state];
-        std::printf("%-13s %17.3f ms %9.0f ms, %4.0f ms at work\n", name, double(cost.work) / 1e6 / double(cost.frames),
-                    double(cost.longest_wait) / 1e6, 1000.0 * double(cost.most_work_to_enter) / CLOCKS_PER_SEC);
+        report(std::string(name) + ", a frame", double(cost.work) / 1e6 / double(cost.frames), "ms", at_most(1));
+        report(std::string(name) + ", until it is there", double(cost.longest_wait) / 1e6, "ms", at_most(250));
     }
-    std::fflush(stdout);
     std::_Exit(0);
 }
 
 // Between two frames. A screen is there when the frame after its first one begins.
 static void count_frame()
 {
-    static std::optional<std::pair<s64, std::clock_t>> asked;
+    static std::optional<s64> asked;
     Cost& cost = costs[state_flags];
     const s64 work = nanoseconds.exchange(0);
     if (asked) {
-        cost.longest_wait = std::max(cost.longest_wait, now() - asked->first);
-        cost.most_work_to_enter = std::max(cost.most_work_to_enter, std::clock() - asked->second);
+        cost.longest_wait = std::max(cost.longest_wait, now() - *asked);
         asked.reset();
     } else if (requested_state_flags == state_flags) {
         cost.frames += 1, cost.work += work;
     }
-    if (requested_state_flags != state_flags) asked.emplace(now(), std::clock());
+    if (requested_state_flags != state_flags) asked = now();
 }
 
 static void follow_frame()
@@ -79,7 +74,7 @@ static void follow_frame()
     if (state_flags < state_start_screen || state_flags == state_pak_check) return;
     count_frame();
     if (++frame < 0) return;
-    if (frame / frames_per_press == std::ssize(walk)) report();
+    if (frame / frames_per_press == std::ssize(walk)) report_all();
     WalkingHost::buttons = frame % frames_per_press < frames_held ? u16(walk[frame / frames_per_press]) : u16();
 }
 

@@ -2,9 +2,9 @@
 
 #include "settings/settings.h"
 #include "base/folders.h"
+#include "bench/report.h"
 
 #include <chrono>
-#include <cstdio>
 
 #include <nlohmann/json.hpp>
 
@@ -27,5 +27,6 @@ int main()
             if (!nlohmann::json::parse(base::read_file(base::data_folder / file).value()).is_object()) std::abort();
     });
     std::filesystem::remove_all(base::data_folder);
-    std::printf("settings: %.3f ms to read all (at most 5), %.3f ms for their JSON alone, ratio %.1f\n", all, bare, all / bare);
+    report("reading all settings", all, "ms", at_most(5));
+    report("only their JSON", bare, "ms");
 }

@@ -1,5 +1,6 @@
 // What the sound library costs the game's threads in a retrace, and how fast it decodes speech beside libgsm.
 
+#include "bench/report.h"
 #include "cartridge/image.h"
 #include "cartridge/sound/song.h"
 #include "game/sections.h"
@@ -12,7 +13,6 @@
 #include <gsm.h>
 
 #include <cmath>
-#include <cstdio>
 #include <ctime>
 #include <thread>
 
@@ -64,7 +64,7 @@ static void measure_frames()
 
     const f64 frame = thread_milliseconds(6000, [](int) { rig::retrace(); });
     const auto sounding = std::ranges::count_if(synth::voices(), &synth::HardwareVoice::is_active, &synth::Voice::hardware);
-    std::printf("a retrace with %td voices and a song: %.3f ms (at most 0.3)\n", sounding, frame);
+    report("retrace with " + std::to_string(sounding) + " voices and a song", frame, "ms", at_most(0.3));
 }
 
 static void measure_speech()
@@ -85,7 +85,7 @@ static void measure_speech()
     const f64 ours =
         thread_milliseconds(rounds, [&](int i) { gsm_decode_packed(*state, input + i % frames * sizeof(gsm_frame), output); });
     const f64 peer = thread_milliseconds(rounds, [&](int i) { gsm_decode(decoder, packed[i % frames], samples); });
-    std::printf("a frame of speech: %.2f us, %.2f times libgsm (at most 1.5)\n", 1000 * ours, ours / peer);
+    report("frame of speech", 1000 * ours, "us", at_most(1.5, "libgsm", 1000 * peer));
 }
 
 extern Routine<void(u32)> measure;
@@ -94,7 +94,6 @@ GAME_ROUTINE(0x80900000, void, measure)(u32)
     const rig::Rig devices;
     measure_frames();
     measure_speech();
-    std::fflush(stdout);
     std::_Exit(0);
 }
 

@@ -1,9 +1,9 @@
 // Specialising the raster shaders, beside the library of spirv-opt with the passes that do the same.
+#include "bench/report.h"
 #include "renderer/draw/raster_shader.h"
 
 #include <spirv-tools/optimizer.hpp>
 
-#include <cstdio>
 #include <ctime>
 
 using namespace Vantor;
@@ -43,7 +43,7 @@ int main()
         {"one texture", {0x121824, 0xFF33FFFF, 0x00552078, 0x082CF0, renderUsesTexel0 | renderSmoothShading | renderUpscale}},
         {"two textures and fog", {0x262A04, 0x1F0C93FF, 0xC8112078, 0x182CF0, renderUsesTexel0 | renderUsesTexel1}},
     };
-    std::printf("parsing the templates, once: %.1f ms\n", processor_milliseconds(5, [] { RasterShaderSources{false}; }));
+    report("parsing the templates of shaders, once", processor_milliseconds(5, [] { RasterShaderSources{false}; }), "ms");
     const RasterShaderSources sources(false);
     bool works = true;
     for (const auto& each : cases) {
@@ -54,8 +54,8 @@ int main()
             works &= specialize_with_peer(templates.vertex, each.state, theirs.vertex) &&
                      specialize_with_peer(templates.pixel, each.state, theirs.pixel);
         });
-        std::printf("%s: %.0f KiB become %.0f in %.2f ms, with spirv-opt %.0f in %.1f ms, ratio %.0f\n", each.name,
-                    kilobytes(templates), kilobytes(ours), own, kilobytes(theirs), peer, peer / own);
+        report("shader, " + std::string(each.name), own, "ms", beside("spirv-opt", peer));
+        report("its size", kilobytes(ours), "KiB", beside("spirv-opt", kilobytes(theirs)));
     }
     return !works;
 }

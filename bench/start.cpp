@@ -4,6 +4,7 @@
 #include "game/loop/start.h"
 #include "app/program.h"
 #include "base/errors.h"
+#include "bench/report.h"
 
 #include <algorithm>
 #include <chrono>
@@ -53,7 +54,6 @@ int main()
     setenv("SDL_AUDIODRIVER", "dummy", 0);
     const double game = milliseconds(start_game), devices = milliseconds(open_devices_only);
     std::filesystem::remove_all(folder);
-    std::printf(
-        "start: %.0f ms to the game's first instruction (at most 500), %.0f ms for the PC's devices alone, ratio %.1f\n", game,
-        devices, game / devices);
+    report("start, to the game's first instruction", game, "ms", at_most(500));
+    report("the PC's devices alone", devices, "ms");
 }

@@ -2,10 +2,10 @@
 // the system's semaphore.
 
 #include "base/semaphore.h"
+#include "bench/report.h"
 #include "guest/table.h"
 #include "os/messages.h"
 
-#include <cstdio>
 #include <thread>
 
 using Clock = std::chrono::steady_clock;
@@ -93,6 +93,5 @@ int main()
 {
     const double bare = measure_bare_threads();
     const double game = measure_game_threads();
-    std::printf("hand-over: %.2f us between game threads, %.2f us between bare ones, ratio %.2f (at most 1.5)\n", game, bare,
-                game / bare);
+    report("hand-over between game threads", game, "us", at_most(1.5, "bare threads", bare));
 }

@@ -1,10 +1,10 @@
 // How fast translated code runs, beside the same C code under qemu-mips, and how long it takes to translate.
 
+#include "bench/report.h"
 #include "tests/mips/code.h"
 
 #include <chrono>
 #include <cmath>
-#include <cstdio>
 
 using Clock = std::chrono::steady_clock;
 using namespace guest;
@@ -20,7 +20,7 @@ static double measure_qemu(int program, u32 rounds, u32& result)
         "qemu-mips $DRAVIK_BUILD/programs.mips " + std::to_string(program) + " " + std::to_string(rounds);
     std::FILE* const output = popen(command.c_str(), "r");
     double nanoseconds = 0;
-    if (std::fscanf(output, "%u %lf", &result, &nanoseconds) != 2) std::printf("qemu-mips gave no result\n");
+    if (std::fscanf(output, "%u %lf", &result, &nanoseconds) != 2) give_up("qemu-mips gave no result");
     pclose(output);
     return nanoseconds;
 }
@@ -59,13 +59,13 @@ int main(int, char** arguments)
         registers.r[reg::a0] = rounds;
         output.functions[code.context.functions_by_address.at(address)[0]](memory, &registers);
         const double own = nanoseconds_since(begin);
-        if (u32(registers.r[reg::v0]) != expected) std::printf("%s: wrong result\n", name);
-        std::printf("%s: %.0f ms, qemu-mips %.0f ms, ratio %.1f (at least 0.5)\n", name, own / 1e6, qemu / 1e6, qemu / own);
+        if (u32(registers.r[reg::v0]) != expected) give_up("wrong result");
+        report("translated code, " + std::string(name), own / 1e6, "ms", at_most(2, "qemu-mips", qemu / 1e6));
         product *= qemu / own;
     }
-    std::printf("translated code: %.1f times as fast as qemu-mips (at least 3)\n", std::pow(product, 0.25));
+    report("translated code, to qemu-mips", std::pow(product, 0.25), "times", at_least(3));
 
     double bytes = 0;
     for (const auto& function : code.context.functions) bytes += 4 * double(function.words.size());
-    std::printf("translation: %.0f ms for 900 KB (at most 1000)\n", translation / 1e6 * 900e3 / bytes);
+    report("translating 900 KB", translation / 1e6 * 900e3 / bytes, "ms", at_most(1000));
 }

@@ -12,6 +12,12 @@ if(CCACHE)
     add_compile_options(-fpch-preprocess)
 endif()
 
+# It comes with the tests' packages, and links their many programs in a third of the time.
+find_program(LLD ld.lld)
+if(LLD)
+    add_link_options(-fuse-ld=lld)
+endif()
+
 add_library(flags INTERFACE)
 target_include_directories(flags INTERFACE ${PROJECT_SOURCE_DIR}/src)
 target_compile_options(flags INTERFACE -pthread)

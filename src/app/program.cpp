@@ -89,6 +89,7 @@ try {
     if (is_quiet) {
         deadline.begin(devices);
         miravon::stop_devices();
+        miravon::stop_timers();
         SDL_Quit();
     }
     base::end_program(0);

@@ -32,15 +32,15 @@ TEST_F(Game, CodeIsLoadedWhereItsBlockGoes)
         Ptr<void> destination;
         const RoutineBase* loaded;
     } blocks[] = {
-        {0xB5C534, overlays, &front_end::sections_test},   {0xB6FEC4, overlays, &battle::sections_test},
-        {0x00110000, overlays, &battle::sections_test},  // an image, not code
+        {0xB5C534, overlays, &front_end::sections_test},   {0xB6FEC4, overlays, &::battle::sections_test},
+        {0x00110000, overlays, &::battle::sections_test},  // an image, not code
         {0xB0B5C534, overlays, &front_end::sections_test}, {0xB6FEC4, Ptr<void>(free_memory), &front_end::sections_test},
     };
     for (const auto& block : blocks) {
         game::load_code_block(block.cartridge_address, block.destination);
         EXPECT_EQ(find_loaded_function(0x8038A404), block.loaded);
     }
-    EXPECT_EQ(find_loaded_function(free_memory + 4), &battle::sections_test);
+    EXPECT_EQ(find_loaded_function(free_memory + 4), &::battle::sections_test);
 }
 
 // Packed by Python's zlib.

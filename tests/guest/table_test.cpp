@@ -19,6 +19,7 @@ GAME_ROUTINE(0x80380020, s32, aim)() { return 3; }
 
 namespace resident {
 using namespace guest;
+constexpr Section section = Section::Resident;
 extern Routine<s32()> boot, stand_in, unwritten;
 GAME_ROUTINE(0x80001000, s32, boot)() { return 4; }
 GAME_STAND_IN(0x80001010, s32, stand_in)() { return 5; }

@@ -7,20 +7,20 @@ namespace {
 
 using namespace miravon;
 
-const Ptr<MessageQueue> queue{free_memory};
+const Ptr<MessageQueue> letter_queue{free_memory};
 
 class Messages : public System {
 protected:
     void make_queue(const std::string& letters, s32 capacity)
     {
-        create_queue(*queue, Ptr<Message>(free_memory + 0x20), capacity);
-        for (const char letter : letters) send(*queue, Message(u32(letter)));
+        create_queue(*letter_queue, Ptr<Message>(free_memory + 0x20), capacity);
+        for (const char letter : letters) send(*letter_queue, Message(u32(letter)));
     }
 
     static std::string take_all()
     {
         std::string letters;
-        while (const auto message = try_receive(*queue)) letters += char(message->address);
+        while (const auto message = try_receive(*letter_queue)) letters += char(message->address);
         return letters;
     }
 };
@@ -30,17 +30,17 @@ protected:
 TEST_F(Messages, KeepTheirOrderInARing)
 {
     make_queue("AB", 3);
-    EXPECT_EQ(osJamMesg(queue, Message(u32('J')), 0), 0);
-    EXPECT_EQ(osSendMesg(queue, Message(u32('C')), 0), -1);
-    EXPECT_EQ(osJamMesg(queue, Message(u32('C')), 2), -1);  // only 1 means to wait
-    EXPECT_EQ(osRecvMesg(queue, nullptr, 0), 0);            // consumes J
-    EXPECT_TRUE(try_send(*queue, Message(u32('D'))));
+    EXPECT_EQ(osJamMesg(letter_queue, Message(u32('J')), 0), 0);
+    EXPECT_EQ(osSendMesg(letter_queue, Message(u32('C')), 0), -1);
+    EXPECT_EQ(osJamMesg(letter_queue, Message(u32('C')), 2), -1);  // only 1 means to wait
+    EXPECT_EQ(osRecvMesg(letter_queue, nullptr, 0), 0);            // consumes J
+    EXPECT_TRUE(try_send(*letter_queue, Message(u32('D'))));
     EXPECT_EQ(take_all(), "ABD");
     EXPECT_EQ(osSendMesg(nullptr, nullptr, 1), 0);
 
     make_queue("", 4);
-    osJamMesg(queue, Message(u32('J')), 0);
-    EXPECT_EQ(queue->first, 3);
+    osJamMesg(letter_queue, Message(u32('J')), 0);
+    EXPECT_EQ(letter_queue->first, 3);
 }
 
 // A full queue makes some messages from outside wait, and loses the others.
@@ -48,33 +48,33 @@ TEST_F(Messages, ArriveFromOtherThreads)
 {
     make_queue("AB", 2);
     std::thread([] {
-        enqueue_external_message({.queue = queue, .message = Message(u32('l'))});
-        enqueue_external_message({.queue = queue, .message = Message(u32('w')), .can_wait = true});
-        enqueue_external_message({.queue = queue, .message = Message(u32('x')), .can_wait = true});
+        enqueue_external_message({.queue = letter_queue, .message = Message(u32('l'))});
+        enqueue_external_message({.queue = letter_queue, .message = Message(u32('w')), .can_wait = true});
+        enqueue_external_message({.queue = letter_queue, .message = Message(u32('x')), .can_wait = true});
         enqueue_external_message({.can_wait = true});
-        EXPECT_EQ(osSendMesg(queue, Message(u32('h')), 1), 0);  // never waits
+        EXPECT_EQ(osSendMesg(letter_queue, Message(u32('h')), 1), 0);  // never waits
     }).join();
     EXPECT_EQ(take_all(), "ABwx");
 
     make_queue("", 4);
-    enqueue_external_message({.queue = queue, .message = Message(u32('a'))});
-    enqueue_external_message({.queue = queue, .message = Message(u32('j')), .jam = true});
+    enqueue_external_message({.queue = letter_queue, .message = Message(u32('a'))});
+    enqueue_external_message({.queue = letter_queue, .message = Message(u32('j')), .jam = true});
     EXPECT_EQ(take_all(), "ja");
 }
 
 TEST_F(Messages, MakeLocks)
 {
-    create_lock(*queue, Ptr<Message>(free_memory + 0x20));
+    create_lock(*letter_queue, Ptr<Message>(free_memory + 0x20));
     {
-        const Lock lock(*queue);
-        EXPECT_EQ(queue->count, 0);
+        const Lock lock(*letter_queue);
+        EXPECT_EQ(letter_queue->count, 0);
     }
-    EXPECT_EQ(queue->count, 1);
+    EXPECT_EQ(letter_queue->count, 1);
     try {
-        const Lock lock(*queue);
+        const Lock lock(*letter_queue);
         throw thread_terminated();
     } catch (const thread_terminated&) {}
-    EXPECT_EQ(queue->count, 0) << "a thread that ends keeps its locks";
+    EXPECT_EQ(letter_queue->count, 0) << "a thread that ends keeps its locks";
 }
 
 namespace {
@@ -87,7 +87,7 @@ std::string wait_for(std::size_t count)
     std::string letters;
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     while (letters.size() < count && std::chrono::steady_clock::now() < end)
-        if (const auto message = try_receive(*queue)) letters += char(message->address);
+        if (const auto message = try_receive(*letter_queue)) letters += char(message->address);
     return letters;
 }
 
@@ -96,10 +96,10 @@ std::string wait_for(std::size_t count)
 TEST_F(Messages, ComeFromTimersInTheirOrder)
 {
     make_queue("", 16);
-    osSetTimer(timers[0], 30 * one_millisecond, 0, queue, Message(u32('c')));
-    osSetTimer(timers[1], 10 * one_millisecond, 0, queue, Message(u32('a')));
-    osSetTimer(timers[2], 5000 * one_millisecond, 0, queue, Message(u32('x')));
-    osSetTimer(timers[2], 20 * one_millisecond, 0, queue, Message(u32('b')));  // replaces the one before
+    osSetTimer(timers[0], 30 * one_millisecond, 0, letter_queue, Message(u32('c')));
+    osSetTimer(timers[1], 10 * one_millisecond, 0, letter_queue, Message(u32('a')));
+    osSetTimer(timers[2], 5000 * one_millisecond, 0, letter_queue, Message(u32('x')));
+    osSetTimer(timers[2], 20 * one_millisecond, 0, letter_queue, Message(u32('b')));  // replaces the one before
     // A busy PC may take so long from call to call that they are due in another order.
     std::map<u64, char> due{{timers[0].value, 'c'}, {timers[1].value, 'a'}, {timers[2].value, 'b'}};
     std::string expected;
@@ -107,7 +107,7 @@ TEST_F(Messages, ComeFromTimersInTheirOrder)
     EXPECT_EQ(wait_for(3), expected);
     EXPECT_GE(get_count(), due.rbegin()->first);
 
-    osSetTimer(timers[0], 0, 2 * one_millisecond, queue, Message(u32('p')));
+    osSetTimer(timers[0], 0, 2 * one_millisecond, letter_queue, Message(u32('p')));
     EXPECT_EQ(wait_for(3), "ppp");
 }
 

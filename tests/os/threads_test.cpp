@@ -9,7 +9,7 @@ using Threads = System;
 std::string trace;   // what the game threads did; only one runs at a time
 std::string result;  // the same, when the script was through
 
-const Ptr<MessageQueue> queue{free_memory};
+const Ptr<MessageQueue> shared_queue{free_memory};
 const Ptr<Ptr<OSThread>> threads{free_memory + 0x80};  // by their letters
 
 void note(char what) { trace += what; }
@@ -27,7 +27,7 @@ extern Routine<void(u32)> letter, script;
 GAME_ROUTINE(0x80900010, void, letter)(u32 name)
 {
     note(char(name));
-    note(char(receive(*queue).address));
+    note(char(receive(*shared_queue).address));
     note(char(name));
 }
 
@@ -55,11 +55,11 @@ TEST_F(Threads, HandOverInTheConsolesOrder)
          [] { osStartThread(thread('B')), note('1'), osSetThreadPri(nullptr, 9), note('2'); }, "1B2"},
         {"a higher one runs at once", [] { osStartThread(thread('C')), note('1'); }, "C1"},
         {"a woken one runs when it outranks the sender",
-         [] { osStartThread(thread('C')), note('1'), send(*queue, Message('x')), note('2'); }, "C1xC2"},
+         [] { osStartThread(thread('C')), note('1'), send(*shared_queue, Message('x')), note('2'); }, "C1xC2"},
         {"the last of equals is woken first",
          [] {
              osStartThread(thread('C')), osStartThread(thread('D'));
-             send(*queue, Message('x')), send(*queue, Message('y'));
+             send(*shared_queue, Message('x')), send(*shared_queue, Message('y'));
          },
          "CDxDyC"},
         {"raising a ready thread hands over",
@@ -71,14 +71,14 @@ TEST_F(Threads, HandOverInTheConsolesOrder)
          "1"},
         {"a stopped thread goes on waiting when it is started again",
          [] {
-             osStartThread(thread('C')), osStopThread(address_of(thread('C'))), send(*queue, Message('x')), note('1');
+             osStartThread(thread('C')), osStopThread(address_of(thread('C'))), send(*shared_queue, Message('x')), note('1');
              osStartThread(thread('C')), note('2');
          },
          "C1xC2"},
         {"a destroyed thread does nothing more",
          [] {
              osStartThread(thread('C')), osDestroyThread(address_of(thread('C'))), osDestroyThread(address_of(thread('D')));
-             try_send(*queue, Message('x')), note('1'), osStartThread(thread('D'));
+             try_send(*shared_queue, Message('x')), note('1'), osStartThread(thread('D'));
          },
          "C1"},
         {"a thread can ask for itself",
@@ -86,7 +86,7 @@ TEST_F(Threads, HandOverInTheConsolesOrder)
          "5y"},
     };
     for (const auto& test : cases) {
-        create_queue(*queue, Ptr<Message>(free_memory + 0x20), 2);
+        create_queue(*shared_queue, Ptr<Message>(free_memory + 0x20), 2);
         for (const char name : {'A', 'B', 'C', 'D'})
             threads[name - 'A'] = address_of(create_thread(letter, name == 'A' ? 5 : name == 'B' ? 10 : 15, u32(name)));
         test_threads::steps = test.steps;
@@ -135,20 +135,20 @@ GAME_ROUTINE(0x80900030, void, pass_on)(u32 number)
 GAME_ROUTINE(0x80900040, void, spin)(u32)
 {
     finish();
-    for (;;) try_receive(*queue);
+    for (;;) try_receive(*shared_queue);
 }
 
 GAME_ROUTINE(0x80900080, void, create_many)(u32)
 {
     finish();
     for (u32 i = 0; i < 300; ++i) osCreateThread(*Ptr<OSThread>(free_memory + 0x10000 + 0x40 * i), 1, spin, 0, 0, 1);
-    receive(*queue);
+    receive(*shared_queue);
 }
 
 // Two of these would hand over to each other for ever.
 GAME_ROUTINE(0x80900050, void, poll)(u32)
 {
-    while (queue->count == 0) yield_hook();
+    while (shared_queue->count == 0) yield_hook();
     note('p');
     if (trace == "sendpp") finish();
 }
@@ -156,7 +156,7 @@ GAME_ROUTINE(0x80900050, void, poll)(u32)
 GAME_ROUTINE(0x80900060, void, send_late)(u32)
 {
     trace += "send";
-    queue->count = 1;
+    shared_queue->count = 1;
 }
 
 GAME_ROUTINE(0x80900070, void, ask_for_nothing)(u32) { routine_at(0x80900074); }
@@ -180,7 +180,7 @@ TEST_F(Threads, PassAHundredThousandMessages)
 TEST_F(Threads, PollWhatALowerOneWillChange)
 {
     trace.clear();
-    *queue = {};
+    *shared_queue = {};
     schedule_thread(create_thread(test_threads::send_late, 5));
     schedule_thread(create_thread(test_threads::poll, 10));
     run(create_thread(test_threads::poll, 10));
@@ -199,7 +199,7 @@ TEST_F(Threads, BeginWithTheUsualRounding)
 
 TEST_F(Threads, EndWhereverTheyAre)
 {
-    create_queue(*queue, Ptr<Message>(free_memory + 0x20), 2);
+    create_queue(*shared_queue, Ptr<Message>(free_memory + 0x20), 2);
     create_thread(test_threads::letter, 1);  // is never started
     schedule_thread(create_thread(test_threads::letter, 1));
     run(create_thread(test_threads::spin, 10));
@@ -208,7 +208,7 @@ TEST_F(Threads, EndWhereverTheyAre)
 
 TEST_F(Threads, EndWhileTheyCreateOthers)
 {
-    create_queue(*queue, Ptr<Message>(free_memory + 0x20), 2);
+    create_queue(*shared_queue, Ptr<Message>(free_memory + 0x20), 2);
     run(create_thread(test_threads::create_many, 10));
     EXPECT_TRUE(stop_threads(std::chrono::seconds(5)));
 }
@@ -223,6 +223,6 @@ TEST_F(Threads, CanEndTheProgram)
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(end_in_thread(test_threads::ask_for_nothing), testing::ExitedWithCode(1),
                 "Failed to find function at 0x80900074");
-    create_queue(*queue, Ptr<Message>(free_memory + 0x20), 2);
+    create_queue(*shared_queue, Ptr<Message>(free_memory + 0x20), 2);
     EXPECT_EXIT(end_in_thread(test_threads::letter), testing::ExitedWithCode(1), "No threads left to run!");
 }

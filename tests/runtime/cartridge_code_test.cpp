@@ -186,11 +186,17 @@ protected:
     void SetUp() override
     {
         System::SetUp();
+        load();
+    }
+
+    void load()
+    {
         const MipsCode code("pieces");
         symbols = code.symbols;
         const u32 size = symbols.at("end_of_code") - MipsCode::start;
         std::vector<zarn::overlays::CodeSection> sections{{0, MipsCode::start, size, Section::Resident}};
         for (auto section : zarn::overlays::code_sections()) {
+            if (section.address == MipsCode::start) continue;
             section.rom += u32(code.context.rom.size());
             sections.push_back(section);
         }
@@ -215,6 +221,23 @@ TEST_P(Pieces, RunAsOnTheConsole)
 
 INSTANTIATE_TEST_SUITE_P(CartridgeCode, Pieces, testing::ValuesIn(pieces::cases),
                          [](const auto& info) { return info.param.function; });
+
+// The first jump there brings its code, the next one finds it.
+TEST_F(Pieces, ReachRoutinesThatAreDeclaredInCpp)
+{
+    static Routine<s32()> takes_the_product(Section::Resident, Origin::Cartridge, symbols.at("takes_the_product"),
+                                            "takes_the_product", nullptr, enter<takes_the_product>, {});
+    RoutineBase* const others = RoutineBase::first;
+    takes_the_product.enlist();
+    load();
+    for (int i = 0; i < 2; ++i) {
+        zarn::overlays::call_function(memory, cpu, symbols.at("runs_into_the_next_function"));
+        EXPECT_EQ(s32(cpu->r[reg::v0]), 42);
+        EXPECT_TRUE(takes_the_product.instead);
+    }
+    zarn::overlays::use_code_source(nullptr);
+    RoutineBase::first = others;
+}
 
 TEST_F(Pieces, EndWhereThereIsNoCode)
 {

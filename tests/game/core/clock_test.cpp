@@ -43,7 +43,7 @@ TEST_F(Game, ClockCountsFramesAndACountdown)
 
 static std::string shown;
 
-namespace models {
+namespace clock_models {
 
 using namespace game;
 constexpr Section section = Section::Added;
@@ -64,7 +64,7 @@ GAME_ROUTINE(0x80900700, void, set_mode)(Ptr<OSViMode> mode)
 TEST_F(Game, PictureIsPlacedOnTheScreen)
 {
     cartridge::write_to_memory();
-    model(osViSetMode, models::set_mode);
+    model(osViSetMode, clock_models::set_mode);
     const auto mode_after_two_pictures = [] {
         shown.clear();
         apply_pending_video_mode();

@@ -16,7 +16,7 @@ const Global<s8[4][2]> sticks{0x80149B50}, stick_ranges{0x80149AF8};
 
 static u32 frames_counted;
 
-namespace models {
+namespace frame_models {
 
 using namespace game;
 constexpr Section section = Section::Added;
@@ -59,11 +59,11 @@ GAME_ROUTINE(0x80900310, void, logic_thread)(u32)
 
 TEST_F(Game, FramesReadTheControllers)
 {
-    model(game_clock_update, models::tick);
+    model(game_clock_update, frame_models::tick);
     create_queue(main_queue, Ptr<Message>(free_memory), 8);
     create_queue(wake_queue, Ptr<Message>(free_memory + 0x20), 8);
     create_lock(controller_lock, Ptr<Message>(free_memory + 0x40));
-    register_frame_callback(models::count_frame);
+    register_frame_callback(frame_models::count_frame);
     frames_counted = 0;
 
     ticks_per_second = 60;
@@ -75,6 +75,6 @@ TEST_F(Game, FramesReadTheControllers)
     sticks[2][1] = 35;
     stick_ranges[2][0] = stick_ranges[2][1] = 70;
 
-    schedule_thread(create_thread(models::main_thread, 10));
-    run(create_thread(models::logic_thread, 10));
+    schedule_thread(create_thread(frame_models::main_thread, 10));
+    run(create_thread(frame_models::logic_thread, 10));
 }

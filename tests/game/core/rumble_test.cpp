@@ -8,10 +8,10 @@ using namespace game;
 const Global<MessageQueue> retrace_queue{0x80154378};
 const Global<u16[10]> patterns{0x8011ECEC};
 
-static std::string trace;
+static std::string motor_trace;
 static s32 failures;
 
-namespace models {
+namespace rumble_models {
 
 using namespace game;
 constexpr Section section = Section::Added;
@@ -19,7 +19,7 @@ constexpr Section section = Section::Added;
 extern decltype(osMotorInit) init_motor;
 GAME_ROUTINE(0x80900A00, s32, init_motor)(Ptr<MessageQueue>, Ptr<OSPfs>, s32 channel)
 {
-    trace += 'i';
+    motor_trace += 'i';
     return channel != 2;
 }
 
@@ -27,7 +27,7 @@ extern decltype(osMotorAccess) switch_motor;
 GAME_ROUTINE(0x80900A04, s32, switch_motor)(Ptr<OSPfs>, s32 on)
 {
     if (failures > 0) return failures--;
-    trace += on ? '+' : '-';
+    motor_trace += on ? '+' : '-';
     return 0;
 }
 
@@ -35,13 +35,13 @@ extern Routine<void(u32)> play;
 GAME_ROUTINE(0x80900A08, void, play)(u32)
 {
     const auto passes = [](s32 level, s32 count) {
-        trace.clear();
+        motor_trace.clear();
         set_rumble_level(2, level);
         for (s32 i = 0; i < count; ++i) {
             send(retrace_queue, nullptr);
-            trace += pak_ports[2].motor_runs ? '1' : '0';
+            motor_trace += pak_ports[2].motor_runs ? '1' : '0';
         }
-        return trace;
+        return motor_trace;
     };
     yield_self();  // the other thread starts
     pak_ports[2].has_rumble_pak = 1;
@@ -58,7 +58,7 @@ GAME_ROUTINE(0x80900A08, void, play)(u32)
     failures = 2;
     EXPECT_EQ(passes(0, 1), "i1");
     rumble_pak_update();
-    EXPECT_EQ(trace, "i1i-");
+    EXPECT_EQ(motor_trace, "i1i-");
     finish();
 }
 
@@ -66,8 +66,8 @@ GAME_ROUTINE(0x80900A08, void, play)(u32)
 
 TEST_F(Game, MotorsFollowTheirLevels)
 {
-    model(osMotorInit, models::init_motor);
-    model(osMotorAccess, models::switch_motor);
+    model(osMotorInit, rumble_models::init_motor);
+    model(osMotorAccess, rumble_models::switch_motor);
     schedule_thread(create_thread(rumble_thread, 10));
-    run(create_thread(models::play, 5));
+    run(create_thread(rumble_models::play, 5));
 }

@@ -20,7 +20,7 @@ const Global<u32> waiting_picture{0x8002AFA4}, last_picture_change{0x8002AFA8};
 static std::string trace;
 static Ptr<void> current_picture, next_picture;
 
-namespace models {
+namespace scheduler_models {
 
 using namespace game;
 constexpr Section section = Section::Added;
@@ -67,10 +67,10 @@ protected:
         Game::SetUp();
         for (const RoutineBase* routine : std::initializer_list<const RoutineBase*>{&osCreateThread, &osStartThread})
             no_thread.emplace_back(*routine, [](u8*, zarn_context*) {});
-        model(osSpTaskStartGo, models::start_task);
-        model(osViSwapBuffer, models::swap_buffer);
-        model(osViGetCurrentFramebuffer, models::get_current);
-        model(osViGetNextFramebuffer, models::get_next);
+        model(osSpTaskStartGo, scheduler_models::start_task);
+        model(osViSwapBuffer, scheduler_models::swap_buffer);
+        model(osViGetCurrentFramebuffer, scheduler_models::get_current);
+        model(osViGetNextFramebuffer, scheduler_models::get_next);
     }
 
     // Capitals submit graphics tasks, small letters sound tasks. "|" is a retrace, "+" asks for a start at once, "." is the end
@@ -91,7 +91,7 @@ protected:
             else if (step == '.') scheduler_handle_rsp_done();
             else if (step == ':') scheduler_handle_rdp_done();
             else submit(step, step < 'a');
-            while (const auto message = try_receive(done)) models::note("done ", message->address);
+            while (const auto message = try_receive(done)) scheduler_models::note("done ", message->address);
         }
         return trace;
     }

@@ -141,7 +141,7 @@ TEST_F(Choices, TheOptionsFollowTheGoalAndASearchWithoutATrackEnds)
         choose_mode(RaceMode::Tricks);
         EXPECT_EQ(selected_track, first_trick_track);
         go_to(GoalOfTricks);
-        for (const Option limit : {TrickMinutes, TrickScore, TrickWrecks, TrickMinutes}) {
+        for (const race_options::Option limit : {TrickMinutes, TrickScore, TrickWrecks, TrickMinutes}) {
             EXPECT_EQ(listed_options(), std::vector<s32>({Track, GoalOfTricks, limit, Direction, Wind}));
             press(pad_right);
         }

@@ -32,7 +32,7 @@ std::chrono::milliseconds sound_work;
 
 }
 
-namespace models {
+namespace boot_models {
 
 using namespace game;
 constexpr Section section = Section::Added;
@@ -94,7 +94,7 @@ static void run_frames()
 
 TEST_F(Boot, FramesFollowEachOther)
 {
-    const Instead drawing(draw_frame, models::note_frame.entry);
+    const Instead drawing(draw_frame, boot_models::note_frame.entry);
     host.draw = [](const OSTask&) { std::this_thread::sleep_for(1ms); };
     static u32 rate;
     dravik::frame_rate_hook = [] { return rate; };
@@ -132,7 +132,8 @@ TEST_F(Boot, FramesFollowEachOther)
 // The main thread hears of a retrace only when the sound has had its turn. By then a fast PC has drawn the picture.
 TEST_F(Boot, PicturesDrawnAtOnceLoseNoRetrace)
 {
-    const Instead drawing(draw_frame, models::note_frame.entry), sound(sound_system_startup, models::start_sound.entry);
+    const Instead drawing(draw_frame, boot_models::note_frame.entry),
+        sound(sound_system_startup, boot_models::start_sound.entry);
     dravik::frame_rate_hook = [] { return 60u; };
     sound_work = 3ms;
     run_frames();
@@ -144,7 +145,8 @@ TEST_F(Boot, PicturesDrawnAtOnceLoseNoRetrace)
 
 TEST_F(Boot, SoundLibraryIsServed)
 {
-    const Instead drawing(draw_frame, models::note_frame.entry), sound(sound_system_startup, models::start_sound.entry);
+    const Instead drawing(draw_frame, boot_models::note_frame.entry),
+        sound(sound_system_startup, boot_models::start_sound.entry);
     sound_frames = bytes_read = 0;
     run_frames();
     const u32 ticks = frames[19].ticks - frames[0].ticks;

@@ -22,7 +22,7 @@ using namespace game;
 
 static std::string trace;
 
-namespace models {
+namespace game_loop_models {
 
 using namespace game;
 constexpr Section section = Section::Added;
@@ -58,7 +58,7 @@ protected:
     void SetUp() override
     {
         Game::SetUp();
-        using namespace models;
+        using namespace game_loop_models;
         const std::pair<const RoutineBase&, const RoutineBase&> all[] = {
             {wait_next_frame, trace_wait_next_frame},
             {begin_gfx_frame, trace_begin_gfx_frame},

@@ -14,7 +14,7 @@ using namespace game;
 // The scheduler's queue for tasks.
 const Global<MessageQueue> task_queue{0x8002E960};
 
-namespace models {
+namespace picture_models {
 
 using namespace game;
 constexpr Section section = Section::Added;
@@ -79,7 +79,7 @@ TEST_F(Game, PictureIsHandedOnWithTheScreensList)
 TEST_F(Game, TextLayerIsDrawnAsItWasWritten)
 {
     make_font();
-    model(draw2d_apply_alpha, models::apply_alpha);
+    model(draw2d_apply_alpha, picture_models::apply_alpha);
     reset_text_layer();
     text_depth = -1.0f;
     current_font = 12;

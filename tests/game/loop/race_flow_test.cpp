@@ -17,7 +17,7 @@
 
 using namespace game;
 
-namespace models {
+namespace race_flow_models {
 
 using namespace game;
 constexpr Section section = Section::Added;
@@ -34,8 +34,8 @@ protected:
     {
         LoadedGame::SetUp();
         use(register_2d_element, select_font_locked, select_font);
-        model(leave_race, models::model_leave_race);
-        model(restore_player_listeners, models::model_restore_player_listeners);
+        model(leave_race, race_flow_models::model_leave_race);
+        model(restore_player_listeners, race_flow_models::model_restore_player_listeners);
         init_race_globals();
         init_text_bank();
         init_hud_element_pool();

@@ -46,7 +46,7 @@ TEST_F(Boot, TitleIsAPictureWithALineOfText)
     EXPECT_EQ(text, "PressStart");
 }
 
-static u32 count_free_memory()
+static u32 count_free_bytes()
 {
     const Lock lock(heap_mutex);
     u32 size = 0;
@@ -72,7 +72,7 @@ struct Course {
             if (states.size() == length) complete.set_value();
         }
         if (++frames != 4) return;
-        free_memory.emplace_back(state_flags, count_free_memory());
+        free_memory.emplace_back(state_flags, count_free_bytes());
         game_clock_start_timer(0);
     }
 };

@@ -4,7 +4,7 @@
 
 using namespace game;
 
-namespace models {
+namespace flat_models {
 
 using namespace game;
 constexpr Section section = Section::Added;
@@ -77,7 +77,7 @@ TEST_F(Picture, HasTheElementsInTheirPlaces)
     add(5, 5, 5, 5).state = 1;                                    // hidden
     FlatElement& own = add(0, 0, 0, 0);
     own.flags = 0x80;
-    own.image = Ptr<void>(models::draw_itself.address);
+    own.image = Ptr<void>(flat_models::draw_itself.address);
     own.colour = Ptr<void>(5u);
 
     drawn.clear();

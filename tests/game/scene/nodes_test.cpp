@@ -115,7 +115,7 @@ TEST_F(Game, PoolsHandOutEachElementOnce)
     }
 }
 
-namespace models {
+namespace nodes_models {
 
 using namespace game;
 constexpr Section section = Section::Added;
@@ -138,7 +138,7 @@ TEST_F(Game, ObjectsMayEndThemselvesAndComeBackToTheirPool)
             const Ptr<GameObject> object = game_object_create();
             ASSERT_TRUE(object) << round;
             object->detail = i;
-            object->update = models::live_briefly;
+            object->update = nodes_models::live_briefly;
             activate(*object);
         }
         game_objects_update();

@@ -3,14 +3,14 @@
 namespace {
 
 // With one sample for each pixel, or with four, which are resolved by the GPU itself or by a shader.
-class Pixels : public Drawing, public testing::WithParamInterface<std::pair<uint32_t, bool>> {
+class SampledPixels : public Drawing, public testing::WithParamInterface<std::pair<uint32_t, bool>> {
     void SetUp() override
     {
         Drawing::SetUp();
         createLibrary(true, GetParam().first, GetParam().second);
     }
 };
-INSTANTIATE_TEST_SUITE_P(, Pixels, testing::Values(std::pair(1, true), std::pair(4, true), std::pair(4, false)));
+INSTANTIATE_TEST_SUITE_P(, SampledPixels, testing::Values(std::pair(1, true), std::pair(4, true), std::pair(4, false)));
 
 }
 
@@ -23,7 +23,7 @@ static std::vector<uint8_t> all_words(uint16_t mask)
     return bytes;
 }
 
-TEST_P(Pixels, ComeBackAsTheyWere)
+TEST_P(SampledPixels, ComeBackAsTheyWere)
 {
     const struct {
         RenderTarget::Kind kind;
@@ -43,7 +43,7 @@ TEST_P(Pixels, ComeBackAsTheyWere)
 }
 
 // The console has only one kind of memory, and games use it.
-TEST_P(Pixels, AreDepthAndColoursAtOnce)
+TEST_P(SampledPixels, AreDepthAndColoursAtOnce)
 {
     const std::vector<uint8_t> words = all_words(0xFFFC);
     const PixelRows colors{RGBA, 2, 128, 0, 128}, depths{Depth, 2, 128, 0, 128};

@@ -5,13 +5,13 @@
 
 namespace {
 
-using Color = std::array<double, 4>;
+using Intensities = std::array<double, 4>;
 
 // A picture of random texels, as a load leaves it in the console's texture memory.
 struct Picture {
     static constexpr uint32_t width = 24, height = 5, address = 64;
     uint32_t fmt, siz, tlut;
-    std::function<Color(uint32_t texel)> color;
+    std::function<Intensities(uint32_t texel)> color;
 
     uint32_t stride() const { return ((siz == 3 ? width * 2 : (width << siz) / 2) + 15) / 8 * 8; }
     void store(std::vector<uint8_t>& tmem, const std::vector<uint32_t>& texels) const;
@@ -44,9 +44,9 @@ static double part(uint32_t value, int first, int bits)
 {
     return (value >> first & ((1 << bits) - 1)) / double((1 << bits) - 1);
 }
-static Color grey(double intensity, double alpha) { return {intensity, intensity, intensity, alpha}; }
-static Color rgba16(uint32_t v) { return {part(v, 11, 5), part(v, 6, 5), part(v, 1, 5), part(v, 0, 1)}; }
-static Color ia16(uint32_t v) { return grey(part(v, 8, 8), part(v, 0, 8)); }
+static Intensities grey(double intensity, double alpha) { return {intensity, intensity, intensity, alpha}; }
+static Intensities rgba16(uint32_t v) { return {part(v, 11, 5), part(v, 6, 5), part(v, 1, 5), part(v, 0, 1)}; }
+static Intensities ia16(uint32_t v) { return grey(part(v, 8, 8), part(v, 0, 8)); }
 
 TEST_F(Drawing, DecodesTexelsOfAllFormats)
 {
@@ -57,7 +57,7 @@ TEST_F(Drawing, DecodesTexelsOfAllFormats)
         {0, 2, 0, rgba16},
         {0, 3, 0,
          [](uint32_t v) {
-             return Color{part(v, 24, 8), part(v, 16, 8), part(v, 8, 8), part(v, 0, 8)};
+             return Intensities{part(v, 24, 8), part(v, 16, 8), part(v, 8, 8), part(v, 0, 8)};
          }},
         {2, 0, 0, [](uint32_t v) { return grey((palette * 16 + v) / 255.0, (palette * 16 + v) / 255.0); }},
         {2, 1, 0, [](uint32_t v) { return grey(part(v, 0, 8), part(v, 0, 8)); }},
