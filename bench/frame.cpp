@@ -17,7 +17,6 @@ int main()
 
     constexpr int measured = 300;
     while (BlindHost::pictures < measured) std::this_thread::sleep_for(1ms);
-    const double frame = double(nanoseconds) / 1e6 / measured;
     report("frame of the demonstration", double(nanoseconds) / 1e6 / measured, "ms", at_most(1));
     std::_Exit(0);
 }

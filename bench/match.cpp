@@ -51,7 +51,7 @@ static double compareEachWithEach(u32 count)
 int main()
 {
     constexpr u32 count = 1000;
-    const double peer = compareEachWithEach(count);
+    report("comparing each of so many with each", compareEachWithEach(count), "ms");
     for (const bool isMarked : {true, false}) {
         const double time = measure(count, isMarked), twice = measure(2 * count, isMarked);
         const std::string marks = isMarked ? " with marks" : " without marks";

@@ -50,7 +50,7 @@ static void save_and_quit(u8*, zarn_context* cpu)
 
 static void tell_cartridge(u8*, zarn_context*)
 {
-    std::fprintf(stderr, "playing %.20s, saves in %s.\n", &cartridge[0x20], pak_folder.filename().c_str());
+    std::fprintf(stderr, "playing %.20s, saves in %s.\n", &miravon::cartridge[0x20], pak_folder.filename().c_str());
     base::end_program(0);
 }
 
