@@ -64,7 +64,7 @@ void PictureDrawer::draw(const QueuedWorkload& queued, float weight)
     const std::lock_guard lock(mutex);
     settings.frameWeight = weight;
     renderer.draw(workload, between, settings);
-    if (watcher) watcher->noteDrawn({workload, weight, settings, renderer.pictures});
+    if (watcher && !queued.isRepeated) watcher->noteDrawn({workload, weight, settings, renderer.pictures});
     if (const auto& times = renderer.gpuTimes; times && timings)
         timings->push(FrameTime::RendererGpu, std::accumulate(times->begin(), times->end(), 0.0));
 }

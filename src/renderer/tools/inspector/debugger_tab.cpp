@@ -5,6 +5,8 @@
 #include "renderer/tools/inspector/vi_details.h"
 #include "renderer/tools/inspector/widgets.h"
 
+#include <ranges>
+
 #include <SDL_scancode.h>
 
 namespace Vantor {
@@ -83,10 +85,12 @@ static void drawWarnings(InspectorFrame& frame)
     });
 }
 
+// One that reads what it draws over goes on in the next pair: those calls keep their colours.
 static void tintBackground(Workload& workload, const CallRange& range)
 {
     std::vector<DrawCall>& calls = workload.framebufferPairs[range.framebufferPair].projections[range.projection].drawCalls;
-    for (u32 i = 0; i < range.callCount; ++i) calls[range.firstCall + i].highlightColor = hovered_tint;
+    for (DrawCall& call : calls | std::views::drop(range.firstCall) | std::views::take(range.callCount))
+        call.highlightColor = hovered_tint;
 }
 
 static void drawBackgrounds(InspectorFrame& frame)

@@ -109,10 +109,11 @@ static bool apply(const SDL_Event& event, ImGuiIO& io, bool& hasChanged)
         return press(io.MouseDown[buttons[event.button.button - 1]], hasChanged, event.type == SDL_MOUSEBUTTONDOWN);
     case SDL_TEXTINPUT: io.AddInputCharactersUTF8(event.text.text); return true;
     default:
+        if (!press(io.KeysDown[event.key.keysym.scancode], hasChanged, event.type == SDL_KEYDOWN)) return false;
         io.KeyCtrl = event.key.keysym.mod & KMOD_CTRL;
         io.KeyShift = event.key.keysym.mod & KMOD_SHIFT;
         io.KeyAlt = event.key.keysym.mod & KMOD_ALT;
-        return press(io.KeysDown[event.key.keysym.scancode], hasChanged, event.type == SDL_KEYDOWN);
+        return true;
     }
 }
 

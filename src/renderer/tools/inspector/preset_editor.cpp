@@ -136,6 +136,7 @@ void PresetEditor::draw(Dialogs& dialogs)
     }
     if (ImGui::Begin(editor_title) && ImGui::BeginTabBar("##kinds")) {
         Presets& presets = library.edit();
+        ImGui::PushItemWidth(ImGui::GetContentRegionAvail().x * 0.5f);
         const auto tab = [&](const char* name, auto& named, Choice& choice, const auto& drawPreset,
                              ImGuiTabItemFlags flags = 0) {
             if (!ImGui::BeginTabItem(name, nullptr, flags)) return;
@@ -152,6 +153,7 @@ void PresetEditor::draw(Dialogs& dialogs)
         });
         tab("Lights", presets.lights, lights, [&](PresetLights& preset) { drawLights(preset); });
         tab("Scenes", presets.scenes, scenes, [](PresetScene& preset) { drawFields(scene_fields, preset); });
+        ImGui::PopItemWidth();
         ImGui::EndTabBar();
         ImGui::Separator();
         if (ImGui::Button("Save presets")) save(dialogs);

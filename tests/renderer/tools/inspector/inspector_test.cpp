@@ -1,9 +1,33 @@
 #include "renderer/tools/inspector/inspector.h"
 
+#include "renderer/tools/inspector/overlay_input.h"
 #include "tests/folder.h"
 #include "tests/renderer/present/on_screen.h"
 
 namespace Vantor {
+
+// Ctrl+A, of which all comes between two frames.
+TEST(OverlayInput, ShowsKeysWithTheModifiersThatTheyHad)
+{
+    ImGuiIO io;
+    OverlayInput input;
+    input.connect(io);
+    for (const auto& [type, scancode, modifiers] : {std::tuple(SDL_KEYDOWN, SDL_SCANCODE_LCTRL, KMOD_LCTRL),
+                                                    {SDL_KEYDOWN, SDL_SCANCODE_A, KMOD_LCTRL},
+                                                    {SDL_KEYUP, SDL_SCANCODE_LCTRL, KMOD_NONE},
+                                                    {SDL_KEYUP, SDL_SCANCODE_A, KMOD_NONE}}) {
+        SDL_Event event{.type = u32(type)};
+        event.key.keysym = {.scancode = scancode, .sym = 0, .mod = u16(modifiers), .unused = 0};
+        input.take(event);
+    }
+    std::vector<std::pair<bool, bool>> frames;
+    for (int frame = 0; frame < 4; ++frame) {
+        input.feed(io);
+        frames.emplace_back(io.KeyCtrl, io.KeysDown[SDL_SCANCODE_A]);
+    }
+    EXPECT_THAT(frames, testing::ElementsAre(std::pair(true, false), std::pair(true, true), std::pair(false, true),
+                                             std::pair(false, false)));
+}
 
 class Inspecting : public Window {
 protected:
