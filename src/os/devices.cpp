@@ -20,8 +20,9 @@ static std::mutex listeners_mutex;
 static Listener listeners[] = {
     {OSEvent::SignalProcessor, true}, {OSEvent::Controllers, true}, {OSEvent::Audio, false}, {OSEvent::DisplayProcessor, true}};
 
-// Stay until the next ones start: game threads that don't end in time use them until the process is gone.
-static std::unique_ptr<Devices> started;
+// Stay until the next ones start: game threads that don't end in time use them until the process is gone. Nor does a process
+// whose display is gone wait for threads that draw there.
+static std::unique_ptr<Devices>& started = *new std::unique_ptr<Devices>;
 
 Devices& devices()
 {
