@@ -192,7 +192,7 @@ s32 Options::see_arrow_before_wall()
     const Node wall = add_piece(60);
     const Local<Vec3> corners(4);
     const Ptr<SpriteQuad> arrow = sprite_quad_alloc(4, corners, effect_images[marker_image], nullptr, all_views, 1);
-    const u32 number = (arrow.address - address_of(sprite_quads).address) / sizeof(SpriteQuad);
+    const u32 number = (arrow.address - address_of(sprite_quads).address) / u32(sizeof(SpriteQuad));
     pass(0.1f);
     return place_of(first_view | is_quad | number) > place_of(id_of(wall));
 }
