@@ -6,6 +6,8 @@
 #include "os/renderer_context.h"
 #include "ui/menus/errors.h"
 
+#include <algorithm>
+
 namespace dravik {
 
 static void add_controller_mappings()
@@ -53,11 +55,22 @@ void show_error(const std::string& text, const char* title)
         zarnui::queue_error(title ? title : "Something went wrong.", text);
 }
 
+// Smaller in the same proportions where the screen has no room for it, with some to spare for the frame.
+static SDL_Point fit_on_screen(SDL_Point size)
+{
+    constexpr f32 share = 0.9f;
+    SDL_Rect room;
+    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || (size.x <= room.w && size.y <= room.h)) return size;
+    const f32 scale = share * std::min(f32(room.w) / f32(size.x), f32(room.h) / f32(size.y));
+    return {int(f32(size.x) * scale), int(f32(size.y) * scale)};
+}
+
 void create_window(int width, int height)
 {
+    const SDL_Point size = fit_on_screen({width, height});
     // Without Vulkan there is still a window, and the renderer tells what is wrong.
     for (const Uint32 vulkan : {Uint32(SDL_WINDOW_VULKAN), Uint32(0)}) {
-        window = SDL_CreateWindow(base::program_name, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+        window = SDL_CreateWindow(base::program_name, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,
                                   SDL_WINDOW_RESIZABLE | vulkan);
         if (window) return;
     }

@@ -61,6 +61,20 @@ TEST_F(Window, FillsTheScreenWhenThePlayerWants)
     EXPECT_FALSE(fills_screen());
 }
 
+TEST_F(Window, IsWhollyOnASmallScreen)
+{
+    SDL_DestroyWindow(window);
+    create_window(1600, 1200);
+    SDL_Rect screen;
+    SDL_Point size;
+    SDL_GetDisplayUsableBounds(0, &screen);
+    SDL_GetWindowSize(window, &size.x, &size.y);
+    ASSERT_LT(screen.w, 1600);
+    EXPECT_LT(size.x, screen.w);
+    EXPECT_LT(size.y, screen.h);
+    EXPECT_NEAR(3 * size.x, 4 * size.y, 4);
+}
+
 TEST_F(Window, LeavesTheKeysToTheGame) { EXPECT_FALSE(SDL_IsTextInputActive()); }
 
 TEST_F(Window, AsksBeforeItClosesOnAGame)
