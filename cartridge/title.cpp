@@ -152,13 +152,14 @@ static Colour landscape(f32 x, f32 y)
     return y < horizon ? mountains(x, y) : land(x, y);
 }
 
+// Logo and sun keep away from the edges, where a wide window shows the picture as in a mirror.
 static Image title_picture()
 {
     const Shape caption = word_shape("DEMONSTRATION", {8, 500}, 2);
     const auto colour_at = [&](f32 x, f32 y) {
-        constexpr f32 landscape_scale = 3.5f, logo_scale = 2.5f;
+        constexpr f32 landscape_scale = 3.5f, landscape_middle = 705, logo_scale = 2.9f;
         const f32 right = x - width / 2, down = y * pixel_height;
-        Colour colour = landscape(640 + right * landscape_scale, down * landscape_scale - 50);
+        Colour colour = landscape(landscape_middle + right * landscape_scale, down * landscape_scale - 50);
         if (y > 2 && noise(s32(x), s32(y)) > 0.996f) colour = mix(colour, rgb(0xFFFFFF), noise(s32(y), s32(x)) - y / 110);
         colour = mix(colour, rgb(0xB8B0D0), caption.around_middle(right, y - 113));
         return with_logo(colour, right * logo_scale, (down - 22) * logo_scale);
