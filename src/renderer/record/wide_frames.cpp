@@ -35,7 +35,8 @@ class WideFrame {
 
     template <class Draw> void redraw(Projection& projection, const std::vector<bool>& chosen, const Draw& draw);
     void drawOnPanel(const DrawCall& call, Calls& drawn);
-    u32 addColumn(const DrawCall& call, bool atRight);
+    void drawBeside(const DrawCall& call, bool atRight, Calls& drawn);
+    u32 addCorners(const DrawCall& call, f32 left, f32 right);
 
 public:
     WideFrame(Workload& workload, FramebufferPair& pair)
@@ -130,14 +131,15 @@ void WideFrame::drawOnPanel(const DrawCall& call, Calls& drawn)
         DrawCall& side = drawn.emplace_back(picture);
         (atRight ? side.rect.ulx : side.rect.lrx) = notes.panel->middle() * whole_pixel;
         anchorEdges(side.rect, side.rectLeftOrigin, side.rectRightOrigin);
-        side.firstRdpTriVertex = addColumn(call, atRight);
+        const f32 column = atRight ? f32(call.rect.coveredWidth()) - 0.5f : 0.5f;
+        side.firstRdpTriVertex = addCorners(call, column, column);
     }
     picture.rectLeftOrigin = picture.rectRightOrigin = originAt(notes.panel->middle());
     drawn.push_back(picture);
 }
 
-// A rectangle's corners, with the first or the last column of its texture everywhere.
-u32 WideFrame::addColumn(const DrawCall& call, bool atRight)
+// A rectangle's corners, with other columns of its texture at its left and right edge.
+u32 WideFrame::addCorners(const DrawCall& call, f32 left, f32 right)
 {
     constexpr std::size_t corner_count = 6;
     const auto copy = [&](auto& list) {
@@ -150,12 +152,13 @@ u32 WideFrame::addColumn(const DrawCall& call, bool atRight)
     copy(workload.rdpTriColors);
     copy(workload.rdpTriTexcoords);
     const std::span corners = std::span(workload.rdpTriTexcoords).last(corner_count);
-    const f32 columns = f32(call.rect.coveredWidth()), place = (atRight ? columns - 0.5f : 0.5f) / columns;
-    const auto between = [&](const Float2& left, const Float2& right) {
-        return Float2{std::lerp(left[0], right[0], place), std::lerp(left[1], right[1], place)};
+    const f32 columns = f32(call.rect.coveredWidth());
+    const auto between = [&](const Float2& first, const Float2& last, f32 column) {
+        return Float2{std::lerp(first[0], last[0], column / columns), std::lerp(first[1], last[1], column / columns)};
     };
-    const Float2 upper = between(corners[0], corners[1]), lower = between(corners[2], corners[3]);
-    std::ranges::copy(std::array{upper, upper, lower, lower, upper, lower}, corners.begin());
+    const Float2 upperLeft = between(corners[0], corners[1], left), upperRight = between(corners[0], corners[1], right);
+    const Float2 lowerLeft = between(corners[2], corners[3], left), lowerRight = between(corners[2], corners[3], right);
+    std::ranges::copy(std::array{upperLeft, upperRight, lowerLeft, lowerRight, upperRight, lowerLeft}, corners.begin());
     return u32(workload.rdpTriTexcoords.size() - corner_count);
 }
 
@@ -231,24 +234,47 @@ bool WideFrame::fillsView(const Projection& projection, const DrawCall& call) co
     return isTextured(call) && left <= middle - half && right >= middle + half;
 }
 
-// Flat ones keep their shape. If the notes ask for it, each is drawn again at either side.
+// What lies near the picture's edge goes to and fro, so that lettering in its middle is not seen again.
+void WideFrame::drawBeside(const DrawCall& call, bool atRight, Calls& drawn)
+{
+    constexpr s32 strip_count = 3;
+    const s32 strip = width / 6, left = call.rect.ceilLeft(), right = call.rect.ceilRight();
+    const s32 first = std::max(left, atRight ? width - strip : 0), last = std::min(right, atRight ? width : strip);
+    for (s32 i = 0; first < last && i < strip_count; ++i) {
+        const bool isMirrored = i % 2 == 0;
+        const s32 edge = atRight ? width + i * strip : -i * strip, shift = atRight ? (i + 1) * strip : -(i + 1) * strip;
+        const s32 axis = atRight ? edge + width : edge;
+        DrawCall& part = drawn.emplace_back(call);
+        part.rect.ulx = (isMirrored ? axis - last : first + shift) * whole_pixel;
+        part.rect.lrx = (isMirrored ? axis - first : last + shift) * whole_pixel;
+        part.scissor.rect.ulx -= width * whole_pixel;
+        part.scissor.rect.lrx += width * whole_pixel;
+        const f32 from = f32(first - left), to = f32(last - left);
+        part.firstRdpTriVertex = isMirrored ? addCorners(call, to - 0.5f, from - 0.5f) : addCorners(call, from, to);
+    }
+}
+
+// Flat ones keep their shape. If the notes ask for it, backgrounds go on at either side.
 void WideFrame::placeBackgrounds()
 {
-    const auto draw = [&](const DrawCall& call, Calls& drawn) {
-        drawn.push_back(call);
-        if (notes.sides != Sides::Mirrored) return;
-        for (const auto side : {DrawCall::Left, DrawCall::Right}) drawn.emplace_back(call).beside = side;
-    };
+    const bool goesOn = notes.sides == Sides::Mirrored;
     const auto drawFlat = [&](DrawCall call, Calls& drawn) {
         call.rectFlags = RectPlacement::AlwaysSqueezed;
-        draw(call, drawn);
+        drawn.push_back(call);
+        for (const bool atRight : {false, true})
+            if (goesOn) drawBeside(call, atRight, drawn);
+    };
+    const auto drawInView = [&](const DrawCall& call, Calls& drawn) {
+        drawn.push_back(call);
+        for (const auto side : {DrawCall::Left, DrawCall::Right})
+            if (goesOn) drawn.emplace_back(call).beside = side;
     };
     for (Projection& projection : pair.projections) {
         if (projection.type == Projection::Rectangle) redraw(projection, findPictures(projection), drawFlat);
         if (!projection.usesIndexedVertices()) continue;
         std::vector<bool> backgrounds;
         for (const DrawCall& call : projection.drawCalls) backgrounds.push_back(fillsView(projection, call));
-        redraw(projection, backgrounds, draw);
+        redraw(projection, backgrounds, drawInView);
     }
 }
 

@@ -96,4 +96,25 @@ TEST_F(WideScreen, FillsWithTheGamesWorldAndKeepsTheShapeOfTheRest)
     EXPECT_EQ(place(Projection::Rectangle, call).screenScale[0], 1) << "a background covers everything";
 }
 
+// Its part of the console's shape goes from 160 to 800.
+TEST_F(WideScreen, ShowsBackgroundsAsInMirrorsAtItsSides)
+{
+    const struct {
+        DrawCall::Beside side;
+        float column, mirrored;
+        std::array<int32_t, 4> area;
+    } cases[] = {{DrawCall::Left, 170, 150, {0, 0, 160, 480}}, {DrawCall::Right, 700, 900, {800, 0, 960, 480}}};
+    const auto onScreen = [](float column) { return column / 480 - 1; };
+    for (const auto& test : cases) {
+        DrawCall call;
+        call.scissor.rect = pair.bounds;
+        call.scissor.leftOrigin = call.scissor.rightOrigin = 2048;
+        call.beside = test.side;
+        const Placement placement = place(Projection::Perspective, call);
+        EXPECT_NEAR(onScreen(test.column) * placement.screenScale[0] + placement.screenOffset[0], onScreen(test.mirrored),
+                    1e-5f);
+        EXPECT_EQ(edges(placement.scissor), test.area);
+    }
+}
+
 }

@@ -127,7 +127,8 @@ TEST_F(WideWindow, ContinuesBackgroundsAsAMirrorWould)
             const bool isBeside = x < side || x >= width - side;
             EXPECT_EQ(black[x], isBeside ? (Color{0, 0, 0, 255}) : mirrored[x]) << x;
         }
-        for (u32 x = 0; x < side; ++x) {
+        constexpr u32 strip = 3 * (320 / 6);
+        for (u32 x = 0; x < strip; ++x) {
             EXPECT_EQ(mirrored[side - 1 - x], mirrored[side + x]) << x;
             EXPECT_EQ(mirrored[width - side + x], mirrored[width - side - 1 - x]) << x;
         }
