@@ -114,6 +114,50 @@ TEST_F(Window, ShowsAWideViewWithSmoothEdges)
     EXPECT_GT(shades, 2);
 }
 
+TEST_F(Window, ShowsWhatDevelopersWantToSee)
+{
+    struct : DeveloperTools {
+        DeveloperView wanted;
+        bool handleEvent(const SDL_Event&) override { return false; }
+        void update(Application&) override {}
+        void inspect(const InspectedRenderer&, Workload&) override {}
+        const DeveloperView& view() const override { return wanted; }
+        void create(rhi::RenderDevice&) override {}
+        void destroy() override {}
+        void draw(rhi::RenderCommandList&, const rhi::RenderFramebuffer&) override {}
+    } developer;
+    using namespace list;
+    constexpr u32 lens = free + 128, place = free + 192;
+    write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
+    write(place, Matrix4::translation(0, 0, -128));
+    const List frame = list::fill(depth, Bits16, 320, 240, green) + fill(red) + scene() +
+                       List{plain_cycle,         no_texture,          geometryMode(shade), matrix(lens, projection | load),
+                            matrix(place, load), vertices(0x8200, 4), triangle(0, 1, 2)};
+
+    tools = &developer;
+    user.developerMode = true;
+    open(320, 240);
+    retrace();
+    const struct {
+        const char* what;
+        void (*choose)(DeveloperView& view);
+        const char* color;
+    } cases[] = {{"what the game shows", [](DeveloperView&) {}, "FFFFFF"},
+                 {"without its last draw call", [](DeveloperView& view) { view.callLimit = 2; }, "FF0000"},
+                 {"another picture", [](DeveloperView& view) { view.endPair = 1, view.image = depth; }, "00FF00"}};
+    for (const auto& [what, choose, color] : cases) {
+        choose(developer.wanted = {});
+        draw(frame);
+        EXPECT_TRUE(hasColor(100, 160, color)) << what;
+    }
+    developer.wanted = {};
+    developer.wanted.isPaused = true;
+    draw(fill(green));
+    retrace();
+    EXPECT_TRUE(hasColor(100, 160, "FFFFFF")) << "the last workload again, as it is wanted now";
+    application.reset();
+}
+
 TEST_F(Window, DrawsSeeThroughSceneryLastWhenAsked)
 {
     using namespace list;

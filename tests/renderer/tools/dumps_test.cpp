@@ -21,20 +21,23 @@ static std::istringstream readDump(const base::Path& folder, const std::string& 
     return output_of("/usr/bin/python3 tests/renderer/tools/frame_dump.py " + folder.string() + " " + what);
 }
 
+static std::unique_ptr<FrameDumper> createDumper(const base::Path& folder, const char* seconds = "", const char* rate = "")
+{
+    setenv("VANTOR_FRAME_DUMP", folder.c_str(), true);
+    setenv("VANTOR_FRAME_DUMP_SECONDS", seconds, true);
+    setenv("VANTOR_FRAME_DUMP_RATE", rate, true);
+    std::unique_ptr<FrameDumper> dumper = FrameDumper::createFromEnvironment();
+    unsetenv("VANTOR_FRAME_DUMP");
+    return dumper;
+}
+
 class FrameDump : public testing::Test {
 protected:
     const TestFolder folder;
     const base::Path dump = folder.path / "a/b";
     std::unique_ptr<FrameDumper> dumper;
 
-    void create(const char* seconds = "", const char* rate = "")
-    {
-        setenv("VANTOR_FRAME_DUMP", dump.c_str(), true);
-        setenv("VANTOR_FRAME_DUMP_SECONDS", seconds, true);
-        setenv("VANTOR_FRAME_DUMP_RATE", rate, true);
-        dumper = FrameDumper::createFromEnvironment();
-    }
-    void TearDown() override { unsetenv("VANTOR_FRAME_DUMP"); }
+    void create(const char* seconds = "", const char* rate = "") { dumper = createDumper(dump, seconds, rate); }
 };
 
 // Colours that move on from picture to picture. Each square of `size` pixels has them on average.
@@ -135,8 +138,7 @@ TEST_F(FrameDump, LeavesPicturesOutRatherThanWait)
 TEST_F(FrameDump, IsOnlyMadeWhereItCanBeWritten)
 {
     EXPECT_FALSE(FrameDumper::createFromEnvironment());
-    setenv("VANTOR_FRAME_DUMP", "", true);
-    EXPECT_FALSE(FrameDumper::createFromEnvironment());
+    EXPECT_FALSE(createDumper(""));
 
     testing::internal::CaptureStderr();
     std::ofstream(folder.path / "a") << "no folder";
@@ -231,6 +233,37 @@ TEST_F(FrameRecords, FollowAPerspective)
     const Workload& clipped = draw(Matrix4::rotationY(std::numbers::pi_v<f32> / 2) * Matrix4::translation(16, 0, -32), look);
     EXPECT_THAT(textOf(clipped), HasSubstr("D\t2\t1\t373\t80\t640\t480\n")) << "one corner lies behind the camera";
     EXPECT_FALSE(countTriangleSides(clipped));
+}
+
+TEST_F(FrameRecords, AreWrittenFromTheFirstPictureOn)
+{
+    constexpr u32 lens = free + 128;
+    write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
+    const Workload& workload =
+        draw(Matrix4::translation(-64, 0, -64), {list::matrix(lens, list::projection | list::load), list::vertices(0x8200, 4)});
+    const DrawnFrame frame{workload, 0.5f, drawing, {&picture_scale, 1}};
+    const TestFolder folder;
+    std::unique_ptr<FrameDumper> dumper = createDumper(folder.path);
+    const std::vector<u8> pixel(4);
+    for (int i = 0; i < 3; ++i) {
+        dumper->noteWorkload(workload, nullptr);
+        dumper->noteDrawn(frame);
+        dumper->noteShown({pixel.data(), 1, 1, 4, false, 0, 0, 1, 0});
+    }
+    dumper.reset();
+
+    std::string expected = describeWorkload(workload, nullptr);
+    appendDrawn(expected, 0, frame);
+    EXPECT_EQ(readDump(folder.path, "draws").str(), expected + expected);
+    std::ifstream sides(folder.path / "sides.tsv");
+    for (const u32 expectedNumber : {2, 3}) {
+        u64 number = 0, time = 0;
+        std::array<u32, 60> counts{};
+        sides >> number >> time;
+        for (u32& count : counts) sides >> count;
+        EXPECT_EQ(number, expectedNumber);
+        EXPECT_EQ(counts, countTriangleSides(workload));
+    }
 }
 
 }
