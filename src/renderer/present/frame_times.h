@@ -1,6 +1,7 @@
 // When frames come, and how long they take.
 #pragma once
 
+#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <functional>
@@ -33,6 +34,7 @@ public:
 // The last so many durations, in milliseconds.
 class FrameTimeHistory {
     std::optional<Clock::time_point> lastEvent;
+    std::size_t measured = 0;
 
 public:
     explicit FrameTimeHistory(std::size_t count = 120) : samples(count) {}
@@ -40,11 +42,16 @@ public:
     std::vector<double> samples;
     std::size_t index = 0;  // of the oldest, which is the next to be replaced
 
-    double average() const { return std::accumulate(samples.begin(), samples.end(), 0.0) / double(samples.size()); }
+    // Of those that were measured.
+    double average() const
+    {
+        return std::accumulate(samples.begin(), samples.end(), 0.0) / double(std::clamp<std::size_t>(measured, 1, samples.size()));
+    }
 
     void push(double milliseconds)
     {
         samples[index] = milliseconds;
+        ++measured;
         index = (index + 1) % samples.size();
     }
 

@@ -44,14 +44,13 @@ uint32_t PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
     return isSpread ? std::min(rate, most_frames * queued.gameRate) : 0;
 }
 
-const MovingRecords& PictureDrawer::moveCamera(const Workload& workload, const MovingRecords& between,
-                                               const DeveloperView::Camera& camera)
+const MovingRecords& PictureDrawer::moveCameras(const Workload& workload, const MovingRecords& between, const Matrix& movement)
 {
     seen = between;
     for (const FramebufferPair& pair : workload.framebufferPairs)
         for (const Projection& projection : pair.projections)
-            if (projection.type == Projection::Perspective)
-                seen.viewProjTransforms[projection.transformsIndex] = camera.view * camera.projection;
+            if (const u32 i = projection.transformsIndex; projection.type == Projection::Perspective)
+                seen.viewProjTransforms[i] = workload.viewTransforms[i] * movement * workload.projTransforms[i];
     return seen;
 }
 
@@ -60,7 +59,7 @@ void PictureDrawer::draw(const QueuedWorkload& queued, float weight)
     const TimedSection section(timings, FrameTime::RendererCpu);
     const Workload& workload = queued.workload;
     const MovingRecords& moved = isSpread ? matcher.interpolate(workload, weight) : workload;
-    const MovingRecords& between = queued.view.camera ? moveCamera(workload, moved, *queued.view.camera) : moved;
+    const MovingRecords& between = queued.view.movement ? moveCameras(workload, moved, *queued.view.movement) : moved;
     const std::lock_guard lock(mutex);
     settings.frameWeight = weight;
     renderer.draw(workload, between, settings);

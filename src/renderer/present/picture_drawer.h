@@ -26,8 +26,7 @@ class PictureDrawer final : public FrameDrawer {
     FrameTimings* const timings;
     MovingRecords seen;  // by another camera than the game's
 
-    const MovingRecords& moveCamera(const Workload& workload, const MovingRecords& between,
-                                    const DeveloperView::Camera& camera);
+    const MovingRecords& moveCameras(const Workload& workload, const MovingRecords& between, const Matrix& movement);
 
 public:
     PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration, const Shared<DisplaySize>& display,

@@ -135,8 +135,8 @@ Matrix rotationY(f32 angle)
 
 }
 
-f32 projectionNear(const Matrix& p) { return std::max((p[3][2] + p[3][3]) / (p[2][2] + p[2][3]), 1e-5f); }
-f32 projectionFar(const Matrix& p) { return std::max((p[3][2] - p[3][3]) / (p[2][2] - p[2][3]), 1e-4f); }
-f32 projectionFovY(const Matrix& p) { return std::max(2 * std::atan(-p[2][3] / p[1][1]), 0.01f); }
+f32 projectionNear(const Matrix& p) { return std::max(std::abs((p[3][2] + p[3][3]) / (p[2][2] + p[2][3])), 1e-5f); }
+f32 projectionFar(const Matrix& p) { return std::max(std::abs((p[3][2] - p[3][3]) / (p[2][2] - p[2][3])), 1e-4f); }
+f32 projectionFovY(const Matrix& p) { return std::max(2 * std::atan(std::abs(p[2][3] / p[1][1])), 0.01f); }
 
 }

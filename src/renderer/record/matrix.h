@@ -66,6 +66,7 @@ Matrix rotationY(f32 angle);
 
 }
 
+// Whether the camera looks along its z axis or against it.
 f32 projectionNear(const Matrix& projection);
 f32 projectionFar(const Matrix& projection);
 f32 projectionFovY(const Matrix& projection);

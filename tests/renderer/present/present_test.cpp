@@ -44,8 +44,12 @@ TEST(FrameTimes, AreNotedBetweenEvents)
     history.push(6);
     history.push(7);
     EXPECT_EQ(history.samples[0], 7);
-    history.samples = {0, 0, 9, 3};
-    EXPECT_EQ(history.average(), 3) << "what was never measured counts as nothing";
+
+    FrameTimeHistory young(4);
+    EXPECT_EQ(young.average(), 0);
+    young.push(9);
+    young.push(3);
+    EXPECT_EQ(young.average(), 6);
 }
 
 TEST(FrameTimes, AreKeptByPreciseSleep)

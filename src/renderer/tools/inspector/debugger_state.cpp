@@ -22,7 +22,7 @@ DeveloperView makeView(const DebuggerState& state, const Workload& workload)
         view.endPair = u32(state.viewedPair) + 1;
         view.image = state.showsDepth ? pair.depthImage : pair.colorImage.address;
     }
-    if (state.camera.isOn) view.camera = {state.camera.view, state.camera.projection};
+    if (state.camera.isOn) view.movement = state.camera.movement(workload);
     return view;
 }
 

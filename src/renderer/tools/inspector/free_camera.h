@@ -9,7 +9,8 @@ struct FreeCamera {
     enum class Drag { Pan, Dolly, Look };
 
     bool isOn = false;
-    Matrix view = identity, viewInverse = identity, projection{};
+    Matrix view = identity, viewInverse = identity;
+    bool looksAlongZ = false;                                 // not against it
     f32 nearPlane = 1, farPlane = 1000, fieldOfView = 0.75f;  // the last in radians, from top to bottom
 
     // Starts from the game's own camera: from the first that draws in perspective, of the last framebuffer pair that has one.
@@ -17,6 +18,9 @@ struct FreeCamera {
 
     // The mouse's way, in parts of the window.
     void drag(Drag kind, const Float2& way);
+
+    // From where the game's camera sees a workload.
+    Matrix movement(const Workload& workload) const;
 };
 
 }

@@ -125,7 +125,7 @@ void Session::pick(const InspectedRenderer& renderer, const Workload& workload)
         vi, placePicture(vi, settings.resolutionScale, width, height, choice.enhancement.removeBlackBorders), settings,
         renderer.resources.device.capabilities().maxTextureSize};
     std::vector<CallPlace> places =
-        pickDrawCalls(workload, shown, {io.MousePos.x, io.MousePos.y}, makeView(debugger, workload).camera);
+        pickDrawCalls(workload, shown, {io.MousePos.x, io.MousePos.y}, makeView(debugger, workload).movement);
     if (places.empty()) return;
     debugger.picked = std::move(places);
     ImGui::OpenPopup(picked_calls);

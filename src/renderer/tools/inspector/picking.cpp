@@ -13,7 +13,7 @@ using Triangle = std::array<Float3, 3>;
 class PairPicker {
     const Workload& workload;
     const FramebufferPair& pair;
-    const std::optional<DeveloperView::Camera>& camera;
+    const std::optional<Matrix>& movement;
     const PictureScale picture;
     const Float2 pixel;
     Placer placer;
@@ -25,10 +25,10 @@ class PairPicker {
 
 public:
     PairPicker(const Workload& workload, const FramebufferPair& pair, const PictureInWindow& shown, const PictureScale& picture,
-               const Float2& pixel, const std::optional<DeveloperView::Camera>& camera)
+               const Float2& pixel, const std::optional<Matrix>& movement)
         : workload(workload),
           pair(pair),
-          camera(camera),
+          movement(movement),
           picture(picture),
           pixel(pixel),
           placer(workload, pair, picture, shown.settings.consoleAspect, shown.settings.targetAspect)
@@ -56,13 +56,15 @@ Float3 PairPicker::cornerOf(const Projection& projection, const DrawCall& call, 
         return {position[0], position[1], position[2]};
     }
     const u32 vertex = workload.faceIndices[call.firstFaceIndex + corner];
-    if (!camera || projection.type != Projection::Perspective) {
+    if (!movement || projection.type != Projection::Perspective) {
         const Float4& position = workload.screenPositions[vertex];
         return workload.transformedPositions[vertex][3] > 0 ? Float3{position[0], position[1], position[2]} : nowhere;
     }
-    const Matrix whole = workload.worldTransforms[workload.worldIndices[vertex]] * camera->view * camera->projection;
+    const u32 index = projection.transformsIndex;
+    const Matrix whole = workload.worldTransforms[workload.worldIndices[vertex]] * workload.viewTransforms[index] * *movement *
+                         workload.projTransforms[index];
     const auto [x, y, z, w] = transform(workload.positions[vertex], whole);
-    const RSPViewport& view = workload.viewports[projection.transformsIndex];
+    const RSPViewport& view = workload.viewports[index];
     if (w <= 0) return nowhere;
     return {x / w * view.scale[0] + view.translate[0], y / -w * view.scale[1] + view.translate[1],
             z / w * view.scale[2] + view.translate[2]};
@@ -117,7 +119,7 @@ std::optional<f32> PairPicker::pick(const Projection& projection, const DrawCall
 }
 
 std::vector<CallPlace> pickDrawCalls(const Workload& workload, const PictureInWindow& shown, const Float2& point,
-                                     const std::optional<DeveloperView::Camera>& camera)
+                                     const std::optional<Matrix>& movement)
 {
     const auto [width, height] = shown.vi.resolution();
     const auto [left, top, right, bottom] = shown.place;
@@ -132,7 +134,7 @@ std::vector<CallPlace> pickDrawCalls(const Workload& workload, const PictureInWi
         const PictureScale picture =
             shapePicture(pair, shown.settings, shown.maxTextureSize).place(pair.colorImage.width, shown.settings);
         const f32 line = place[1] + f32(shown.vi.originLineOffset(pair.colorImage.address));
-        PairPicker picker(workload, pair, shown, picture, {place[0] * picture.scale[0], line * picture.scale[1]}, camera);
+        PairPicker picker(workload, pair, shown, picture, {place[0] * picture.scale[0], line * picture.scale[1]}, movement);
         for (u32 k = 0; k < pair.projections.size(); ++k) {
             const Projection& projection = pair.projections[k];
             if (projection.scissor.isEmpty()) continue;

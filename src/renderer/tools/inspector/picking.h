@@ -16,6 +16,6 @@ struct PictureInWindow {
 
 // The nearest first. What is drawn flat lies the nearer the later it is drawn.
 std::vector<CallPlace> pickDrawCalls(const Workload& workload, const PictureInWindow& picture, const Float2& point,
-                                     const std::optional<DeveloperView::Camera>& camera);
+                                     const std::optional<Matrix>& movement);
 
 }
