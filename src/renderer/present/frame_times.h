@@ -45,7 +45,8 @@ public:
     // Of those that were measured.
     double average() const
     {
-        return std::accumulate(samples.begin(), samples.end(), 0.0) / double(std::clamp<std::size_t>(measured, 1, samples.size()));
+        return std::accumulate(samples.begin(), samples.end(), 0.0) /
+               double(std::clamp<std::size_t>(measured, 1, samples.size()));
     }
 
     void push(double milliseconds)

@@ -45,7 +45,6 @@ void DrawCallAssembler::flush()
     call.callIndex = workload.drawCallCount++;
     FramebufferPair& pair = workload.pair();
     pair.addDrawCall(call);
-    pair.projections.back().lights.add(current.lights);
 
     if (callRange.tag && callRange.callCount++ == 0) {
         callRange.framebufferPair = u32(workload.framebufferPairs.size()) - 1;

@@ -39,7 +39,6 @@ struct DrawSetup : DrawState {
     u32 depthImage = 0;
     std::array<TileDescriptor, 8> tiles{};
     std::array<u64, 8> tileTextureHashes{};  // 0 for a tile that has the name of its content
-    LightSet lights;
 };
 
 struct RectTexcoords {

@@ -1,9 +1,7 @@
-// The game's lights, as lists give them, and what they come to for whoever wants to light a scene anew.
+// The game's lights, as lists give them.
 #pragma once
 
 #include "renderer/shaders/records.h"
-
-#include <vector>
 
 namespace Vantor {
 
@@ -25,30 +23,6 @@ struct LightSet {
     std::array<RawLight, slot_count> slots{};
     u32 count = 0;  // the ambient light follows them
     bool havePoints = false;
-};
-
-struct LightDescription {
-    Float3 position{}, direction{0, -10, 0}, diffuseColor{1, 1, 1};
-    f32 attenuationRadius = 500, pointRadius = 5, spotFalloffCosine = 1, spotMaxCosine = 1;
-    Float3 specularColor{0.5f, 0.5f, 0.5f};
-    f32 shadowOffset = 5, attenuationExponent = 1, flickerIntensity = 0;
-    u32 groupBits = 1;
-};
-
-// Those of a projection, summed over its draw calls.
-class GameLights {
-    struct Sum {
-        Float3 direction, color;
-        f32 weight;
-    };
-    std::vector<Sum> sums;
-
-public:
-    void clear() { sums.clear(); }
-    void add(const LightSet& lights);
-
-    // The brightest one as a light that stands far away.
-    LightDescription dominantLight(f32 colorScale, f32 distance) const;
 };
 
 }

@@ -20,7 +20,8 @@ void RSP::reset()
     texture = {};
     textureScaleS = textureScaleT = 0;
     setObjectRenderMode(0);
-    calls.change(DrawAttribute::Lights).lights = lights = {};
+    lights = {};
+    calls.change(DrawAttribute::Lights);
     lookAt = {};
     fog = {};
     vertexColorBase = 0;

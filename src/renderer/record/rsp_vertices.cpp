@@ -42,7 +42,7 @@ void RSP::updateLights()
     }
     if (std::exchange(lightsChanged, false)) {
         lights.havePoints = has(has_point_lights) && microcode.pointLighting;
-        calls.change(DrawAttribute::Lights).lights = lights;
+        calls.change(DrawAttribute::Lights);
         workloadLightIndex = u16(workload.lights.size());
         for (const RawLight& light : std::span(lights.slots).first(lights.count + 1)) {
             const Float3 position{f32(light.half(8)), f32(light.half(10)), f32(light.half(12))};

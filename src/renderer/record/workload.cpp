@@ -96,7 +96,6 @@ void Projection::reset()
     transformsIndex = 0;
     drawCalls.clear();
     scissor = {};
-    lights.clear();
 }
 
 void Projection::addDrawCall(const DrawCall& call)

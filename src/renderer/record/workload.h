@@ -166,7 +166,6 @@ struct Projection {
     u32 transformsIndex = 0;
     std::vector<DrawCall> drawCalls;
     FixedRect scissor;
-    GameLights lights;
 
     // Others have vertices of their own, which the rasteriser got as they are.
     bool usesIndexedVertices() const { return type == Perspective || type == Orthographic; }

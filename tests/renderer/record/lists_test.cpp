@@ -137,10 +137,6 @@ TEST_F(Lists, LightVertices)
     EXPECT_EQ(workload.lightCounts.back(), 2);
     EXPECT_EQ(workload.lookAtIndices.back(), 1);
     EXPECT_EQ(workload.lookAts[0].x, (Float3{0, 1, 0}));
-
-    const LightDescription sun = workload.framebufferPairs[0].projections[0].lights.dominantLight(1, 1000);
-    EXPECT_EQ(sun.position, (Float3{0, 1000, 0}));
-    EXPECT_FLOAT_EQ(sun.diffuseColor[0], 1);
 }
 
 // Vertices that triangles have keep their place; later edits make new ones.

@@ -10,10 +10,10 @@ namespace Vantor {
 
 constexpr const char *question_title = "Choose", *notice_title = "Notice";
 
-void Dialogs::ask(Question asked)
+void Dialogs::ask(Question asked, const base::Path& start)
 {
     question = std::move(asked);
-    openFolder(folder.empty() ? base::data_folder : folder);
+    openFolder(!start.empty() ? start : !folder.empty() ? folder : base::data_folder);
 }
 
 void Dialogs::save(const std::string& name, std::string content)

@@ -19,7 +19,7 @@ public:
         std::string name = {};                   // that a file to save gets unless another is typed
         std::function<void(const std::vector<base::Path>& paths)> answer;  // called unless it is cancelled
     };
-    void ask(Question asked);
+    void ask(Question asked, const base::Path& start = {});  // in that folder, or else in the last one
     void tell(std::string text) { notices.push_back(std::move(text)); }
 
     // Writes a file that is then chosen.

@@ -27,21 +27,17 @@ static void askForReplacement(InspectorFrame& frame, u64 hash, ReplacementShift 
     if (!frame.renderer.packs.isEditable())
         return frame.dialogs.tell(
             "The texture database must be upgraded before being able to do manual replacements (use the texture hasher tool).");
-    frame.dialogs.ask({Dialogs::Kind::OpenFile,
-                       {".dds", ".png"},
-                       {},
-                       [=, &dialogs = frame.dialogs, &errands = frame.errands,
-                        pack = packs[0]->source.path](const std::vector<base::Path>& pictures) {
-                           const std::optional<std::string> name = findInPack(pictures[0], pack);
-                           if (!name)
-                               return dialogs.tell("The texture must be relative to the current texture pack's directory.");
-                           errands.push_back([=, &dialogs](Application& application) {
-                               application.changeTexturePacks([&](PackSet& set) {
-                                   if (!set.setReplacement(hash, *name, shift))
-                                       dialogs.tell(*name + " can't be used as a texture.");
-                               });
-                           });
-                       }});
+    const base::Path pack = packs[0]->source.path;
+    const auto replace = [=, &dialogs = frame.dialogs, &errands = frame.errands](const std::vector<base::Path>& pictures) {
+        const std::optional<std::string> name = findInPack(pictures[0], pack);
+        if (!name) return dialogs.tell("The texture must be relative to the current texture pack's directory.");
+        errands.push_back([=, &dialogs](Application& application) {
+            application.changeTexturePacks([&](PackSet& set) {
+                if (!set.setReplacement(hash, *name, shift)) dialogs.tell(*name + " can't be used as a texture.");
+            });
+        });
+    };
+    frame.dialogs.ask({Dialogs::Kind::OpenFile, {".dds", ".png"}, {}, replace}, pack);
 }
 
 static void drawReplacement(InspectorFrame& frame, u64 hash, const PackSet::Match& match)
