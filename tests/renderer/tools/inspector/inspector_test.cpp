@@ -1,5 +1,6 @@
 #include "renderer/tools/inspector/inspector.h"
 
+#include "base/folders.h"
 #include "renderer/tools/inspector/overlay_input.h"
 #include "tests/folder.h"
 #include "tests/renderer/present/on_screen.h"
@@ -103,6 +104,23 @@ TEST_F(Inspecting, HoldsThePictureUntilItIsClosed)
     play(green);
     EXPECT_TRUE(hasColor(on_it[0], on_it[1], "00FF00"));
     EXPECT_TRUE(std::filesystem::exists(folder.path / "vantor/vantor-imgui.ini"));
+}
+
+TEST_F(Inspecting, DumpsTexturesIntoTheFolderThatIsChosen)
+{
+    constexpr std::pair<int, int> textures_tab{163, 57}, start_dumping{416, 80}, choose{392, 593};
+    base::data_folder = folder.path;  // where it begins to ask
+    openInspected();
+    press(SDL_SCANCODE_F1);
+    play(red);
+    for (const auto& [x, y] : {textures_tab, start_dumping, choose}) {
+        click(x, y);
+        play(red);
+    }
+    draw(fill(red) + blueCorner());
+    const std::filesystem::directory_iterator files(folder.path);
+    EXPECT_TRUE(std::ranges::any_of(files, [](const auto& file) { return file.path().extension() == ".tmem"; }));
+    base::data_folder.clear();
 }
 
 }
