@@ -1,5 +1,6 @@
 #include "tests/enhancements/enhanced_races.h"
 
+#include "enhancements/accessories.h"
 #include "enhancements/races.h"
 #include "enhancements/rewind.h"
 #include "enhancements/scenes.h"
@@ -19,6 +20,7 @@ void EnhancedRaces::play_enhanced(const std::function<void()>& script)
 {
     dravik::rewind_enabled = dravik::save_ghosts_on = true;
     play([&] {
+        dravik::rumble_beside_paks();
         dravik::lift_race_limits();
         dravik::follow_scenes();
         dravik::offer_rewind([this] { return is_held; });

@@ -22,6 +22,7 @@ protected:
     static s32 ticks_in(f32 seconds);
 
     static void create_driver();
-    bool
-    finish_and_save();  // ends a ghost race as if at the finish, says yes if asked, and tells whether the pak has the ghost
+
+    // Ends a ghost race as if at the finish, says yes if asked, and tells whether the pak has the ghost.
+    bool finish_and_save();
 };

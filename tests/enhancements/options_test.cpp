@@ -1,5 +1,6 @@
 #include "enhancements/scenes.h"
 #include "enhancements/wide_windows.h"
+#include "game/core/rumble.h"
 #include "game/core/settings.h"
 #include "game/hooks.h"
 #include "game/hud/standing.h"
@@ -10,6 +11,7 @@
 #include "game/scene/views.h"
 #include "game/text/text_layer.h"
 #include "game/vehicle/player.h"
+#include "game/vehicle/simulation.h"
 #include "os/paks.h"
 #include "renderer/record/state.h"
 #include "settings/settings.h"
@@ -112,6 +114,8 @@ protected:
 
 public:
     s32 free_pages();
+    s32 feel_motor();
+    s32 find_finer_lettering();
     s32 save_ghost();
     s32 write_position_in_wreck();
     s32 see_far_pieces();
@@ -133,6 +137,26 @@ s32 Options::free_pages()
     const Local<s32> bytes;
     if (is_there) osPfsFreeBlocks(*pak, *bytes);
     return *bytes / page;
+}
+
+s32 Options::feel_motor()
+{
+    host.connected[0].connected_pak = miravon::ConnectedPak::RumblePak;
+    pak_ports[0].has_rumble_pak = dravik::accessory_is_rumble_pak;  // which the game finds out when it starts
+    simulation_gate = 0;                                            // a car at rest would ask for silence
+    set_rumble_level(0, 40);
+    pass(0.1f);
+    bool has_run = false;
+    while (const auto change = host.rumbles.try_pop()) has_run |= change->second;
+    simulation_gate = 1;
+    pak_ports[0].has_rumble_pak = 0;
+    return has_run;
+}
+
+s32 Options::find_finer_lettering()
+{
+    pass(0.1f);
+    return picture.notes.wantedImages ? s32(picture.notes.wantedImages->size()) : 0;
 }
 
 s32 Options::save_ghost()
@@ -216,6 +240,7 @@ TEST_F(Options, MakeTheirDifference)
                frontend::modes::mode_is_available(s32(RaceMode::Practice)) +
                frontend::modes::mode_is_available(s32(RaceMode::Ghost));
     };
+    constexpr s32 fonts_of_hud = 5;
     const auto count_cars = [] { return s32(car_count); };
     const auto map_width = [] { return *Ptr<s32>(0x801161C4); };
     const auto sides_of_menu = [] {
@@ -247,6 +272,7 @@ TEST_F(Options, MakeTheirDifference)
         testing::Matcher<std::vector<s32>> expected;
     } cases[] = {
         {"accessory", look(&Options::free_pages), ElementsAre(7748, 0, 7748)},
+        {"accessory", in_race(RaceMode::Single, 1, look(&Options::feel_motor)), ElementsAre(0, 1, 1)},
         {"pak_size", look(&Options::free_pages), ElementsAre(123, 7748)},
         {"rewind", in_race(RaceMode::Single, 1, goes_back), ElementsAre(0, 1)},
         {"save_ghosts", look(&Options::save_ghost), ElementsAre(0, 1)},
@@ -254,6 +280,7 @@ TEST_F(Options, MakeTheirDifference)
         {"race_players", in_race(RaceMode::Single, 3, count_cars), ElementsAre(3, 6)},
         {"race_players", in_race(RaceMode::Single, 4, count_cars), ElementsAre(4, 5)},
         {"race_position", in_race(RaceMode::Single, 1, look(&Options::write_position_in_wreck)), ElementsAre(0, 1)},
+        {"hires_font", in_scene(look(&Options::find_finer_lettering)), ElementsAre(0, testing::Ge(fonts_of_hud))},
         {"draw_distance", in_scene(look(&Options::see_far_pieces)), ElementsAre(1, 2, 3)},
         {"level_of_detail", in_scene(look(&Options::see_fine_pieces)), ElementsAre(1, 2, 3)},
         {"scenery_culling", in_scene(look(&Options::see_track)), grows},
@@ -277,6 +304,30 @@ TEST_F(Options, MakeTheirDifference)
             }
             EXPECT_THAT(seen, row.expected) << row.option;
             choose(row.option, data.default_value);
+        }
+    });
+}
+
+// From the countdown on, so that no HUD jumps at the start.
+TEST_F(Options, AWideWindowIsSharedAsTheViewsLie)
+{
+    const struct {
+        s32 players, widened, panel_left;
+    } cases[] = {{1, 0, -1}, {2, 240, 240}, {3, 320, 160}, {4, 320, -1}};
+    play_enhanced([&] {
+        choose("split_screen_ratio", 0);
+        for (const auto& [players, widened, panel_left] : cases) {
+            race_mode = RaceMode::Single;
+            ASSERT_TRUE(begin_race(players));
+            for (const u32 stage : {state_countdown, state_race_runs}) {
+                ASSERT_TRUE(reach(stage, 5));
+                Vantor::FrameNotes notes;
+                dravik::describe_sides(notes);
+                EXPECT_EQ(notes.hud.size(), u32(players));
+                EXPECT_EQ(notes.widened, widened) << players;
+                EXPECT_EQ(notes.panel ? notes.panel->left : -1, panel_left) << players;
+            }
+            leave();
         }
     });
 }
