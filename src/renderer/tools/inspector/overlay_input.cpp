@@ -25,6 +25,8 @@ void OverlayInput::serveDesktop()
 // Who has seen a key or button go down sees it go up, too.
 bool OverlayInput::take(const SDL_Event& event)
 {
+    const bool isInput = event.type >= SDL_KEYDOWN && event.type <= SDL_MOUSEWHEEL;
+    if (!isInput) return false;  // the rest may come on any thread
     serveDesktop();
     switch (event.type) {
     case SDL_MOUSEMOTION:
@@ -105,8 +107,9 @@ static bool apply(const SDL_Event& event, ImGuiIO& io, bool& hasChanged)
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
         if (event.button.button < SDL_BUTTON_LEFT || event.button.button > SDL_BUTTON_RIGHT) return true;
+        if (!press(io.MouseDown[buttons[event.button.button - 1]], hasChanged, event.type == SDL_MOUSEBUTTONDOWN)) return false;
         io.MousePos = {float(event.button.x), float(event.button.y)};
-        return press(io.MouseDown[buttons[event.button.button - 1]], hasChanged, event.type == SDL_MOUSEBUTTONDOWN);
+        return true;
     case SDL_TEXTINPUT: io.AddInputCharactersUTF8(event.text.text); return true;
     default:
         if (!press(io.KeysDown[event.key.keysym.scancode], hasChanged, event.type == SDL_KEYDOWN)) return false;

@@ -76,8 +76,9 @@ static void chooseName(const char* label, std::string& chosen, const auto& prese
 {
     if (!ImGui::BeginCombo(label, chosen.c_str())) return;
     if (ImGui::Selectable("(none)", chosen.empty())) chosen.clear();
-    for (const auto& [name, preset] : presets)
-        if (ImGui::Selectable(name.c_str(), name == chosen)) chosen = name;
+    forEachWithId(presets, [&](int, const auto& preset) {  // a file may have one without a name
+        if (ImGui::Selectable(preset.first.c_str(), preset.first == chosen)) chosen = preset.first;
+    });
     ImGui::EndCombo();
 }
 

@@ -2,6 +2,8 @@
 #include "renderer/tools/inspector/texture_panel.h"
 #include "renderer/tools/inspector/widgets.h"
 
+#include <unistd.h>
+
 namespace Vantor {
 
 static void drawPackDefaults(InspectorFrame& frame, const ReplacementConfiguration& config)
@@ -49,10 +51,13 @@ static void toggleDump(InspectorFrame& frame)
         frame.errands.push_back([](Application& application) { application.dumpTextures({}); });
         return;
     }
-    frame.dialogs.ask({Dialogs::Kind::ChooseFolder, {}, {}, [&errands = frame.errands](const std::vector<base::Path>& folders) {
-                           errands.push_back(
-                               [folder = folders[0]](Application& application) { application.dumpTextures(folder); });
-                       }});
+    const auto start = [&dialogs = frame.dialogs, &errands = frame.errands](const std::vector<base::Path>& folders) {
+        const base::Path& folder = folders[0];
+        if (access(folder.c_str(), W_OK) != 0)
+            return dialogs.tell(folder.string() + ": " + std::generic_category().message(errno));
+        errands.push_back([folder](Application& application) { application.dumpTextures(folder); });
+    };
+    frame.dialogs.ask({Dialogs::Kind::ChooseFolder, {}, {}, start});
 }
 
 static void drawPackButtons(InspectorFrame& frame)

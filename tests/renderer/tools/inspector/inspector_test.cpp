@@ -123,4 +123,20 @@ TEST_F(Inspecting, DumpsTexturesIntoTheFolderThatIsChosen)
     base::data_folder.clear();
 }
 
+TEST_F(Inspecting, OffersPresetsThatHaveNoName)
+{
+    constexpr std::pair<int, int> library{671, 30}, presets{860, 80};
+    constexpr int second_line[] = {850, 126};
+    std::filesystem::create_directory(folder.path / "vantor");
+    std::ofstream(folder.path / "vantor/presets.json") << R"({"drawCalls": {"": {}}})";
+    openInspected();
+    press(SDL_SCANCODE_F1);
+    play(red);
+    for (const auto& [x, y] : {library, presets}) {
+        click(x, y);
+        play(red);
+    }
+    EXPECT_TRUE(hasColor(second_line[0], second_line[1], "223C5B")) << "it is the chosen one";
+}
+
 }
