@@ -262,6 +262,20 @@
     jr $ra
     nop
 
+/* Registers that live in the PC's own. */
+
+    starts keeps_the_upper_half_of_a_double
+    li $t0, 3
+    mtc1 $t0, $f2
+    cvt.d.w $f4, $f2
+    bnez $a0, 1f
+    nop
+    mtc1 $zero, $f2
+1:  mtc1 $t0, $f4
+    trunc.w.d $f6, $f4
+    jr $ra
+    mfc1 $v0, $f6
+
     starts left_empty
     .space 128
 

@@ -174,6 +174,7 @@ constexpr Case cases[] = {
     {"runs_into_the_next_function", 42},
     {"calls_what_begins_with_nop", 3},
     {"ends_in_the_next_function", 6},
+    {"keeps_the_upper_half_of_a_double", 3},
 };
 
 }
