@@ -142,9 +142,11 @@ TEST_F(Window, ShowsWhatDevelopersWantToSee)
         const char* what;
         void (*choose)(DeveloperView& view);
         const char* color;
-    } cases[] = {{"what the game shows", [](DeveloperView&) {}, "FFFFFF"},
-                 {"without its last draw call", [](DeveloperView& view) { view.callLimit = 2; }, "FF0000"},
-                 {"another picture", [](DeveloperView& view) { view.endPair = 1, view.image = depth; }, "00FF00"}};
+    } cases[] = {
+        {"what the game shows", [](DeveloperView&) {}, "FFFFFF"},
+        {"without its last draw call", [](DeveloperView& view) { view.callLimit = 2; }, "FF0000"},
+        {"another picture", [](DeveloperView& view) { view.endPair = 1, view.image = depth; }, "00FF00"},
+        {"from beside the scene", [](DeveloperView& view) { view.movement = Matrix4::translation(999, 0, 0); }, "FF0000"}};
     for (const auto& [what, choose, color] : cases) {
         choose(developer.wanted = {});
         draw(frame);

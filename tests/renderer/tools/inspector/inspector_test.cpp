@@ -30,6 +30,18 @@ TEST(OverlayInput, ShowsKeysWithTheModifiersThatTheyHad)
                                              std::pair(false, false)));
 }
 
+TEST(Inspector, PutsDamagedPresetsAside)
+{
+    const TestFolder folder;
+    const base::Path presets = folder.path / "vantor/presets.json";
+    setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
+    std::filesystem::create_directory(presets.parent_path());
+    std::ofstream(presets) << "{\"drawCalls\": {\"road\"";
+    createInspector();
+    EXPECT_FALSE(std::filesystem::exists(presets)) << "the next ones must not take its place";
+    EXPECT_FALSE(std::filesystem::is_empty(presets.parent_path()));
+}
+
 class Inspecting : public Window {
 protected:
     const TestFolder folder;
