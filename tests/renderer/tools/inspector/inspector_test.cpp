@@ -105,8 +105,10 @@ TEST_F(Inspecting, HoldsThePictureUntilItIsClosed)
     EXPECT_TRUE(hasColor(on_it[0], on_it[1], "1D0E0E")) << "its window lets a little through";
 
     {
+        const u64 pictures = countPictures();
         const Instead lost(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto...) { return VK_ERROR_DEVICE_LOST; }));
         retrace();
+        waitForPictures(pictures + 1);
     }
     play(green);
     EXPECT_TRUE(hasColor(beside_it[0], beside_it[1], "FF0000")) << "on a new device, too";
