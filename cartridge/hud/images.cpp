@@ -84,6 +84,15 @@ static Image markers(s32 size, f32 rim)
     });
 }
 
+static Ptr<u16> map_palette(const Colour& ground)
+{
+    const Ptr<u16> palette = free_room<u16>(16);
+    palette[0] = ground.pixel();
+    palette[map_road_colour] = rgb(0xD8D8E8).pixel();
+    palette[map_edge_colour] = night.pixel();
+    return palette;
+}
+
 // The game paints it.
 static Image empty_map(u16 size, Ptr<u16> palette)
 {
@@ -136,7 +145,7 @@ static Model coin(const Colour& colour)
     return {{Mesh().add(disc, {}, on_edge)}};
 }
 
-static ModelFile paint_all(Ptr<u16> map_palette)
+static ModelFile paint_all(Ptr<u16> on_nothing, Ptr<u16> on_a_square)
 {
     ModelFile file{{{coins[0], coin(rgb(0xFFD040))}, {coins[1], coin(rgb(0xE0E8F8))}}};
     file.images = {
@@ -146,8 +155,8 @@ static ModelFile paint_all(Ptr<u16> map_palette)
         {image::radar, radar(radar_size, 0.5f)},
         {image::small_radar, radar(small_radar_size, 1)},  // the game makes it faint
         {image::blips, markers(5, 0.3f)},
-        {image::map, empty_map(64, map_palette)},
-        {image::small_map, empty_map(48, map_palette)},
+        {image::map, empty_map(64, on_nothing)},
+        {image::small_map, empty_map(32, on_a_square)},
         {image::dots, markers(7, 0.9f)},
         {image::flag, waving_flag(10)},
         {image::warning, warning_sign()},
@@ -160,10 +169,8 @@ static ModelFile paint_all(Ptr<u16> map_palette)
 }
 
 static const Subject images("race screen images", [] {
-    const Ptr<u16> map_palette = free_room<u16>(16);
-    map_palette[map_road_colour] = rgb(0xD8D8E8).pixel();
-    map_palette[map_edge_colour] = night.pixel();
-    static const ModelFile contents = paint_all(map_palette);
+    const Ptr<u16> on_nothing = map_palette(clear), on_a_square = map_palette(night);
+    static const ModelFile contents = paint_all(on_nothing, on_a_square);
     put_resource(file::race_screen, contents);
 
     const std::pair<Text, const char*> names[] = {

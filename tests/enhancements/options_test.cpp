@@ -286,7 +286,7 @@ TEST_F(Options, MakeTheirDifference)
         {"scenery_culling", in_scene(look(&Options::see_track)), grows},
         {"see_through_order", in_scene(look(&Options::see_tree_before_wall)), ElementsAre(0, 1)},
         {"ghost_arrows", in_scene(look(&Options::see_arrow_before_wall)), ElementsAre(0, 1)},
-        {"split_screen_map", in_race(RaceMode::Single, 4, map_width), ElementsAre(64, 48)},
+        {"split_screen_map", in_race(RaceMode::Single, 4, map_width), ElementsAre(64, 32)},
         {"split_screen_ratio", in_race(RaceMode::Single, 4, look(&Options::see_views_at_edges)), ElementsAre(1, 2, 0)},
         {"split_screen_ratio", in_race(RaceMode::Single, 4, icon_beside_label), ElementsAre(-30, -30, 10)},
         {"menu_ratio", sides_of_menu, ElementsAre(1, 0)},
