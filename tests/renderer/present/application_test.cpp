@@ -114,18 +114,28 @@ TEST_F(Window, ShowsAWideViewWithSmoothEdges)
     EXPECT_GT(shades, 2);
 }
 
+struct Developer final : DeveloperTools {
+    DeveloperView wanted;
+    u32 tint = 0;  // of the last draw call
+    FrameTimings* timings = nullptr;
+
+    void inspect(const InspectedRenderer& renderer, Workload& workload) override
+    {
+        workload.pair().projections.back().drawCalls.back().highlightColor = tint;
+        timings = &renderer.timings;
+        timings->watch(true);
+    }
+    const DeveloperView& view() const override { return wanted; }
+    bool handleEvent(const SDL_Event&) override { return false; }
+    void update(Application&) override {}
+    void create(rhi::RenderDevice&) override {}
+    void destroy() override {}
+    void draw(rhi::RenderCommandList&, const rhi::RenderFramebuffer&) override {}
+};
+
 TEST_F(Window, ShowsWhatDevelopersWantToSee)
 {
-    struct : DeveloperTools {
-        DeveloperView wanted;
-        bool handleEvent(const SDL_Event&) override { return false; }
-        void update(Application&) override {}
-        void inspect(const InspectedRenderer&, Workload&) override {}
-        const DeveloperView& view() const override { return wanted; }
-        void create(rhi::RenderDevice&) override {}
-        void destroy() override {}
-        void draw(rhi::RenderCommandList&, const rhi::RenderFramebuffer&) override {}
-    } developer;
+    Developer developer;
     using namespace list;
     constexpr u32 lens = free + 128, place = free + 192;
     write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
@@ -157,6 +167,13 @@ TEST_F(Window, ShowsWhatDevelopersWantToSee)
     draw(fill(green));
     retrace();
     EXPECT_TRUE(hasColor(100, 160, "FFFFFF")) << "the last workload again, as it is wanted now";
+    developer.tint = 0x0000FFFF;
+    retrace();
+    EXPECT_TRUE(hasColor(100, 160, "0000FF"));
+
+    const FrameTimings::Histories histories = developer.timings->get();
+    for (std::size_t i = 0; i < histories.size(); ++i)
+        EXPECT_TRUE(histories[i].average() > 0 || FrameTime(i) == FrameTime::UpdateScreenChanged) << i;
     application.reset();
 }
 
