@@ -95,13 +95,14 @@ TEST_F(Window, ShowsPicturesThatAreDrawnFinerThanTheyAreShown)
 // As a player with a real GPU finds it.
 TEST_F(Window, ShowsAWideViewWithSmoothEdges)
 {
-    user.aspectRatio = UserConfiguration::AspectRatio::Expand;
+    user.aspectRatio = user.extAspectRatio = UserConfiguration::AspectRatio::Expand;
     user.antialiasing = UserConfiguration::Antialiasing::MSAA4X;
     open(640, 360);
     retrace();
     draw(fill(0x00010001) + scene() +
          List{list::plain_cycle, list::no_texture, list::geometryMode(list::shade), list::triangle(0, 1, 2)});
     ASSERT_TRUE(hasColor(230, 250, "FFFFFF"));
+    EXPECT_NEAR(application->hudWidening(), 1.0 / 3, 0.01) << "its HUD goes to the edges";
 
     // Half as wide as the console's screen, which is 480 pixels wide here, and half as high.
     int width = 0, height = 0, shades = 0;
