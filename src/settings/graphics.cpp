@@ -78,8 +78,8 @@ static std::vector<OptionRow> graphics_options()
          {sets(hires_font, {false, true})}},
         {{"hires_title", "Hi-res Title Screen",
           "Draws the title screen from a smooth, 4x upscaled copy of its picture instead of the 240p original. The copy is "
-          "made "
-          "from your ROM when the title first appears, and kept in the app folder.<br/>Texture packs you enable take priority.",
+          "made from your ROM when the title first appears, and kept in the app folder.<br/>Texture packs you enable take "
+          "priority.",
           one_of({"Original", "On"}, 1)},
          {sets(hires_title, {false, true})}},
         {{"draw_distance", "Draw Distance",
