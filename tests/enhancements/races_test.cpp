@@ -57,6 +57,7 @@ TEST_F(Races, AfterARewindTheSameInputsDriveTheSameRace)
             words.emplace_back(block.address + heap_block_size(block) - 4);
         return words;
     };
+    constexpr s32 wing_motor_sound = 61;
     play_enhanced([&] {
         for (const auto& [mode, track] : {std::pair(RaceMode::Single, 0), {RaceMode::Battle, first_battle_track}}) {
             selected_track = track;
@@ -74,7 +75,9 @@ TEST_F(Races, AfterARewindTheSameInputsDriveTheSameRace)
             for (const Ptr<u32> word : words) *word = 77;
             drive_to(460);
             ASSERT_EQ(player_inputs[0].resets, 1);
+            const s32 wings = cars[0].wing_sound = start_sound(wing_motor_sound, 0, 2, 2);
             rewind_to(200);
+            EXPECT_FALSE(sound_is_active(wings));
             EXPECT_NEAR(race_clock, 200.0 / 60, 0.04);
             EXPECT_FALSE(car_sounds_started[0]);
             for (const Ptr<u32> word : words) EXPECT_NE(*word, 77u);
