@@ -27,6 +27,7 @@ ModMenu::ModMenu(ResourceId id, Element* parent, ModLibrary& mods, ModInstaller&
         if (const std::pair now(this->mods.scan_count(), is_started); std::exchange(shown, now) == now) return;
         install->set_enabled(!is_started);
         refresh->set_enabled(!is_started);
+        refresh->set_opacity(is_started ? 0.4f : 1);  // for its icon
         create_mod_list();
     });
 }
