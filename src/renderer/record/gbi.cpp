@@ -93,11 +93,10 @@ std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32
     static bool told = false;
     constexpr u32 text_size = 0x1000, data_size = 0x400;
     if (!std::exchange(told, true))
-        std::fprintf(
-            stderr,
-            "Vantor: microcode \"%s\" is known by its name only: text 0x%X bytes 0x%016llX, data 0x%X bytes 0x%016llX\n",
-            name.c_str(), text_size, static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
-            static_cast<unsigned long long>(hash(rdram.bytes(data, data_size))));
+        std::fprintf(stderr,
+                     "Vantor: microcode \"%s\", chosen by its name (text 0x%X bytes 0x%016llX, data 0x%X bytes 0x%016llX)\n",
+                     name.c_str(), text_size, static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
+                     static_cast<unsigned long long>(hash(rdram.bytes(data, data_size))));
     return found;
 }
 
