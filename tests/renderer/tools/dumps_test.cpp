@@ -117,7 +117,7 @@ TEST_F(FrameDump, LeavesPicturesOutRatherThanWait)
     readOn();
     for (u64 i = 1; i < 70; ++i) show(i);
     while (written.size() < 2 * noise.size()) readOn();
-    show(70);
+    for (const u64 present : {70, 71}) show(present);
     std::thread end([&] { writer.reset(); });
     while (readOn()) {}
     end.join();

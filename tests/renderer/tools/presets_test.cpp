@@ -187,6 +187,19 @@ TEST_F(PresetLibraryTest, LetsTheLastPresetHaveItsWay)
     EXPECT_EQ(library.apply(workload).materials[0].roughnessFactor, 1) << "it was known by its key already";
 }
 
+TEST_F(PresetLibraryTest, TellsDrawCallsWithTheSameTexturesApart)
+{
+    Presets& presets = library.edit();
+    presets.drawCalls["deep"] = {.key = makeDrawCallKey(workload, call(1)),
+                                 .mask = {.otherModeL = ~0u, .attribute = bitOf(DrawAttribute::OtherMode)},
+                                 .materialPresetName = "rough"};
+    presets.materials["rough"].description = {.roughnessFactor = 1, .enabledAttributes = 1 << 4};
+    const std::vector<MaterialAttributes> materials = library.apply(workload).materials;
+    ASSERT_EQ(materials.size(), 3);
+    EXPECT_EQ(materials[1].roughnessFactor, 1);
+    EXPECT_EQ(materials[2].roughnessFactor, 0) << "the flat picture has no texture either";
+}
+
 TEST_F(PresetLibraryTest, PutsLightsWhereTheDrawCallIs)
 {
     Presets& presets = library.edit();
