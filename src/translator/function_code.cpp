@@ -160,7 +160,7 @@ void FunctionCode::leave_by_lookup()
 // Whether the instruction has half of an address that is only known when the code runs.
 bool FunctionCode::is_relocated(const Instruction& in) const
 {
-    if (!in.relocation) return false;
+    if (!in.relocation || in.relocation->type == RelocationType::None) return false;
     const u16 section = in.relocation->target_section;
     return in.relocation->is_reference_symbol || (section < context.sections.size() && context.sections[section].relocatable);
 }

@@ -96,16 +96,19 @@ TEST_F(TranslatedMod, FollowsItsSections)
     s32 places[] = {s32(code_address), 0};
     inputs.local_section_addresses = places;
     mod.sections.push_back({0, 0x80200000, 0x100, {}, true});
-    add_function({0x3C088020 /* lui t0, 0x8020 */, 0x8D02FFFC /* lw v0, -4(t0) */, jr_ra, 0x2508FFFC /* addiu t0, t0, -4 */});
+    add_function({0x3C088020 /* lui t0, 0x8020 */, 0x8D02FFFC /* lw v0, -4(t0) */, 0x34090005 /* li t1, 5 */, jr_ra,
+                  0x2508FFFC /* addiu t0, t0, -4 */});
     relocate(0, RelocationType::High, 1, 0x8004, 0, false);
     relocate(1, RelocationType::Low, 1, 0x8004, 0, false);
-    relocate(3, RelocationType::Low, 1, 0x8004, 0, false);
+    relocate(2, RelocationType::None, 1, 0x8004, 0, false);
+    relocate(4, RelocationType::Low, 1, 0x8004, 0, false);
     const auto output = translate();
     for (const u32 address : {free_memory, free_memory + 0xFFF0}) {
         places[1] = s32(address);
         *Ptr<u32>(address + 0x8004) = address;
         EXPECT_EQ(u32(run(output.functions[0])), address);
         EXPECT_EQ(u32(cpu->r[reg::t0]), address + 0x8004);
+        EXPECT_EQ(cpu->r[reg::t1], 5);
     }
 }
 
