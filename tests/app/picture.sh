@@ -4,6 +4,10 @@ program=$1
 source tests/app/new_player.sh
 expected=$tests/app/picture.png
 
+# Its finer copies come some time later.
+mkdir DravikZarned
+echo '{"hires_font": "Off", "hires_title": "Original"}' > DravikZarned/graphics.json
+
 "$program" --boot --show-console --window 640x480 &
 started=$!
 trap 'kill $started; wait $started; rm -r "$folder"' EXIT

@@ -21,7 +21,8 @@ void DisplayList::put(GraphicsCommand command) const
 
 void DisplayList::add(std::span<const GraphicsCommand> commands) const
 {
-    if (position().address % size + commands.size_bytes() > size - closing_size)
+    const bool is_own_list = position().address >= first_list.address;  // the cartridge's code keeps its lists elsewhere
+    if (is_own_list && position().address % size + commands.size_bytes() > size - closing_size)
         return base::log_once("A picture has too many parts; some are left out");
     for (const GraphicsCommand& command : commands) put(command);
 }
