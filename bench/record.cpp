@@ -11,7 +11,7 @@ using namespace Vantor;
 
 constexpr u32 triangles = 10'000, state_changes = 500, vertices_in_load = 32;
 constexpr u32 microcode = 0x1000, list_start = 0x10000, matrix = 0x8000, vertices = 0x9000, texels = 2 << 20,
-              memory_size = 4 << 20;
+              bytes_of_memory = 4 << 20;
 
 struct Forget : WorkloadSink {
     std::size_t drawCalls = 0;
@@ -82,7 +82,7 @@ static void measure(std::vector<u32>& memory, const Textures& textures)
     const std::vector<DisplayListCommand> frame = makeFrame(textures);
     std::copy(frame.begin(), frame.end(), reinterpret_cast<DisplayListCommand*>(&memory[list_start / 4]));
     Forget sink;
-    State state({reinterpret_cast<u8*>(memory.data()), memory_size}, sink);
+    State state({reinterpret_cast<u8*>(memory.data()), bytes_of_memory}, sink);
     const auto record = [&](bool pipelined) {
         state.settings.pipelinedSync = pipelined;
         const auto task = [&] {
@@ -107,7 +107,7 @@ static void measure(std::vector<u32>& memory, const Textures& textures)
 
 int main()
 {
-    std::vector<u32> memory(memory_size / 4);
+    std::vector<u32> memory(bytes_of_memory / 4);
     const char name[] = "RSP F3DEX fifo 2.08\n";
     for (u32 i = 0; i < sizeof name; ++i) reinterpret_cast<u8*>(memory.data())[(microcode + i) ^ 3] = u8(name[i]);
     for (u32 i = 0; i < 4; ++i) memory[matrix / 4 + i * 5 / 2] = i % 2 ? 1 : 0x10000;  // the identity
