@@ -35,7 +35,6 @@ public:
     void enable_instant_present() { application.setPresentationMode(Vantor::PresentationMode::PresentEarly); }
     void set_texture_watcher(Vantor::Application::SeenTextures watcher) { application.setTextureWatcher(std::move(watcher)); }
     void dump_textures(const base::Path& folder) { application.dumpTextures(folder); }
-    float get_resolution_scale() const { return application.resolutionScale(); }
     Vantor::PresentStatistics get_statistics() { return application.getStatistics(); }
 };
 

@@ -451,11 +451,6 @@ int Application::highestAntialiasing() const
     return level;
 }
 
-float Application::resolutionScale() const
-{
-    return computeDrawSettings(configuration.get().user, display.get(), {}, 1).resolutionScale[1];
-}
-
 PresentStatistics Application::getStatistics() const { return drawing->presents.getStatistics(); }
 
 }

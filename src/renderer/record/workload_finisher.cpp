@@ -1,5 +1,6 @@
 #include "renderer/record/workload_finisher.h"
 
+#include "renderer/record/blender_analysis.h"
 #include "renderer/record/combiner.h"
 #include "renderer/record/last_draws.h"
 #include "renderer/record/see_through.h"
@@ -49,24 +50,6 @@ void WorkloadFinisher::checkTile(u32 number)
              "Unable to provide a fast path for texture sampling.");
 }
 
-// The blender mixes with what was drawn before, which the GPU can do in one step only in the usual ways.
-static bool blendsAsUsual(const OtherMode& mode)
-{
-    constexpr u32 Memory = BlenderCycle::Memory, OneMinusA = BlenderCycle::OneMinusA, Zero = BlenderCycle::Zero;
-    const BlenderCycle first = mode.blender(0), second = mode.blender(1);
-    const auto mixes = [](const BlenderCycle& cycle) {
-        return cycle.readsMemory() && cycle.otherWeight != OneMinusA && cycle.otherWeight != Zero && cycle.weight != Zero;
-    };
-    const int cycles = mode.drawsWholePixels() ? 0 : (mode.cycle() == Cycle::Two) + mode.forcesBlend();
-    if (cycles != 2) return cycles == 0 || !mixes(first);
-
-    const bool firstMixes = first.readsMemory() && first.otherWeight != Zero && first.weight != Zero &&
-                            !(first.otherWeight == OneMinusA && first.color == first.otherColor);
-    const bool bothCoverMemory = first.otherColor == Memory && second.otherColor == Memory && first.otherWeight == OneMinusA &&
-                                 second.otherWeight == OneMinusA && second.color == 0 && first.color != Memory;
-    return (!mixes(second) && !firstMixes) || bothCoverMemory;
-}
-
 // Which textures' numbers the shader is given as constants.
 static u32 tileFlags(const Workload& workload, const DrawCall& call)
 {
@@ -114,7 +97,7 @@ void WorkloadFinisher::finishDrawCall(const Projection& projection, const DrawCa
 {
     constexpr u32 alpha_compare = 0x3003, compares_coverage = 0x2001;
     u32 flags = renderFlags(workload, projection, call, settings);
-    if (settings.developerMode && !blendsAsUsual(call.otherMode))
+    if (settings.developerMode && !analyzeBlender(call.otherMode).isFast())
         workload.warnings.push_back({Warning::Blender,
                                      "Unable to provide a fast rendering path for blender with non-standard behavior. "
                                      "The render mode might not be intentional.",

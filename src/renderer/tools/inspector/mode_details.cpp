@@ -1,6 +1,6 @@
 #include "renderer/tools/inspector/mode_details.h"
 
-#include "renderer/tools/inspector/blender_analysis.h"
+#include "renderer/record/blender_analysis.h"
 #include "renderer/tools/inspector/combiner_text.h"
 #include "renderer/tools/inspector/widgets.h"
 

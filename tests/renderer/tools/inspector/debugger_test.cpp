@@ -1,5 +1,5 @@
 #include "renderer/present/picture_output.h"
-#include "renderer/tools/inspector/blender_analysis.h"
+#include "renderer/record/blender_analysis.h"
 #include "renderer/tools/inspector/picking.h"
 #include "tests/renderer/draw/stage.h"
 #include "tests/renderer/present/console_screen.h"

@@ -1,4 +1,4 @@
-#include "renderer/tools/inspector/blender_analysis.h"
+#include "renderer/record/blender_analysis.h"
 
 namespace Vantor {
 

@@ -14,6 +14,8 @@ struct BlenderAnalysis {
     std::array<Pass, 2> passes{};  // of the cycles that are computed
     bool isSimple = true;          // the GPU's own blending does it
     u32 approximation = 0;         // which one stands for it otherwise; 0 for none
+
+    bool isFast() const { return isSimple || approximation != 0; }
 };
 
 BlenderAnalysis analyzeBlender(const OtherMode& mode);
