@@ -30,6 +30,10 @@ inline Limit at_most(double times, const std::string& peer, double value)
 {
     return {"at most " + number(times) + " x " + number(value) + " (" + peer + ")", -HUGE_VAL, times * value};
 }
+inline Limit at_least(double times, const std::string& peer, double value)
+{
+    return {"at least " + number(times) + " x " + number(value) + " (" + peer + ")", times * value};
+}
 
 inline void report(const std::string& what, double figure, const char* unit, const Limit& limit = {})
 {

@@ -1,14 +1,16 @@
-// How long the player waits for the game's first instruction, beside a program that only opens a window and a sound device.
-// It needs a display.
+// How long the player waits for the launcher, or for the game's first instruction, beside a program that only opens a window
+// and a sound device. It needs a display.
 
 #include "game/loop/start.h"
 #include "app/program.h"
 #include "base/errors.h"
 #include "bench/report.h"
+#include "rhi/gpu.h"
 
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include <SDL.h>
 #include <sys/wait.h>
@@ -32,6 +34,15 @@ static void start_game()
     dravik::run_program({"--boot"});
 }
 
+static void open_launcher()
+{
+    std::thread([] {
+        while (!vkQueuePresentKHR) std::this_thread::yield();
+        vkQueuePresentKHR = [](VkQueue, const VkPresentInfoKHR*) -> VkResult { base::end_program(0); };
+    }).detach();
+    dravik::run_program({});
+}
+
 // The shortest of some runs, each in a process of its own.
 static double milliseconds(void (*program)())
 {
@@ -52,8 +63,10 @@ int main()
     std::string folder = std::filesystem::temp_directory_path() / "start-XXXXXX";
     setenv("XDG_DATA_HOME", mkdtemp(folder.data()), 1);
     setenv("SDL_AUDIODRIVER", "dummy", 0);
-    const double game = milliseconds(start_game), devices = milliseconds(open_devices_only);
+    const double launcher = milliseconds(open_launcher), game = milliseconds(start_game),
+                 devices = milliseconds(open_devices_only);
     std::filesystem::remove_all(folder);
+    report("start, to the launcher's first picture", launcher, "ms", at_most(500));
     report("start, to the game's first instruction", game, "ms", at_most(500));
     report("the PC's devices alone", devices, "ms");
 }
