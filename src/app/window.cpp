@@ -43,7 +43,7 @@ void start_video()
     const std::string driver = SDL_GetCurrentVideoDriver();
     if (driver == "offscreen" && !std::getenv("SDL_VIDEODRIVER"))  // SDL would go on in a window that nobody sees
         base::fail("Failed to initialize SDL2: there is no display\n");
-    std::printf("SDL Video Driver: %s\n", driver.c_str());
+    base::log("SDL Video Driver: %s", driver.c_str());
     add_controller_mappings();
 }
 

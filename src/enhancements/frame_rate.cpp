@@ -1,11 +1,11 @@
 #include "enhancements/frame_rate.h"
 
+#include "base/log.h"
 #include "game/hooks.h"
 #include "os/video.h"
 #include "settings/settings.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace dravik {
 
@@ -27,8 +27,7 @@ static u32 follow_the_player()
     if (current_rate.exchange(rate) == rate) return rate;
     const u32 retraces = get_retrace_rate();
     miravon::set_vi_refresh_rate(retraces);
-    std::fprintf(stderr, "[frame rate] %u fps, VI %u Hz (display %u Hz)\n", rate, retraces,
-                 miravon::get_display_refresh_rate());
+    base::log("[frame rate] %u fps, VI %u Hz (display %u Hz)", rate, retraces, miravon::get_display_refresh_rate());
     return rate;
 }
 

@@ -1,7 +1,8 @@
 #include "game/sections.h"
 
+#include "base/log.h"
+
 #include <algorithm>
-#include <cstdio>
 
 #include <zlib.h>
 
@@ -42,7 +43,7 @@ void load_code_block(u32 cartridge_address, Ptr<void> destination)
     const auto block = std::ranges::find(code_blocks, cartridge_address & 0x0FFFFFFF, &CodeBlock::packed);
     if (block == std::end(code_blocks)) return;
     if (destination.address == overlay_address) zarn::overlays::unload_overlays(overlay_address, front_end_code.size);
-    std::fprintf(stderr, "[dravik] loading %s code: rom 0x%08X -> 0x%08X\n", block->name, block->packed, destination.address);
+    base::log("[dravik] loading %s code: rom 0x%08X -> 0x%08X", block->name, block->packed, destination.address);
     zarn::overlays::load_overlays(block->rom, destination.address, block->size);
 }
 
@@ -81,7 +82,7 @@ std::vector<u8> decompress_game_code(std::span<const u8> cartridge)
     std::ranges::copy(cartridge.first(std::min<std::size_t>(cartridge.size(), code_image_size)), image.begin());
     for (const CodeBlock& block : code_blocks) {
         if (inflate_block(cartridge, block, std::span(image).subspan(block.rom, block.inflated_size))) continue;
-        std::fprintf(stderr, "[dravik] couldn't inflate the %s code for mods (rom 0x%08X)\n", block.name, block.packed);
+        base::log("[dravik] couldn't inflate the %s code for mods (rom 0x%08X)", block.name, block.packed);
         return {};
     }
     return image;

@@ -1,6 +1,7 @@
 #include "guest/table.h"
 
 #include "base/errors.h"
+#include "base/log.h"
 
 #include <algorithm>
 #include <map>
@@ -247,13 +248,13 @@ void bring_from_cartridge(const RoutineBase& routine)
 
 void switch_error(const char* function, u32 address, u32 table)
 {
-    std::printf("Switch-case out of bounds in %s at 0x%08X for jump table at 0x%08X\n", function, address, table);
+    base::log("Switch-case out of bounds in %s at 0x%08X for jump table at 0x%08X", function, address, table);
     base::end_program(1);
 }
 
 void do_break(u32 address)
 {
-    std::printf("Encountered break at original vram 0x%08X\n", address);
+    base::log("Encountered break at original vram 0x%08X", address);
     base::end_program(1);
 }
 

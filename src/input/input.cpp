@@ -1,10 +1,9 @@
 #include "input/input.h"
 
 #include "base/folders.h"
+#include "base/log.h"
 #include "input/profiles_file.h"
 #include "settings/settings.h"
-
-#include <cstdio>
 
 namespace zarninput {
 
@@ -16,11 +15,11 @@ void Input::open_controller(int device_index)
     const SDL_JoystickID id = SDL_JoystickGetDeviceInstanceID(device_index);
     if (open_controllers.contains(id)) return;
     SDL_GameController* const controller = SDL_GameControllerOpen(device_index);
-    std::printf("Controller added: %d\n", device_index);
+    base::log("Controller added: %d", device_index);
     if (!controller) return;
     open_controllers[id] = {controller};
-    std::printf("  Instance ID: %d\n  Name: %s\n  Path: %s\n", id, or_empty(SDL_GameControllerName(controller)),
-                or_empty(SDL_JoystickPath(SDL_GameControllerGetJoystick(controller))));
+    base::log("  Instance ID: %d\n  Name: %s\n  Path: %s", id, or_empty(SDL_GameControllerName(controller)),
+              or_empty(SDL_JoystickPath(SDL_GameControllerGetJoystick(controller))));
     const ControllerIdentity identity = get_controller_identity_guid(controller);
 
     std::unique_lock lock(mutex);
@@ -28,14 +27,14 @@ void Input::open_controller(int device_index)
     const std::optional<int> player = controls.add_controller(id, identity);
     lock.unlock();
 
-    if (player) std::printf("  Back as player %d's controller\n", *player + 1);
-    std::printf("  ID: vendor %04x product %04x version %04x crc16 %04x, %s\n", identity.vendor, identity.product,
-                identity.version, identity.crc16, is_known ? "known" : "new");
+    if (player) base::log("  Back as player %d's controller", *player + 1);
+    base::log("  ID: vendor %04x product %04x version %04x crc16 %04x, %s", identity.vendor, identity.product, identity.version,
+              identity.crc16, is_known ? "known" : "new");
 }
 
 void Input::close_controller(SDL_JoystickID id)
 {
-    std::printf("Controller removed: %d\n", id);
+    base::log("Controller removed: %d", id);
     if (const auto gone = open_controllers.extract(id)) SDL_GameControllerClose(gone.mapped().controller);
     const std::lock_guard lock(mutex);
     controls.remove_controller(id);

@@ -1,6 +1,7 @@
 #include "mods/events.h"
 
 #include "base/errors.h"
+#include "base/log.h"
 #include "mods/hooks.h"
 
 namespace zarn::mods {
@@ -21,7 +22,7 @@ u32 Events::add_events(std::size_t count)
 void zarn_trigger_event(u8* memory, zarn_context* cpu, u32 event)
 {
     if (event >= events->callbacks.size()) {
-        std::printf("Event %u triggered, but only %zu events have been registered!\n", event, events->callbacks.size());
+        base::log("Event %u triggered, but only %zu events have been registered!", event, events->callbacks.size());
         base::report_error("Encountered an error with loaded mods: event index out of bounds");
         base::end_program(1);
     }

@@ -1,5 +1,6 @@
 #include "mods/loaded_mods.h"
 
+#include "base/log.h"
 #include "mods/mod_files.h"
 #include "mods/rom_patch.h"
 #include "os/cartridge.h"
@@ -30,7 +31,7 @@ void LoadedMods::check_versions()
 {
     const base::Version own = *base::parse_version(base::program_version);
     for (const ModPointer& mod : mods) {
-        std::printf("Loading mod %s\n", mod->id().c_str());
+        base::log("Loading mod %s", mod->id().c_str());
         const base::Version& needed = mod->manifest.minimum_zarn_version;
         if (is_older(own, needed)) errors.push_back({mod, MinimumZarnVersionNotMet, to_string(needed)});
     }

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/folders.h"
+#include "base/log.h"
 #include "mods/known_issues.h"
 #include "mods/loaded_mods.h"
 #include "mods/mod_files.h"
@@ -17,7 +18,7 @@ static void init_mod_folders()
     for (const Path& folder : {get_mods_folder(), base::data_folder / "mod_config"}) {
         std::error_code error;
         std::filesystem::create_directories(folder, error);
-        if (error) std::printf("The folder %s can't be created: %s\n", folder.c_str(), error.message().c_str());
+        if (error) base::log("The folder %s can't be created: %s", folder.c_str(), error.message().c_str());
     }
 }
 
@@ -37,9 +38,9 @@ static std::set<Path> find_candidates()
     for (std::filesystem::directory_iterator entry(get_mods_folder(), error), end; !error && entry != end;
          entry.increment(error)) {
         if (entry->is_directory(ignored) || is_package_name(*entry)) candidates.insert(*entry);
-        else std::printf("Skipping non-mod %s\n", entry->path().filename().c_str());
+        else base::log("Skipping non-mod %s", entry->path().filename().c_str());
     }
-    if (error) std::printf("The folder %s can't be read: %s\n", get_mods_folder().c_str(), error.message().c_str());
+    if (error) base::log("The folder %s can't be read: %s", get_mods_folder().c_str(), error.message().c_str());
     return candidates;
 }
 
@@ -48,7 +49,7 @@ static std::vector<ModPointer> open_mods(const std::set<std::string>& games)
     std::vector<ModPointer> mods;
     std::set<std::string> ids;
     for (const Path& path : find_candidates()) {
-        std::printf("Opening mod %s\n", path.stem().c_str());
+        base::log("Opening mod %s", path.stem().c_str());
         try {
             const auto mod = std::make_shared<const Mod>(open_mod(path, path.filename()));
             const std::optional<std::string>& game = mod->manifest.game_id;
@@ -57,8 +58,7 @@ static std::vector<ModPointer> open_mods(const std::set<std::string>& games)
             mod->config->load_config();
             mods.push_back(mod);
         } catch (const OpenFailure& failure) {
-            std::printf("Error opening mod %s: %s (%s)\n", path.c_str(), error_to_string(failure.error),
-                        failure.parameter.c_str());
+            base::log("Error opening mod %s: %s (%s)", path.c_str(), error_to_string(failure.error), failure.parameter.c_str());
         }
     }
     return mods;

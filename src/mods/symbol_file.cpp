@@ -1,6 +1,7 @@
 #include "mods/symbol_file.h"
 
 #include "base/byte_reader.h"
+#include "base/log.h"
 #include "guest/table.h"
 
 #include <cstdarg>
@@ -56,9 +57,10 @@ public:
     if (condition) return;
     std::va_list values;
     va_start(values, format);
-    std::vprintf(format, values);
+    char text[128];
+    std::vsnprintf(text, sizeof text, format, values);
     va_end(values);
-    std::putchar('\n');
+    base::log("%s", text);
     throw Malformed();
 }
 

@@ -1,9 +1,9 @@
 #include "rhi/device.h"
 
+#include "base/log.h"
 #include "rhi/gpu_choice.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 
 #include <SDL_vulkan.h>
@@ -28,7 +28,7 @@ std::unique_ptr<RenderDevice> RenderDevice::create(SDL_Window* window, Missing* 
     if (missing) *missing = hasDevice ? Missing::Nothing : hasVulkan ? Missing::Device : Missing::Vulkan;
     if (hasDevice && device->description().isProcessor) keepFreedMemory();
     if (hasDevice) return device;
-    std::fputs(hasVulkan ? "Unable to find compatible graphics device.\n" : "Unable to initialize graphics API.\n", stderr);
+    base::log(hasVulkan ? "Unable to find compatible graphics device." : "Unable to initialize graphics API.");
     return nullptr;
 }
 

@@ -1,7 +1,8 @@
 #include "rhi/gpu.h"
 
+#include "base/log.h"
+
 #include <algorithm>
-#include <cstdio>
 
 namespace rhi {
 
@@ -13,8 +14,8 @@ static uint64_t round_up(uint64_t value, uint64_t step) { return (value + step -
 bool Gpu::failed(VkResult result, const char* what)
 {
     if (result >= 0) return false;
-    if (result != VK_ERROR_DEVICE_LOST) std::fprintf(stderr, "Vulkan: %s failed (%d)\n", what, result);
-    else if (!lost.exchange(true)) std::fprintf(stderr, "Vulkan: the device was lost\n");
+    if (result != VK_ERROR_DEVICE_LOST) base::log("Vulkan: %s failed (%d)", what, result);
+    else if (!lost.exchange(true)) base::log("Vulkan: the device was lost");
     return true;
 }
 

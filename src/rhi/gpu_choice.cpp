@@ -1,7 +1,8 @@
 #include "rhi/gpu_choice.h"
 
+#include "base/log.h"
+
 #include <algorithm>
-#include <cstdio>
 
 namespace rhi {
 
@@ -37,7 +38,7 @@ VkPhysicalDevice chooseGpu(VkInstance instance, const std::function<bool(VkPhysi
         VkPhysicalDeviceProperties properties;
         vkGetPhysicalDeviceProperties(device, &properties);
         if (const char* const lack = hasQueue(device) ? find_lack(device, properties) : "a queue that draws into the window") {
-            std::fprintf(stderr, "Vulkan: %s is passed over, since it lacks %s\n", properties.deviceName, lack);
+            base::log("Vulkan: %s is passed over, since it lacks %s", properties.deviceName, lack);
             continue;
         }
         const std::ptrdiff_t worth = std::ranges::find(byWorth, properties.deviceType) - byWorth;

@@ -1,6 +1,6 @@
 #include "rhi/resources.h"
 
-#include <cstdio>
+#include "base/log.h"
 
 namespace rhi {
 
@@ -20,14 +20,14 @@ SampleLocations::SampleLocations(const Multisampling& multisampling)
 static Memory::Part allocate(Gpu& gpu, const VkMemoryRequirements& needed, Heap heap)
 {
     Memory::Part part = gpu.memory.allocate(needed, heap);
-    if (!part) std::fprintf(stderr, "Vulkan: no memory left for %llu bytes\n", static_cast<unsigned long long>(needed.size));
+    if (!part) base::log("Vulkan: no memory left for %llu bytes", static_cast<unsigned long long>(needed.size));
     return part;
 }
 
 RenderBuffer::RenderBuffer(Gpu& gpu, const BufferDesc& desc) : gpu(gpu), handle(gpu.device), size(desc.size)
 {
     if (size == 0 || size > (desc.usage & Storage ? gpu.limits.maxStorageBufferRange : gpu.maxBufferSize)) {
-        std::fprintf(stderr, "Vulkan: this GPU has no buffers of %llu bytes\n", static_cast<unsigned long long>(size));
+        base::log("Vulkan: this GPU has no buffers of %llu bytes", static_cast<unsigned long long>(size));
         return;
     }
     VkBufferCreateInfo info{VK_STRUCTURE_TYPE_BUFFER_CREATE_INFO};
@@ -98,8 +98,8 @@ bool RenderTexture::create(const TextureDesc& desc)
                                              &possible);
     if (width == 0 || width > possible.maxExtent.width || height == 0 || height > possible.maxExtent.height ||
         !(possible.sampleCounts & info.samples)) {
-        std::fprintf(stderr, "Vulkan: this GPU has no textures of %u x %u texels with format %d and %d samples\n", width,
-                     height, info.format, info.samples);
+        base::log("Vulkan: this GPU has no textures of %u x %u texels with format %d and %d samples", width, height,
+                  info.format, info.samples);
         return false;
     }
     if (gpu.failed(vkCreateImage(gpu.device, &info, nullptr, &image), "making a texture")) return false;

@@ -1,5 +1,6 @@
 #include "runtime/mod_heap.h"
 
+#include "base/log.h"
 #include "guest/exports.h"
 
 #include <algorithm>
@@ -86,7 +87,7 @@ void init_heap(u32 address)
 {
     heap = Ptr<ModHeap>((address + 15) & ~15u);
     const u32 size = memory_start + memory_size - heap.address;
-    std::printf("Initializing zarn heap at offset 0x%08X with size 0x%08X\n", heap.address - memory_start, size);
+    base::log("Initializing zarn heap at offset 0x%08X with size 0x%08X", heap.address - memory_start, size);
 
     *heap = {};
     heap->capacity = (size - first_block) / smallest_block * smallest_block;

@@ -1,5 +1,6 @@
 #include "translator/callees.h"
 
+#include "base/log.h"
 #include "guest/table.h"
 
 namespace N64Zarn {
@@ -26,8 +27,8 @@ std::vector<std::size_t> Callees::find_functions(u32 target, const RelocationInf
 
 static void report_ambiguous(u32 target, const FunctionInfo& caller)
 {
-    std::fprintf(stderr, "[Info] Ambiguous jal target 0x%08X in function %s, falling back to function lookup\n", target,
-                 caller.name.c_str());
+    base::log("[Info] Ambiguous jal target 0x%08X in function %s, falling back to function lookup", target,
+              caller.name.c_str());
 }
 
 Operand Callees::find(u32 target, const RelocationInfo* relocation)

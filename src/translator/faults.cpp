@@ -1,6 +1,7 @@
 #include "translator/faults.h"
 
 #include "base/errors.h"
+#include "base/log.h"
 
 #include <cstdarg>
 
@@ -23,7 +24,7 @@ std::string print(const char* format, ...)
 void Faults::refuse(const std::string& reason)
 {
     if (origin == CodeOrigin::Cartridge) return end(function + ": " + reason);
-    std::fprintf(stderr, "%s\n", reason.c_str());
+    base::log("%s", reason.c_str());
     assembly.failed = true;
 }
 

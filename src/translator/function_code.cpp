@@ -1,5 +1,6 @@
 #include "translator/function_code.h"
 
+#include "base/log.h"
 #include "guest/control_registers.h"
 #include "guest/table.h"
 
@@ -33,7 +34,7 @@ static Handover handover;
 static void report_long_loop(u32 function)
 {
     static std::set<u32> reported;  // only one game thread runs at a time
-    if (reported.insert(function).second) std::fprintf(stderr, "The function at 0x%08X loops very long\n", function);
+    if (reported.insert(function).second) base::log("The function at 0x%08X loops very long", function);
 }
 
 FunctionCode::FunctionCode(Assembly& assembly, const TranslationContext& context, std::size_t index, const Flow& flow)
@@ -395,7 +396,7 @@ void FunctionCode::jump_to_register(const Instruction& in, const Instruction* sl
     }
     const x86::Gp target = read_around(in.first, slot);
     if (const JumpTable* table = flow.table_at(address_of(in))) return jump_through(*table, target);
-    if (is_mod()) std::printf("[Info] Indirect tail call in %s\n", function.name.c_str());
+    if (is_mod()) base::log("[Info] Indirect tail call in %s", function.name.c_str());
     code.mov(x86::edx, target.r32());
     leave_by_lookup();
 }
@@ -476,7 +477,7 @@ void FunctionCode::write_exit(const Block& block)
     if (!jump) return faults.end(function.name + " ran past its end");
     if (!is_reference && callees.find_functions(block.exit, relocation).empty())
         return faults.refuse(print("Unhandled branch in %s at 0x%08X to 0x%08X", name, address_of(*jump), block.exit));
-    std::printf("%sTail call in %s to 0x%08X\n", jump->is_always() ? "[Info] " : "", name, block.exit);
+    base::log("%sTail call in %s to 0x%08X", jump->is_always() ? "[Info] " : "", name, block.exit);
     code.flush();
     leave_for(callees.find(block.exit, relocation));
 }

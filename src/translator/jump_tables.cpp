@@ -1,8 +1,9 @@
 #include "translator/jump_tables.h"
 
+#include "base/log.h"
+
 #include <algorithm>
 #include <array>
-#include <cstdio>
 #include <utility>
 
 namespace N64Zarn {
@@ -41,8 +42,8 @@ static Value add(const Value& first, const Value& second, const Instruction& in)
 static void report_stack_offset(const Instruction& in)
 {
     const char* const access = in.operation == Operation::Load ? "lw from" : "sw to";
-    if (in.immediate % 4 != 0) std::fprintf(stderr, "Invalid alignment on offset for %s stack: %d\n", access, in.immediate);
-    else std::fprintf(stderr, "Negative offset for %s stack: %d\n", access, in.immediate);
+    if (in.immediate % 4 != 0) base::log("Invalid alignment on offset for %s stack: %d", access, in.immediate);
+    else base::log("Negative offset for %s stack: %d", access, in.immediate);
 }
 
 std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instruction> instructions, u32 address,
@@ -120,8 +121,8 @@ bool read_tables(std::vector<JumpTable>& tables, const TranslationContext& conte
         }
         read_entries(table, tables, context.rom, distance, function);
         if (!table.entries.empty() || context.origin == CodeOrigin::Cartridge) continue;
-        std::printf("Failed to determine size of jump table at 0x%08X for instruction at 0x%08X\n", table.address,
-                    table.jump_address);
+        base::log("Failed to determine size of jump table at 0x%08X for instruction at 0x%08X", table.address,
+                  table.jump_address);
         return false;
     }
     std::erase_if(tables, [](const JumpTable& table) { return table.entries.empty(); });

@@ -1,5 +1,6 @@
 #include "translator/live_generator.h"
 
+#include "base/log.h"
 #include "translator/code_names.h"
 #include "translator/function_code.h"
 
@@ -41,14 +42,14 @@ bool translate_function_live(LiveGenerator& generator, const TranslationContext&
     std::vector<Instruction> instructions = decode_all(context, function);
     auto tables = find_jump_tables(instructions, function.address, context.origin);
     if (!tables || !read_tables(*tables, context, function)) {
-        std::fprintf(stderr, "Failed to analyze %s\n", function.name.c_str());
+        base::log("Failed to analyze %s", function.name.c_str());
         assembly.failed = true;
         return false;
     }
     const Flow flow = find_blocks(std::move(instructions), function.address, std::move(*tables));
     assembly.names.emplace_back(assembly.holder.codeSize(), function.name);
     FunctionCode(assembly, context, index, flow).write();
-    if (assembly.failed) std::fprintf(stderr, "Failed to translate %s\n", function.name.c_str());
+    if (assembly.failed) base::log("Failed to translate %s", function.name.c_str());
     return !assembly.failed;
 }
 

@@ -337,8 +337,9 @@ TEST_F(Loading, ASymbolFileIsNotBelieved)
     for (const auto& [change, message] : cases) {
         Files files = handmade(change);
         bool is_accepted = false;
-        const auto read = [&] { is_accepted = read_mod_symbols(files[symbol_file], files[binary_file]).has_value(); };
-        EXPECT_THAT(printed_by(read), HasSubstr(message));
+        testing::internal::CaptureStderr();
+        is_accepted = read_mod_symbols(files[symbol_file], files[binary_file]).has_value();
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(message));
         EXPECT_FALSE(is_accepted) << message;
     }
 
@@ -347,14 +348,12 @@ TEST_F(Loading, ASymbolFileIsNotBelieved)
     const std::string sound = files[symbol_file];
     int refused = 0;
     testing::internal::CaptureStderr();
-    printed_by([&] {
-        for (std::size_t place = 0; place < sound.size(); place += 4) {
-            files[symbol_file] = std::string(sound).replace(place, 4, bytes_of({0xFFFFFFFC}));
-            remove_all(mods);
-            add_mod("first", "", files);
-            refused += !load();
-        }
-    });
+    for (std::size_t place = 0; place < sound.size(); place += 4) {
+        files[symbol_file] = std::string(sound).replace(place, 4, bytes_of({0xFFFFFFFC}));
+        remove_all(mods);
+        add_mod("first", "", files);
+        refused += !load();
+    }
     testing::internal::GetCapturedStderr();
     EXPECT_GT(refused, sound.size() / 8);
 }

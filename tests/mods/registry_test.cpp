@@ -125,9 +125,9 @@ TEST_F(Mods, AreFoundAsFoldersAndPackages)
            {"f.vxk", "no zip"},
            {"h.vxk", zipped({{"mod.json", manifest_of("h") + std::string(1 << 20, ' ')}})},
            {"g.zip", zipped({{"mod.json", manifest_of("g")}})}});
-    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
     const auto context = start();
-    const std::string output = testing::internal::GetCapturedStdout();
+    const std::string output = testing::internal::GetCapturedStderr();
 
     EXPECT_EQ(state_of(*context), "ABC");
     for (const char* line : {"d.vxk: Duplicate mod found (a)\n", "e.vxk: Mod is missing a mod.json ()\n",

@@ -148,14 +148,13 @@ TEST_F(TranslatedMod, TellsWhereItLeavesAFunction)
         mod.functions_by_address[elsewhere].push_back(mod.functions.size());
         mod.functions.push_back({elsewhere, 0, {__builtin_bswap32(jr_ra), nop}, "twin", section});
     }
-    testing::internal::CaptureStdout();
     testing::internal::CaptureStderr();
     EXPECT_TRUE(translate().good);
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "Tail call in func_0 to 0x80100018\n"
-                                                      "[Info] Tail call in func_0 to 0x80100018\n"
-                                                      "[Info] Indirect tail call in func_1\n");
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              "[Info] Ambiguous jal target 0x80200000 in function func_1, falling back to function lookup\n");
+              "Tail call in func_0 to 0x80100018\n"
+              "[Info] Tail call in func_0 to 0x80100018\n"
+              "[Info] Ambiguous jal target 0x80200000 in function func_1, falling back to function lookup\n"
+              "[Info] Indirect tail call in func_1\n");
 }
 
 // Game threads end by an exception, which passes through translated code.
@@ -196,7 +195,6 @@ TEST_F(TranslatedMod, SurvivesAnyCode)
     inputs.yield = append<1>;
     std::minstd_rand random(1);
     const auto any = [&](u32 count) { return u32(random() >> 8) % count; };
-    testing::internal::CaptureStdout();
     testing::internal::CaptureStderr();
     for (int i = 0; i < 3000; ++i) {
         mod.functions.clear();
@@ -213,7 +211,6 @@ TEST_F(TranslatedMod, SurvivesAnyCode)
         mod.origin = i % 2 ? CodeOrigin::Cartridge : CodeOrigin::Mod;
         EXPECT_TRUE(translate().good || mod.origin == CodeOrigin::Mod) << i;
     }
-    testing::internal::GetCapturedStdout();
     testing::internal::GetCapturedStderr();
 }
 

@@ -1,6 +1,7 @@
 #include "renderer/present/application.h"
 
 #include "base/errors.h"
+#include "base/log.h"
 #include "renderer/draw/memory_renderer.h"
 #include "renderer/draw/raster_pipeline.h"
 #include "renderer/present/idle_work.h"
@@ -162,15 +163,15 @@ rhi::Missing Application::setup()
     auto gpu = rhi::RenderDevice::create(window.handle(), &missing);
     if (!gpu) return missing;
     const rhi::DeviceDescription& description = gpu->description();
-    std::printf("Device Name: %s\nDevice Vendor: 0x%X\nDriver Version: 0x%llx\n", description.name.c_str(), description.vendor,
-                static_cast<unsigned long long>(description.driverVersion));
+    base::log("Device Name: %s\nDevice Vendor: 0x%X\nDriver Version: 0x%llx", description.name.c_str(), description.vendor,
+              static_cast<unsigned long long>(description.driverVersion));
     device = std::make_unique<Device>(std::move(gpu), configuration.get().user, overlays, watcher && watcher->displayRate());
     return startDrawing() ? rhi::Missing::Nothing : rhi::Missing::Device;
 }
 
 [[noreturn]] static void endAfterLoss(const std::string& reason)
 {
-    std::fprintf(stderr, "Vantor: %s; the game ends.\n", reason.c_str());
+    base::log("Vantor: %s; the game ends.", reason.c_str());
     base::report_titled_error(
         "The game lost its graphics device and couldn't go on with a new one, so it has to close.\n\n"
         "Updating the graphics driver may help, or choosing the other Graphics API in the Graphics settings.",
@@ -186,18 +187,18 @@ void Application::replaceDevice()
         endAfterLoss("the graphics device that replaced a lost one was lost too, " + std::to_string(seconds) +
                      " s after it was made");
     }
-    std::fprintf(stderr, "Vantor: the graphics device was lost; starting again on a new one.\n");
+    base::log("Vantor: the graphics device was lost; starting again on a new one.");
     Remains remains = stopDrawing();
     device.reset();
     if (const rhi::Missing missing = setup(); missing != rhi::Missing::Nothing) {
         enum SetupResult { ApiInitFailed = 3, NoCompatibleDevice };
-        std::fprintf(stderr, "Vantor could not start again on a new graphics device (%d).\n",
-                     missing == rhi::Missing::Vulkan ? ApiInitFailed : NoCompatibleDevice);
+        base::log("Vantor could not start again on a new graphics device (%d).",
+                  missing == rhi::Missing::Vulkan ? ApiInitFailed : NoCompatibleDevice);
         endAfterLoss("no new graphics device could be set up");
     }
     resume(std::move(remains));
     deviceReplaced = Clock::now();
-    std::fprintf(stderr, "Vantor: going on with the new device.\n");
+    base::log("Vantor: going on with the new device.");
 }
 
 void Application::configure(const UserConfiguration& choice)

@@ -1,8 +1,7 @@
 #include "renderer/record/cursor.h"
 
+#include "base/log.h"
 #include "renderer/record/limits.h"
-
-#include <cstdio>
 
 namespace Vantor {
 
@@ -53,7 +52,7 @@ bool Cursor::spend(u32 work)
         budget -= work;
         return true;
     }
-    if (budget) std::fprintf(stderr, "Vantor: a display list was cut off: it does more than any game needs\n");
+    if (budget) base::log("Vantor: a display list was cut off: it does more than any game needs");
     budget = 0;
     stop();
     return false;

@@ -1,9 +1,9 @@
 #include "renderer/record/gbi.h"
 
+#include "base/log.h"
 #include "renderer/record/hash.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <string>
 #include <utility>
 
@@ -79,24 +79,23 @@ std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32
         const auto found = std::find_if(textMatch->candidates.rbegin(), textMatch->candidates.rend(),
                                         [&](const auto& build) { return std::count(shared.begin(), shared.end(), build); });
         if (found != textMatch->candidates.rend()) return *found;
-        std::fprintf(stderr, "Unable to find a GBI that is shared between the text and data segment. "
-                             "Is the GBI database configured incorrectly?\n");
+        base::log("Unable to find a GBI that is shared between the text and data segment. "
+                  "Is the GBI database configured incorrectly?");
     }
 
     const std::string name = readName(rdram, data);
     const auto found = findByName(name);
     if (!found || !findGBI(found->family)) {
-        std::fprintf(stderr, "Unable to find a matching GBI in the current database. This game is not supported in HLE.\n");
-        if (!name.empty()) std::fprintf(stderr, "Detected name in data: %s\n", name.c_str());
+        base::log("Unable to find a matching GBI in the current database. This game is not supported in HLE.");
+        if (!name.empty()) base::log("Detected name in data: %s", name.c_str());
         return {};
     }
     static bool told = false;
     constexpr u32 text_size = 0x1000, data_size = 0x400;
     if (!std::exchange(told, true))
-        std::fprintf(stderr,
-                     "Vantor: microcode \"%s\", chosen by its name (text 0x%X bytes 0x%016llX, data 0x%X bytes 0x%016llX)\n",
-                     name.c_str(), text_size, static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
-                     static_cast<unsigned long long>(hash(rdram.bytes(data, data_size))));
+        base::log("Vantor: microcode \"%s\", chosen by its name (text 0x%X bytes 0x%016llX, data 0x%X bytes 0x%016llX)",
+                  name.c_str(), text_size, static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
+                  static_cast<unsigned long long>(hash(rdram.bytes(data, data_size))));
     return found;
 }
 
