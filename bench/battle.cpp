@@ -3,8 +3,8 @@
 #include "bench/game.h"
 #include "bench/report.h"
 #include "bench/work.h"
-#include "game/battle/casings.h"
-#include "game/battle/shot_looks.h"
+#include "game/battle/shots/casings.h"
+#include "game/battle/shots/shot_looks.h"
 #include "game/core/game_state.h"
 #include "game/menus/bindings.h"
 

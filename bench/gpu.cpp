@@ -4,8 +4,8 @@
 
 #include "bench/report.h"
 #include "bench/time.h"
-#include "renderer/draw/framebuffer_transfer.h"
-#include "renderer/draw/raster_shader_cache.h"
+#include "renderer/draw/pipelines/raster_shader_cache.h"
+#include "renderer/draw/targets/framebuffer_transfer.h"
 
 #include <algorithm>
 #include <cstring>

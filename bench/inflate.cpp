@@ -2,7 +2,7 @@
 
 #include "bench/report.h"
 #include "bench/time.h"
-#include "game/core/packed_data.h"
+#include "game/core/data/packed_data.h"
 #include "os/cartridge.h"
 
 #include <algorithm>

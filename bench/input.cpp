@@ -2,7 +2,7 @@
 // With a display it measures SDL's real wait; without one, SDL looks only once a millisecond.
 
 #include "app/event_loop.h"
-#include "app/pc_host.h"
+#include "app/host/pc_host.h"
 #include "bench/report.h"
 #include "bench/time.h"
 #include "tests/app/no_menus.h"

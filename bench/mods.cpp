@@ -5,9 +5,9 @@
 #include "bench/time.h"
 #include "game/race/car_look/paint.h"
 #include "game/sections.h"
-#include "mods/hooks.h"
+#include "mods/code/hooks.h"
+#include "mods/files/mod_files.h"
 #include "mods/mod_context.h"
-#include "mods/mod_files.h"
 
 using namespace zarn::mods;
 

@@ -7,10 +7,10 @@
 #include "game/core/upwards.h"
 #include "game/library/memory.h"
 #include "game/saves/ghost_files.h"
-#include "game/saves/pak_scan.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_block.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/paks/pak_scan.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_block.h"
+#include "game/saves/profiles/profile_files.h"
 #include "tests/folder.h"
 
 #include <future>

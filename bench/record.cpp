@@ -2,7 +2,7 @@
 
 #include "bench/report.h"
 #include "bench/time.h"
-#include "renderer/record/opcodes.h"
+#include "renderer/record/lists/opcodes.h"
 #include "renderer/record/state.h"
 
 #include <random>

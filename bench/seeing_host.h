@@ -1,7 +1,7 @@
 // A PC that shows the game's pictures. It needs a display.
 #pragma once
 
-#include "app/game_renderer.h"
+#include "app/host/game_renderer.h"
 #include "bench/game.h"
 
 inline std::atomic<dravik::GameRenderer*> game_renderer = nullptr;

@@ -4,10 +4,10 @@
 #include "cartridge/image.h"
 #include "cartridge/sound/song.h"
 #include "game/sections.h"
-#include "game/sound/library/gsm.h"
-#include "game/sound/library/songs.h"
+#include "game/sound/library/songs/songs.h"
 #include "game/sound/library/sounds.h"
-#include "game/sound/library/voices.h"
+#include "game/sound/library/speech/gsm.h"
+#include "game/sound/library/voices/voices.h"
 #include "tests/game/sound/library/rig.h"
 
 #include <gsm.h>

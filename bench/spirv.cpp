@@ -1,6 +1,6 @@
 // Specialising the raster shaders, beside the library of spirv-opt with the passes that do the same.
 #include "bench/report.h"
-#include "renderer/draw/raster_shader.h"
+#include "renderer/draw/pipelines/raster_shader.h"
 
 #include <spirv-tools/optimizer.hpp>
 

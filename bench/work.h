@@ -1,7 +1,7 @@
 // How long the game's threads work for their frames, without the time in which they wait for each other.
 #pragma once
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/core/frame.h"
 #include "game/loop/game_loop.h"
 #include "game/loop/picture.h"

@@ -1,10 +1,10 @@
 // How the game names its notes on the paks.
 
 #include "cartridge/data.h"
-#include "game/saves/note_names.h"
-#include "game/saves/pak_questions.h"
-#include "game/saves/pak_scan.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/paks/note_names.h"
+#include "game/saves/paks/pak_questions.h"
+#include "game/saves/paks/pak_scan.h"
+#include "game/saves/profiles/profile_files.h"
 
 namespace cartridge {
 

@@ -1,6 +1,6 @@
 // The console's video modes, and where the game's picture lies in them.
 
-#include "game/core/screen.h"
+#include "game/core/devices/screen.h"
 #include "cartridge/data.h"
 #include "game/core/clock.h"
 

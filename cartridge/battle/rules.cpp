@@ -4,14 +4,14 @@
 #include "cartridge/battle/glows.h"
 #include "cartridge/cars/styles.h"
 #include "cartridge/sound/effects.h"
-#include "game/battle/casings.h"
-#include "game/battle/damage.h"
-#include "game/battle/firing.h"
 #include "game/battle/ground_marks.h"
-#include "game/battle/mounts.h"
 #include "game/battle/powers.h"
-#include "game/battle/shot_looks.h"
-#include "game/core/files.h"
+#include "game/battle/shots/casings.h"
+#include "game/battle/shots/damage.h"
+#include "game/battle/shots/firing.h"
+#include "game/battle/shots/mounts.h"
+#include "game/battle/shots/shot_looks.h"
+#include "game/core/data/files.h"
 
 namespace cartridge {
 

@@ -6,12 +6,12 @@
 #include "cartridge/lettering/shapes.h"
 #include "cartridge/texts.h"
 #include "cartridge/tracks/scenery/shapes.h"
-#include "game/battle/arena_screen.h"
-#include "game/battle/battle_screen.h"
-#include "game/battle/icons.h"
-#include "game/battle/notices.h"
-#include "game/battle/trick_screen.h"
-#include "game/core/files.h"
+#include "game/battle/screens/arena_screen.h"
+#include "game/battle/screens/battle_screen.h"
+#include "game/battle/screens/icons.h"
+#include "game/battle/screens/notices.h"
+#include "game/battle/screens/trick_screen.h"
+#include "game/core/data/files.h"
 
 #include <cmath>
 

@@ -5,7 +5,7 @@
 #include "cartridge/cars/bodies.h"
 #include "cartridge/cars/wheels.h"
 #include "cartridge/cars/wings.h"
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "game/race/car_look/paint.h"
 #include "game/race/car_look/shadows.h"
 #include "game/race/car_look/wheels.h"

@@ -2,7 +2,7 @@
 
 #include "cartridge/cars/frame.h"
 #include "cartridge/data.h"
-#include "game/vehicle/drivetrain.h"
+#include "game/vehicle/physics/drivetrain.h"
 #include "game/vehicle/stand_in/car_build.h"
 
 #include <cmath>

@@ -5,7 +5,7 @@
 #include "cartridge/cars/looks.h"
 #include "cartridge/effects/fire.h"
 #include "cartridge/tracks/scenery/shapes.h"
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "game/race/car_look/bursts.h"
 #include "game/race/car_look/markers.h"
 #include "game/race/car_look/shadows.h"

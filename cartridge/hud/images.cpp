@@ -4,7 +4,7 @@
 #include "cartridge/lettering/shapes.h"
 #include "cartridge/menus/controls.h"
 #include "cartridge/models/model_file.h"
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "game/hud/countdown.h"
 #include "game/hud/instruments.h"
 #include "game/hud/map.h"

@@ -1,7 +1,7 @@
 #include "cartridge/lettering/fonts.h"
 
 #include "cartridge/models/model_file.h"
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "game/text/font.h"
 #include "game/text/text_style.h"
 

@@ -5,7 +5,7 @@
 #include "cartridge/elements.h"
 #include "cartridge/menus/plates.h"
 #include "cartridge/texts.h"
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "game/frontend/car_setup/drum.h"
 #include "game/frontend/car_setup/gauges.h"
 #include "game/frontend/car_setup/labels.h"

@@ -4,7 +4,7 @@
 #include "cartridge/elements.h"
 #include "cartridge/menus/plates.h"
 #include "cartridge/texts.h"
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/frontend/codes.h"
 
 namespace cartridge {

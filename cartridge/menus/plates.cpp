@@ -2,7 +2,7 @@
 
 #include "cartridge/elements.h"
 #include "cartridge/lettering/shapes.h"
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "game/menus/backdrop.h"
 
 #include <cmath>

@@ -3,7 +3,7 @@
 #include "cartridge/elements.h"
 #include "cartridge/menus/plates.h"
 #include "cartridge/texts.h"
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "game/frontend/series/code_entry.h"
 #include "game/frontend/series/labels.h"
 

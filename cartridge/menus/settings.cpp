@@ -2,9 +2,9 @@
 #include "cartridge/elements.h"
 #include "cartridge/menus/plates.h"
 #include "cartridge/texts.h"
-#include "game/menus/general_settings.h"
-#include "game/menus/screen_position.h"
-#include "game/menus/sound_screen.h"
+#include "game/menus/settings/general_settings.h"
+#include "game/menus/settings/screen_position.h"
+#include "game/menus/settings/sound_screen.h"
 
 namespace cartridge {
 

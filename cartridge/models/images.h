@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cartridge/data.h"
-#include "game/core/model_file.h"
+#include "game/core/data/model_file.h"
 
 #include <functional>
 

@@ -4,7 +4,7 @@
 
 #include "cartridge/elements.h"
 #include "cartridge/texts.h"
-#include "game/core/packed_data.h"
+#include "game/core/data/packed_data.h"
 #include "game/results/best_times.h"
 #include "game/results/ghost_page.h"
 #include "game/results/names.h"

@@ -3,7 +3,7 @@
 #include "cartridge/elements.h"
 #include "game/loop/demo_race.h"
 #include "game/menus/help_texts.h"
-#include "game/vehicle/recording.h"
+#include "game/vehicle/drivers/recording.h"
 
 #include <numbers>
 

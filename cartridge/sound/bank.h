@@ -9,7 +9,7 @@
 #pragma once
 
 #include "cartridge/data.h"
-#include "game/sound/library/commands.h"
+#include "game/sound/library/voices/commands.h"
 
 #include <cstring>
 #include <map>

@@ -3,7 +3,7 @@
 #include "base/errors.h"
 #include "cartridge/sound/band.h"
 #include "cartridge/sound/song.h"
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "game/sound/groups.h"
 
 #include <iterator>

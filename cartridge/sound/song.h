@@ -6,7 +6,7 @@
 #pragma once
 
 #include "cartridge/data.h"
-#include "game/sound/library/formats.h"
+#include "game/sound/library/data/formats.h"
 
 #include <map>
 

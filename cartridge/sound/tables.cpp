@@ -1,8 +1,8 @@
 // What the sound library reads besides the sounds.
 
-#include "game/sound/library/tables.h"
+#include "game/sound/library/data/tables.h"
 #include "cartridge/data.h"
-#include "game/sound/library/emitters.h"
+#include "game/sound/library/places/emitters.h"
 #include "game/sound/library/setup.h"
 
 #include <cmath>

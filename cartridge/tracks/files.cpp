@@ -1,6 +1,6 @@
 // The files of each track, and the numbers by which the game searches them.
 
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "cartridge/tracks/collision.h"
 #include "cartridge/tracks/routes.h"
 #include "cartridge/tracks/world.h"

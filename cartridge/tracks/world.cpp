@@ -1,6 +1,6 @@
 #include "cartridge/tracks/world.h"
 
-#include "game/core/chunks.h"
+#include "game/core/data/chunks.h"
 #include "game/race/course/hierarchy.h"
 #include "game/race/course/triggers.h"
 

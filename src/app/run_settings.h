@@ -1,7 +1,7 @@
 // What the command line asks for.
 #pragma once
 
-#include "app/scripts.h"
+#include "app/host/scripts.h"
 #include "audio/sound_options.h"
 #include "base/files.h"
 #include "diagnostics/options.h"

@@ -1,6 +1,6 @@
 #include "audio/mixer.h"
 
-#include "audio/hires_mix.h"
+#include "audio/hires/hires_mix.h"
 
 namespace dravik {
 

@@ -1,7 +1,7 @@
 // Gives each audio task to the mixer that was chosen. For one thread.
 #pragma once
 
-#include "audio/hires_mix.h"
+#include "audio/hires/hires_mix.h"
 #include "audio/mixer_comparison.h"
 #include "audio/sound_options.h"
 

@@ -1,7 +1,7 @@
 // Where the GPU's time goes.
 #pragma once
 
-#include "renderer/draw/gpu_profile.h"
+#include "renderer/draw/timing/gpu_profile.h"
 
 #include <string>
 

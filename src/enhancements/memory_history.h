@@ -2,7 +2,7 @@
 // differs from the next one is kept.
 #pragma once
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 
 #include <deque>
 #include <memory>

@@ -1,6 +1,6 @@
 #include "enhancements/music_tick.h"
 
-#include "game/core/scheduler.h"
+#include "game/core/devices/scheduler.h"
 #include "game/hooks.h"
 #include "game/sound/system.h"
 

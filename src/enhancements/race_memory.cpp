@@ -1,9 +1,9 @@
 #include "enhancements/race_memory.h"
 
 #include "game/battle/spawners.h"
-#include "game/core/overlays.h"
+#include "game/core/data/overlays.h"
+#include "game/core/data/resources.h"
 #include "game/core/race_rules.h"
-#include "game/core/resources.h"
 #include "game/race/course/objects.h"
 
 namespace dravik {

@@ -1,7 +1,7 @@
 // Which of the game's memory belongs to the race that runs.
 #pragma once
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 
 #include <vector>
 

@@ -1,6 +1,6 @@
 #include "enhancements/races.h"
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/core/race_rules.h"
 #include "game/hooks.h"
 #include "game/hud/map.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "guest/memory.h"
-#include "renderer/record/frame_notes.h"
+#include "renderer/record/order/frame_notes.h"
 
 namespace dravik {
 

@@ -1,8 +1,8 @@
 #include "enhancements/wide_windows.h"
 
+#include "game/core/devices/screen.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
-#include "game/core/screen.h"
 #include "game/hooks.h"
 #include "game/scene/viewports.h"
 #include "settings/settings.h"

@@ -1,7 +1,7 @@
 // What a window shows that is wider than the console's screen.
 #pragma once
 
-#include "renderer/record/frame_notes.h"
+#include "renderer/record/order/frame_notes.h"
 
 namespace dravik {
 

@@ -1,9 +1,9 @@
 #include "mods/installer.h"
 
 #include "mods/errors.h"
+#include "mods/files/mod_files.h"
 #include "mods/known_issues.h"
 #include "mods/mod.h"
-#include "mods/mod_files.h"
 
 #include <algorithm>
 #include <fstream>

@@ -1,8 +1,8 @@
 #include "mods/loaded_mods.h"
 
 #include "base/log.h"
-#include "mods/mod_files.h"
-#include "mods/rom_patch.h"
+#include "mods/files/mod_files.h"
+#include "mods/files/rom_patch.h"
 #include "os/cartridge.h"
 #include "runtime/games.h"
 

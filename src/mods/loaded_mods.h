@@ -1,9 +1,9 @@
 // The mods that a game runs with.
 #pragma once
 
-#include "mods/code_mod.h"
+#include "mods/code/code_mod.h"
+#include "mods/code/linker.h"
 #include "mods/errors.h"
-#include "mods/linker.h"
 
 namespace zarn::mods {
 

@@ -3,7 +3,7 @@
 #include "base/errors.h"
 #include "base/folders.h"
 #include "mods/errors.h"
-#include "mods/mod_files.h"
+#include "mods/files/mod_files.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // A mod that was found in the folder of mods. Only the values of its options change, so any thread may keep it.
 #pragma once
 
-#include "mods/manifest.h"
+#include "mods/files/manifest.h"
 
 #include <memory>
 

@@ -3,9 +3,9 @@
 #include "base/errors.h"
 #include "base/folders.h"
 #include "base/log.h"
+#include "mods/files/mod_files.h"
 #include "mods/known_issues.h"
 #include "mods/loaded_mods.h"
-#include "mods/mod_files.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "base/errors.h"
 #include "base/folders.h"
 #include "base/save_writer.h"
-#include "mods/json_fields.h"
+#include "mods/files/json_fields.h"
 
 namespace zarn::mods {
 

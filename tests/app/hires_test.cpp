@@ -1,4 +1,4 @@
-#include "app/game_renderer.h"
+#include "app/host/game_renderer.h"
 #include "base/folders.h"
 #include "enhancements/hires/packs.h"
 #include "enhancements/scenes.h"

@@ -1,6 +1,6 @@
-#include "app/pc_host.h"
+#include "app/host/pc_host.h"
 
-#include "app/virtual_pads.h"
+#include "app/host/virtual_pads.h"
 #include "settings/settings.h"
 #include "tests/audio/tasks.h"
 #include "tests/folder.h"

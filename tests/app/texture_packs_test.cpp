@@ -1,4 +1,4 @@
-#include "app/game_renderer.h"
+#include "app/host/game_renderer.h"
 
 #include "settings/settings.h"
 #include "tests/game/played.h"

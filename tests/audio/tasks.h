@@ -1,7 +1,7 @@
 // Audio tasks laid out by hand, and a console that plays them on a device with a clock of its own.
 #pragma once
 
-#include "audio/output_path.h"
+#include "audio/output/output_path.h"
 #include "audio/task_mixer.h"
 
 #include <cmath>

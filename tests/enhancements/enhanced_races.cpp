@@ -7,7 +7,7 @@
 #include "game/race/ending.h"
 #include "game/results/results.h"
 #include "game/saves/ghost_files.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/profiles/profile_files.h"
 #include "game/vehicle/player.h"
 #include "game/vehicle/simulation.h"
 #include "settings/settings.h"

@@ -1,5 +1,5 @@
 #include "enhancements/music_tick.h"
-#include "game/core/scheduler.h"
+#include "game/core/devices/scheduler.h"
 #include "game/hooks.h"
 #include "game/sound/system.h"
 #include "tests/system.h"

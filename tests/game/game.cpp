@@ -1,6 +1,6 @@
 #include "tests/game/game.h"
 
-#include "game/core/resources.h"
+#include "game/core/data/resources.h"
 #include "game/text/element_table.h"
 #include "game/text/elements.h"
 #include "game/text/font.h"

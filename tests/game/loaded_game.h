@@ -2,8 +2,8 @@
 #pragma once
 
 #include "cartridge/image.h"
-#include "game/core/heap.h"
-#include "game/core/resources.h"
+#include "game/core/data/heap.h"
+#include "game/core/data/resources.h"
 #include "game/sections.h"
 #include "game/sound/system.h"
 #include "os/cartridge.h"

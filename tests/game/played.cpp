@@ -1,10 +1,10 @@
 #include "tests/game/played.h"
 
 #include "base/mailbox.h"
-#include "game/core/controllers.h"
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
+#include "game/core/devices/controllers.h"
+#include "game/core/devices/scheduler.h"
 #include "game/core/race_rules.h"
-#include "game/core/scheduler.h"
 #include "game/menus/bindings.h"
 #include "game/saves/awards.h"
 #include "game/scene/flat.h"

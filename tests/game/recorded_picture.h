@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cartridge/image.h"
-#include "game/core/scheduler.h"
+#include "game/core/devices/scheduler.h"
 #include "game/loop/picture.h"
 #include "renderer/record/state.h"
 #include "tests/game/game.h"

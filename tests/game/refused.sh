@@ -6,7 +6,7 @@ errors=$(mktemp)
 trap 'rm "$errors"' EXIT
 
 compiles() {
-    printf '#include "game/core/race_rules.h"\n#include "game/text/elements.h"\n#include "game/vehicle/car_body.h"\nnamespace game { %s }\n' "$1" |
+    printf '#include "game/core/race_rules.h"\n#include "game/text/elements.h"\n#include "game/vehicle/physics/car_body.h"\nnamespace game { %s }\n' "$1" |
         "${@:2}" -O1 -S -o /dev/null -x c++ - 2> "$errors"
 }
 

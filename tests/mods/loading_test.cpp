@@ -1,9 +1,9 @@
 // Mods in the game: their code, their patches and their textures.
 #include "game/loop/start.h"
 #include "game/race/car_look/paint.h"
-#include "mods/mod_files.h"
-#include "mods/rom_patch.h"
-#include "mods/symbol_file.h"
+#include "mods/files/mod_files.h"
+#include "mods/files/rom_patch.h"
+#include "mods/files/symbol_file.h"
 #include "os/paks.h"
 #include "runtime/cartridge_code.h"
 #include "runtime/games.h"

@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "cartridge/data.h"
 #include "cartridge/image.h"
-#include "game/core/packed_data.h"
+#include "game/core/data/packed_data.h"
 #include "game/sections.h"
 #include "os/cartridge.h"
 #include "tests/mips/code.h"

@@ -1,7 +1,7 @@
 #include "enhancements/hires/images.h"
 
+#include "game/core/data/model_file.h"
 #include "game/core/game_state.h"
-#include "game/core/model_file.h"
 #include "game/frontend/start_screen.h"
 #include "game/text/font.h"
 #include "os/library.h"

@@ -1,7 +1,7 @@
 // Which of the game's images are drawn from finer copies: its lettering, and the title.
 #pragma once
 
-#include "renderer/record/wanted_images.h"
+#include "renderer/record/textures/wanted_images.h"
 
 #include <memory>
 

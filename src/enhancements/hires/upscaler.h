@@ -1,7 +1,7 @@
 // Makes pictures four times as wide and high, with smooth edges.
 #pragma once
 
-#include "renderer/record/wanted_images.h"
+#include "renderer/record/textures/wanted_images.h"
 
 namespace dravik {
 

@@ -1,13 +1,13 @@
 // A battle from its start on, frame by frame.
 
-#include "game/battle/casings.h"
-#include "game/battle/firing.h"
 #include "game/battle/looks.h"
-#include "game/battle/mounts.h"
 #include "game/battle/powers.h"
-#include "game/battle/shot_looks.h"
+#include "game/battle/shots/casings.h"
+#include "game/battle/shots/firing.h"
+#include "game/battle/shots/mounts.h"
+#include "game/battle/shots/shot_looks.h"
+#include "game/battle/shots/trails.h"
 #include "game/battle/spawners.h"
-#include "game/battle/trails.h"
 #include "game/core/game_state.h"
 #include "game/race/upwards.h"
 #include "game/vehicle/upwards.h"

@@ -1,7 +1,7 @@
 #include "game/battle/spawners.h"
 
 #include "game/core/clock.h"
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/library/maths.h"
 #include "game/race/course/objects.h"
 #include "game/race/upwards.h"

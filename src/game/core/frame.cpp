@@ -1,9 +1,9 @@
 #include "game/core/frame.h"
 
 #include "game/core/clock.h"
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
+#include "game/core/devices/scheduler.h"
 #include "game/core/display_list.h"
-#include "game/core/scheduler.h"
 #include "game/hooks.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 // Who plays: a profile from a controller pak, or a guest, whose profile lasts until the console is switched off.
 #pragma once
 
-#include "game/core/controllers.h"
-#include "game/core/pak_ports.h"
+#include "game/core/devices/controllers.h"
+#include "game/core/devices/pak_ports.h"
 
 namespace game {
 

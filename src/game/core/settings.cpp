@@ -1,6 +1,6 @@
 #include "game/core/settings.h"
 
-#include "game/core/screen.h"
+#include "game/core/devices/screen.h"
 
 namespace game {
 

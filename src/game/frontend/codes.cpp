@@ -1,7 +1,7 @@
 #include "game/frontend/codes.h"
 
 #include "game/core/clock.h"
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 
 namespace game::frontend {
 

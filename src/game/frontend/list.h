@@ -1,7 +1,7 @@
 // What the screens with a moving list have around it, and the words on its plates.
 #pragma once
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/frontend/furniture.h"
 #include "game/menus/moving_list.h"
 

@@ -1,6 +1,6 @@
 #include "game/frontend/main_menu.h"
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/frontend/codes.h"

@@ -3,8 +3,8 @@
 #include "game/core/game_state.h"
 #include "game/core/profiles.h"
 #include "game/core/race_rules.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_block.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_block.h"
 
 #include <algorithm>
 #include <ranges>

@@ -1,7 +1,7 @@
 #include "game/frontend/start_screen.h"
 
 #include "game/core/clock.h"
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/core/game_state.h"
 #include "game/hud/drawing.h"
 #include "game/menus/help_texts.h"

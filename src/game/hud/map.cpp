@@ -1,8 +1,8 @@
 #include "game/hud/map.h"
 
 #include "game/core/clock.h"
+#include "game/core/data/model_file.h"
 #include "game/core/game_state.h"
-#include "game/core/model_file.h"
 #include "game/core/settings.h"
 #include "game/hooks.h"
 #include "game/hud/drawing.h"

@@ -1,7 +1,7 @@
 #include "game/hud/setup.h"
 
+#include "game/core/data/heap.h"
 #include "game/core/game_state.h"
-#include "game/core/heap.h"
 #include "game/hud/drawing.h"
 #include "game/hud/hints.h"
 #include "game/hud/map.h"

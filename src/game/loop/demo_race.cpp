@@ -1,8 +1,8 @@
 #include "game/loop/demo_race.h"
 
 #include "game/core/clock.h"
+#include "game/core/data/heap.h"
 #include "game/core/game_state.h"
-#include "game/core/heap.h"
 #include "game/core/race_rules.h"
 #include "game/hud/hints.h"
 #include "game/hud/setup.h"

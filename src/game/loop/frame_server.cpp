@@ -1,12 +1,12 @@
 #include "game/loop/frame_server.h"
 
+#include "game/core/devices/rumble.h"
+#include "game/core/devices/scheduler.h"
+#include "game/core/devices/screen.h"
 #include "game/core/display_list.h"
 #include "game/core/frame.h"
-#include "game/core/rumble.h"
-#include "game/core/scheduler.h"
-#include "game/core/screen.h"
 #include "game/loop/picture.h"
-#include "game/sound/library/output.h"
+#include "game/sound/library/output/output.h"
 #include "game/vehicle/simulation.h"
 
 namespace game {

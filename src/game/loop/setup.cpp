@@ -1,10 +1,10 @@
 #include "game/loop/setup.h"
 
 #include "game/core/clock.h"
-#include "game/core/controllers.h"
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
+#include "game/core/devices/controllers.h"
+#include "game/core/devices/screen.h"
 #include "game/core/profiles.h"
-#include "game/core/screen.h"
 #include "game/core/settings.h"
 #include "game/library/memory.h"
 #include "game/loop/picture.h"

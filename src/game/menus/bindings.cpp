@@ -2,7 +2,7 @@
 
 #include "game/core/race_rules.h"
 #include "game/library/memory.h"
-#include "game/saves/profile_settings.h"
+#include "game/saves/profiles/profile_settings.h"
 
 #include <algorithm>
 

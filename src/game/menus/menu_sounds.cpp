@@ -1,6 +1,6 @@
 #include "game/menus/menu_sounds.h"
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 
 namespace game {
 

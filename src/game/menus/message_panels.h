@@ -1,8 +1,8 @@
 // Messages about the controller paks. Each stands over the screen until its player has answered it.
 #pragma once
 
-#include "game/core/controllers.h"
-#include "game/saves/pak_questions.h"
+#include "game/core/devices/controllers.h"
+#include "game/saves/paks/pak_questions.h"
 #include "game/text/text.h"
 
 namespace game {

@@ -4,7 +4,7 @@
 #include "game/core/frame.h"
 #include "game/core/race_rules.h"
 #include "game/menus/message_panels.h"
-#include "game/saves/pak_scan.h"
+#include "game/saves/paks/pak_scan.h"
 #include "game/scene/viewports.h"
 
 namespace game {

@@ -1,7 +1,7 @@
 // How a message about a pak is opened, and how the game waits for its answer.
 #pragma once
 
-#include "game/saves/pak_questions.h"
+#include "game/saves/paks/pak_questions.h"
 #include "game/text/elements.h"
 
 namespace game {

@@ -1,9 +1,9 @@
 #include "game/menus/pause_box.h"
 
+#include "game/core/devices/rumble.h"
 #include "game/core/race_rules.h"
-#include "game/core/rumble.h"
-#include "game/menus/settings_page.h"
-#include "game/saves/profile_settings.h"
+#include "game/menus/settings/settings_page.h"
+#include "game/saves/profiles/profile_settings.h"
 #include "game/text/element_table.h"
 #include "game/text/font.h"
 #include "game/text/panels.h"

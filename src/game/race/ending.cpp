@@ -9,8 +9,8 @@
 #include "game/sound/commands.h"
 #include "game/sound/effects.h"
 #include "game/vehicle/car_update.h"
+#include "game/vehicle/drivers/recording.h"
 #include "game/vehicle/progress.h"
-#include "game/vehicle/recording.h"
 #include "game/vehicle/slots.h"
 
 #include <algorithm>

@@ -1,16 +1,16 @@
 #include "game/race/entrants.h"
 
 #include "game/core/clock.h"
+#include "game/core/data/heap.h"
 #include "game/core/game_state.h"
-#include "game/core/heap.h"
 #include "game/core/race_rules.h"
 #include "game/library/memory.h"
 #include "game/saves/ghosts.h"
-#include "game/saves/profile_block.h"
-#include "game/saves/profile_choices.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/profiles/profile_block.h"
+#include "game/saves/profiles/profile_choices.h"
+#include "game/saves/profiles/profile_files.h"
 #include "game/saves/records.h"
-#include "game/vehicle/recording.h"
+#include "game/vehicle/drivers/recording.h"
 #include "game/vehicle/slots.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "game/race/feedback.h"
 
+#include "game/core/devices/rumble.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
-#include "game/core/rumble.h"
 #include "game/core/settings.h"
 #include "game/library/maths.h"
 #include "game/sound/system.h"

@@ -1,6 +1,6 @@
 #include "game/race/recordings.h"
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/core/race_rules.h"
 #include "game/saves/ghosts.h"
 #include "game/vehicle/player.h"

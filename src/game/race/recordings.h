@@ -1,7 +1,7 @@
 // What becomes of the recordings of a ghost race when it ends.
 #pragma once
 
-#include "game/vehicle/recording.h"
+#include "game/vehicle/drivers/recording.h"
 
 namespace game {
 

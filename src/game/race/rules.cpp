@@ -4,8 +4,8 @@
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/hooks.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_settings.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_settings.h"
 #include "game/saves/series_state.h"
 
 #include <variant>

@@ -18,7 +18,7 @@
 #include "game/track/sections.h"
 #include "game/vehicle/car_sounds.h"
 #include "game/vehicle/car_update.h"
-#include "game/vehicle/pace.h"
+#include "game/vehicle/drivers/pace.h"
 #include "game/vehicle/progress.h"
 #include "game/vehicle/slots.h"
 #include "game/vehicle/upwards.h"

@@ -1,6 +1,6 @@
 #include "game/results/race_menu.h"
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/core/game_state.h"
 #include "game/core/series.h"
 #include "game/hud/drawing.h"

@@ -2,7 +2,7 @@
 
 #include "game/race/standings.h"
 #include "game/race/tricks/combos.h"
-#include "game/saves/profile_block.h"
+#include "game/saves/profiles/profile_block.h"
 #include "game/saves/records.h"
 #include "game/vehicle/progress.h"
 #include "game/vehicle/slots.h"

@@ -1,6 +1,6 @@
 #include "game/saves/awards.h"
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/saves/coins.h"
 #include "game/saves/records.h"
 

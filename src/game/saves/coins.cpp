@@ -1,7 +1,7 @@
 #include "game/saves/coins.h"
 
 #include "game/core/game_state.h"
-#include "game/saves/profile_block.h"
+#include "game/saves/profiles/profile_block.h"
 #include "game/saves/records.h"
 
 namespace game {

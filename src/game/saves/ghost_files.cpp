@@ -1,11 +1,11 @@
 #include "game/saves/ghost_files.h"
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/library/memory.h"
-#include "game/saves/notes.h"
-#include "game/saves/pak_scan.h"
-#include "game/saves/profile_block.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/paks/notes.h"
+#include "game/saves/paks/pak_scan.h"
+#include "game/saves/profiles/profile_block.h"
+#include "game/saves/profiles/profile_files.h"
 
 namespace game {
 

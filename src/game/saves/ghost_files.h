@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/library/lists.h"
-#include "game/vehicle/recording.h"
+#include "game/vehicle/drivers/recording.h"
 
 namespace game {
 

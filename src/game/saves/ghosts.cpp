@@ -1,15 +1,15 @@
 #include "game/saves/ghosts.h"
 
-#include "game/core/heap.h"
-#include "game/core/packed_data.h"
+#include "game/core/data/heap.h"
+#include "game/core/data/packed_data.h"
+#include "game/core/devices/rumble.h"
 #include "game/core/profiles.h"
 #include "game/core/race_rules.h"
-#include "game/core/rumble.h"
 #include "game/library/format.h"
 #include "game/library/memory.h"
-#include "game/saves/pak_scan.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_block.h"
+#include "game/saves/paks/pak_scan.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_block.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // The races that players have kept, to drive against them: packed into a file, which lies on a pak or only in memory.
 #pragma once
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/saves/ghost_files.h"
 #include "game/text/text.h"
 

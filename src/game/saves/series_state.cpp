@@ -1,12 +1,12 @@
 #include "game/saves/series_state.h"
 
 #include "game/core/clock.h"
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/core/settings.h"
 #include "game/library/maths.h"
 #include "game/library/memory.h"
 #include "game/saves/codes.h"
-#include "game/saves/profile_block.h"
+#include "game/saves/profiles/profile_block.h"
 #include "game/saves/records.h"
 
 #include <algorithm>

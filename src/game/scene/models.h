@@ -1,7 +1,7 @@
 // Models and images are known by handles: the bank above the number there. 0 is none.
 #pragma once
 
-#include "game/core/model_file.h"
+#include "game/core/data/model_file.h"
 #include "game/library/memory.h"
 
 namespace game {

@@ -1,7 +1,7 @@
 #include "game/scene/nodes.h"
 
 #include "base/log.h"
-#include "game/core/model_file.h"
+#include "game/core/data/model_file.h"
 #include "game/library/memory.h"
 #include "game/scene/models.h"
 

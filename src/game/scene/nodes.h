@@ -1,7 +1,7 @@
 // The 3D scene: a forest of nodes in one table. A node has a model and a place in the world; its children follow it.
 #pragma once
 
-#include "game/core/model_file.h"
+#include "game/core/data/model_file.h"
 #include "game/library/vector.h"
 
 namespace game {

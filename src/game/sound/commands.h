@@ -1,7 +1,7 @@
 // What the game's threads ask of the sound thread, which carries it out in the order of asking.
 #pragma once
 
-#include "game/sound/voices.h"
+#include "game/sound/slots/voices.h"
 #include "os/messages.h"
 
 namespace game {

@@ -1,6 +1,6 @@
 #include "game/sound/effects.h"
 
-#include "game/sound/slots.h"
+#include "game/sound/slots/slots.h"
 
 #include <algorithm>
 

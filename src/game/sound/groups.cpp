@@ -1,9 +1,9 @@
 #include "game/sound/groups.h"
 
-#include "game/core/files.h"
-#include "game/core/resources.h"
-#include "game/sound/library/registry.h"
-#include "game/sound/library/songs.h"
+#include "game/core/data/files.h"
+#include "game/core/data/resources.h"
+#include "game/sound/library/data/registry.h"
+#include "game/sound/library/songs/songs.h"
 
 namespace game {
 

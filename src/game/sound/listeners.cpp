@@ -1,6 +1,6 @@
 #include "game/sound/listeners.h"
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"

@@ -1,7 +1,7 @@
 // The records of the sound system lie in blocks of the heap, and move between lists.
 #pragma once
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/library/lists.h"
 #include "game/library/memory.h"
 

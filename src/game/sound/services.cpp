@@ -1,9 +1,9 @@
 #include "game/sound/services.h"
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/hooks.h"
 #include "game/sound/clock.h"
-#include "game/sound/library/output.h"
+#include "game/sound/library/output/output.h"
 #include "os/cartridge.h"
 
 namespace game {

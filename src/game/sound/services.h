@@ -1,7 +1,7 @@
 // What the sound library needs of the game: the signal processor, its beat, data from the cartridge, memory.
 #pragma once
 
-#include "game/core/scheduler.h"
+#include "game/core/devices/scheduler.h"
 #include "game/sound/library/service_table.h"
 
 namespace game {

@@ -1,11 +1,11 @@
 #include "game/sound/startup.h"
 
 #include "game/sound/groups.h"
-#include "game/sound/library/registry.h"
+#include "game/sound/library/data/registry.h"
 #include "game/sound/library/setup.h"
 #include "game/sound/library/sounds.h"
 #include "game/sound/services.h"
-#include "game/sound/slots.h"
+#include "game/sound/slots/slots.h"
 #include "game/sound/upwards.h"
 
 namespace game {

@@ -2,8 +2,8 @@
 
 #include "game/sound/listeners.h"
 #include "game/sound/positions.h"
-#include "game/sound/ranking.h"
 #include "game/sound/sequences.h"
+#include "game/sound/slots/ranking.h"
 #include "game/sound/startup.h"
 #include "game/sound/thread.h"
 

@@ -1,14 +1,14 @@
 #include "game/sound/thread.h"
 
-#include "game/core/scheduler.h"
+#include "game/core/devices/scheduler.h"
 #include "game/hooks.h"
 #include "game/sound/clock.h"
 #include "game/sound/groups.h"
 #include "game/sound/library/sounds.h"
 #include "game/sound/positions.h"
-#include "game/sound/ranking.h"
 #include "game/sound/sequences.h"
-#include "game/sound/slots.h"
+#include "game/sound/slots/ranking.h"
+#include "game/sound/slots/slots.h"
 
 namespace game {
 

@@ -1,8 +1,8 @@
 #include "game/text/element_table.h"
 
+#include "game/core/devices/rumble.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
-#include "game/core/rumble.h"
 #include "game/scene/flat.h"
 #include "game/text/elements.h"
 

@@ -1,7 +1,7 @@
 #include "game/text/elements.h"
 
-#include "game/core/model_file.h"
-#include "game/core/resources.h"
+#include "game/core/data/model_file.h"
+#include "game/core/data/resources.h"
 #include "game/library/memory.h"
 #include "game/scene/models.h"
 #include "game/scene/upwards.h"

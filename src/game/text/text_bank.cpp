@@ -1,8 +1,8 @@
 #include "game/text/text_bank.h"
 
 #include "base/errors.h"
-#include "game/core/resources.h"
-#include "game/core/scheduler.h"
+#include "game/core/data/resources.h"
+#include "game/core/devices/scheduler.h"
 #include "game/scene/upwards.h"
 #include "game/text/text.h"
 

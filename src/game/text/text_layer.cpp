@@ -1,6 +1,6 @@
 #include "game/text/text_layer.h"
 
-#include "game/core/screen.h"
+#include "game/core/devices/screen.h"
 #include "game/scene/flat.h"
 #include "game/text/font.h"
 #include "game/text/text.h"

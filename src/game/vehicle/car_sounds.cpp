@@ -1,6 +1,6 @@
 #include "game/vehicle/car_sounds.h"
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/sound/positions.h"
 
 namespace game {

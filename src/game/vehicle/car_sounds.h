@@ -1,7 +1,7 @@
 // The sounds that a car keeps while it races. A player's car is heard from inside, the others from where they are.
 #pragma once
 
-#include "game/sound/voices.h"
+#include "game/sound/slots/voices.h"
 #include "game/vehicle/car.h"
 
 namespace game {

@@ -1,7 +1,7 @@
 // What the frames and the rules of a race know of a car, whoever drives it.
 #pragma once
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/scene/game_objects.h"
 #include "game/scene/nodes.h"
 #include "game/vehicle/car.h"

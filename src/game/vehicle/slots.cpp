@@ -6,7 +6,7 @@
 #include "game/library/maths.h"
 #include "game/library/memory.h"
 #include "game/track/sections.h"
-#include "game/vehicle/pace.h"
+#include "game/vehicle/drivers/pace.h"
 #include "game/vehicle/simulation.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // How a workload is drawn: what the player's settings come to, and what the inspector wants to see.
 #pragma once
 
-#include "renderer/shaders/records.h"
+#include "renderer/shaders/parts/records.h"
 
 namespace Vantor {
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "renderer/draw/draw_settings.h"
+#include "renderer/draw/pipelines/raster_shader_cache.h"
 #include "renderer/draw/placement.h"
-#include "renderer/draw/raster_shader_cache.h"
-#include "renderer/draw/render_target.h"
+#include "renderer/draw/targets/render_target.h"
 #include "renderer/draw/tile_textures.h"
 #include "renderer/draw/workload_buffers.h"
 

@@ -1,6 +1,6 @@
 #include "renderer/draw/placement.h"
 
-#include "renderer/record/rsp.h"
+#include "renderer/record/rsp/rsp.h"
 
 #include <cmath>
 

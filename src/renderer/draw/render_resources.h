@@ -1,9 +1,9 @@
 // What all share that draw on one GPU. It dies with its device.
 #pragma once
 
-#include "renderer/draw/raster_shader_cache.h"
+#include "renderer/draw/pipelines/raster_shader_cache.h"
+#include "renderer/draw/targets/written_pixels.h"
 #include "renderer/draw/texture_cache.h"
-#include "renderer/draw/written_pixels.h"
 
 namespace Vantor {
 

@@ -1,7 +1,7 @@
 // The game's textures on the GPU, each decoded once.
 #pragma once
 
-#include "renderer/draw/shader_library.h"
+#include "renderer/draw/pipelines/shader_library.h"
 #include "renderer/draw/worker.h"
 #include "renderer/record/workload.h"
 #include "renderer/textures/replacement_pool.h"

@@ -1,7 +1,7 @@
 // Which textures the tiles of a workload's draw calls read, and the descriptor sets with which shaders find them.
 #pragma once
 
-#include "renderer/draw/framebuffer_copies.h"
+#include "renderer/draw/targets/framebuffer_copies.h"
 
 #include <map>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "renderer/draw/buffer_uploader.h"
-#include "renderer/draw/shader_library.h"
+#include "renderer/draw/pipelines/shader_library.h"
 #include "renderer/record/workload.h"
 
 namespace Vantor {

@@ -1,9 +1,9 @@
 // Turns workloads into pictures.
 #pragma once
 
-#include "renderer/draw/drawn_images.h"
-#include "renderer/draw/gpu_timestamps.h"
 #include "renderer/draw/pair_recorder.h"
+#include "renderer/draw/targets/drawn_images.h"
+#include "renderer/draw/timing/gpu_timestamps.h"
 
 namespace Vantor {
 

@@ -1,7 +1,7 @@
 // Follows a texture that scrolls by the corners of its tile.
 #pragma once
 
-#include "renderer/shaders/records.h"
+#include "renderer/shaders/parts/records.h"
 
 namespace Vantor {
 

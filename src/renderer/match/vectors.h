@@ -1,7 +1,7 @@
 // Places and directions.
 #pragma once
 
-#include "renderer/record/matrix.h"
+#include "renderer/record/rsp/matrix.h"
 
 #include <algorithm>
 #include <cmath>

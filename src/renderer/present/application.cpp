@@ -2,9 +2,9 @@
 
 #include "base/errors.h"
 #include "base/log.h"
-#include "renderer/draw/memory_renderer.h"
-#include "renderer/draw/raster_pipeline.h"
-#include "renderer/present/idle_work.h"
+#include "renderer/draw/pipelines/raster_pipeline.h"
+#include "renderer/draw/targets/memory_renderer.h"
+#include "renderer/present/queues/idle_work.h"
 #include "renderer/present/window_screen.h"
 
 #include <bit>

@@ -2,14 +2,14 @@
 #pragma once
 
 #include "renderer/present/developer_tools.h"
-#include "renderer/present/frame_watcher.h"
-#include "renderer/present/picture_settings.h"
-#include "renderer/present/pipelined_sync_worker.h"
-#include "renderer/present/screen_updates.h"
+#include "renderer/present/frames/frame_watcher.h"
+#include "renderer/present/pictures/picture_settings.h"
+#include "renderer/present/queues/pipelined_sync_worker.h"
+#include "renderer/present/queues/screen_updates.h"
+#include "renderer/present/queues/workload_queue.h"
+#include "renderer/present/queues/write_watch.h"
 #include "renderer/present/shared.h"
 #include "renderer/present/window.h"
-#include "renderer/present/workload_queue.h"
-#include "renderer/present/write_watch.h"
 #include "renderer/record/state.h"
 #include "renderer/textures/pack_set.h"
 

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "renderer/present/configuration.h"
-#include "renderer/present/frame_timings.h"
+#include "renderer/present/frames/frame_timings.h"
 #include "renderer/present/overlay.h"
-#include "renderer/present/picture_settings.h"
+#include "renderer/present/pictures/picture_settings.h"
 #include "renderer/record/workload.h"
 
 #include <SDL_events.h>

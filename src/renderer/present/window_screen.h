@@ -1,11 +1,11 @@
 // Shows the game's pictures in the program's window. Without a window they are only drawn.
 #pragma once
 
-#include "renderer/present/frame_timings.h"
+#include "renderer/present/frames/frame_timings.h"
 #include "renderer/present/overlay.h"
-#include "renderer/present/picture_copy.h"
-#include "renderer/present/picture_drawer.h"
-#include "renderer/present/picture_output.h"
+#include "renderer/present/pictures/picture_copy.h"
+#include "renderer/present/pictures/picture_drawer.h"
+#include "renderer/present/pictures/picture_output.h"
 #include "renderer/present/window.h"
 
 namespace Vantor {

@@ -1,7 +1,7 @@
 // Colours and depths as the console packs them, and small calculations for whoever shows them.
 #pragma once
 
-#include "renderer/shaders/records.h"
+#include "renderer/shaders/parts/records.h"
 
 namespace Vantor {
 

@@ -1,6 +1,6 @@
 #include "renderer/record/state.h"
 
-#include "renderer/record/in_place.h"
+#include "renderer/record/framebuffers/in_place.h"
 #include "renderer/record/limits.h"
 
 #include <utility>

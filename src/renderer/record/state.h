@@ -1,9 +1,9 @@
 // Turns display lists into workloads: walks a list, and gives each command to the console's processor that it is meant for.
 #pragma once
 
-#include "renderer/record/load_sources.h"
-#include "renderer/record/rsp.h"
-#include "renderer/record/s2dex.h"
+#include "renderer/record/lists/s2dex.h"
+#include "renderer/record/rsp/rsp.h"
+#include "renderer/record/textures/load_sources.h"
 #include "renderer/record/workload_finisher.h"
 
 namespace Vantor {

@@ -2,11 +2,11 @@
 #pragma once
 
 #include "renderer/record/containers.h"
-#include "renderer/record/frame_notes.h"
-#include "renderer/record/framebuffers.h"
-#include "renderer/record/lights.h"
-#include "renderer/record/matrix.h"
-#include "renderer/record/textures.h"
+#include "renderer/record/framebuffers/framebuffers.h"
+#include "renderer/record/order/frame_notes.h"
+#include "renderer/record/rsp/lights.h"
+#include "renderer/record/rsp/matrix.h"
+#include "renderer/record/textures/textures.h"
 
 #include <map>
 #include <string>

@@ -1,11 +1,11 @@
 #include "renderer/record/workload_finisher.h"
 
-#include "renderer/record/blender_analysis.h"
-#include "renderer/record/combiner.h"
-#include "renderer/record/last_draws.h"
-#include "renderer/record/see_through.h"
-#include "renderer/record/texels.h"
-#include "renderer/record/wide_frames.h"
+#include "renderer/record/order/last_draws.h"
+#include "renderer/record/order/see_through.h"
+#include "renderer/record/order/wide_frames.h"
+#include "renderer/record/rdp/blender_analysis.h"
+#include "renderer/record/rdp/combiner.h"
+#include "renderer/record/textures/texels.h"
 
 #include <bit>
 #include <utility>

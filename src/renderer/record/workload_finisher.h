@@ -2,7 +2,7 @@
 #pragma once
 
 #include "renderer/record/settings.h"
-#include "renderer/record/texture_dump.h"
+#include "renderer/record/textures/texture_dump.h"
 #include "renderer/record/workload_sink.h"
 
 namespace Vantor {

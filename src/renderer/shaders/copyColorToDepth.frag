@@ -1,4 +1,4 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
 #define TO_DEPTH
-#include "targetCopy.glsl"
+#include "parts/targetCopy.glsl"

@@ -2,4 +2,4 @@
 #extension GL_GOOGLE_include_directive : require
 #define TO_DEPTH
 #define MULTISAMPLED
-#include "targetCopy.glsl"
+#include "parts/targetCopy.glsl"

@@ -1,9 +1,9 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
-#include "draw.glsl"
-#include "pixels.glsl"
+#include "parts/draw.glsl"
+#include "parts/pixels.glsl"
 
-#include "consolePixel.glsl"
+#include "parts/consolePixel.glsl"
 
 // The console adds noise before a colour loses its lowest three bits. Here it is drawn over what has all of them: first what
 // makes the picture brighter, then what makes it darker, or only that.

@@ -1,3 +1,3 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
-#include "readback.glsl"
+#include "parts/readback.glsl"

@@ -1,4 +1,4 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
 #define DEPTH
-#include "readback.glsl"
+#include "parts/readback.glsl"

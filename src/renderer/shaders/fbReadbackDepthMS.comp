@@ -2,4 +2,4 @@
 #extension GL_GOOGLE_include_directive : require
 #define DEPTH
 #define MULTISAMPLED
-#include "readback.glsl"
+#include "parts/readback.glsl"

@@ -1,9 +1,9 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
 #extension GL_EXT_samplerless_texture_functions : require
-#include "pixels.glsl"
-#include "bindings.h"
-#include "records.glsl"
+#include "parts/pixels.glsl"
+#include "parts/bindings.h"
+#include "parts/records.glsl"
 
 // Reads a copied picture as if its pixels had another format or size.
 layout(local_size_x = 8, local_size_y = 8) in;

@@ -1,3 +1,3 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
-#include "upload.glsl"
+#include "parts/upload.glsl"

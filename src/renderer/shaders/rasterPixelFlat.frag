@@ -1,5 +1,5 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
 #define SPECIALIZED
-#include "rasterPixel.glsl"
-#include "stateConstants.glsl"
+#include "parts/rasterPixel.glsl"
+#include "parts/stateConstants.glsl"

@@ -2,5 +2,5 @@
 #extension GL_GOOGLE_include_directive : require
 #define SPECIALIZED
 #define MULTISAMPLED
-#include "rasterPixel.glsl"
-#include "stateConstants.glsl"
+#include "parts/rasterPixel.glsl"
+#include "parts/stateConstants.glsl"

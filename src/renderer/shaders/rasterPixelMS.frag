@@ -1,4 +1,4 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
 #define MULTISAMPLED
-#include "rasterPixel.glsl"
+#include "parts/rasterPixel.glsl"

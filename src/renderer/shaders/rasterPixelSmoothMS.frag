@@ -3,5 +3,5 @@
 #define SPECIALIZED
 #define SMOOTH
 #define MULTISAMPLED
-#include "rasterPixel.glsl"
-#include "stateConstants.glsl"
+#include "parts/rasterPixel.glsl"
+#include "parts/stateConstants.glsl"

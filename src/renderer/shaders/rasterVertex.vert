@@ -1,3 +1,3 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
-#include "rasterVertex.glsl"
+#include "parts/rasterVertex.glsl"

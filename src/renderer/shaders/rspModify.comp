@@ -1,7 +1,7 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
-#include "bindings.h"
-#include "records.glsl"
+#include "parts/bindings.h"
+#include "parts/records.glsl"
 
 // Vertices that a display list changed after they were transformed.
 layout(local_size_x = 64) in;

@@ -1,7 +1,7 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
-#include "bindings.h"
-#include "records.glsl"
+#include "parts/bindings.h"
+#include "parts/records.glsl"
 
 // What the console's signal processor does with vertices: it moves, lights and fogs them, and makes texture coordinates.
 layout(local_size_x = 64) in;

@@ -1,3 +1,3 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
-#include "vertexTest.glsl"
+#include "parts/vertexTest.glsl"

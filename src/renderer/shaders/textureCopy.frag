@@ -1,8 +1,8 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
 #extension GL_EXT_samplerless_texture_functions : require
-#include "bindings.h"
-#include "records.glsl"
+#include "parts/bindings.h"
+#include "parts/records.glsl"
 
 layout(push_constant) uniform Push { TextureCopyCB push; };
 layout(set = 0, binding = bindSource) uniform texture2D source;

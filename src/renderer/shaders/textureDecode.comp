@@ -1,8 +1,8 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
 #extension GL_EXT_samplerless_texture_functions : require
-#include "bindings.h"
-#include "records.glsl"
+#include "parts/bindings.h"
+#include "parts/records.glsl"
 
 layout(local_size_x = 8, local_size_y = 8) in;
 layout(push_constant) uniform Push { TextureDecodeCB push; };
@@ -10,7 +10,7 @@ layout(set = 0, binding = bindSource) uniform utexture1D tmem;
 layout(set = 0, binding = bindResult) writeonly uniform image2D result;
 
 uint tmemByte(uint place) { return texelFetch(tmem, int(place), 0).r; }
-#include "tmem.glsl"
+#include "parts/tmem.glsl"
 
 void main()
 {

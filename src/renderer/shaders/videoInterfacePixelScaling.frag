@@ -1,4 +1,4 @@
 #version 460
 #extension GL_GOOGLE_include_directive : require
 #define PIXEL_SCALING
-#include "videoInterface.glsl"
+#include "parts/videoInterface.glsl"

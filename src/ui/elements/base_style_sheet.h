@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/files.h"
-#include "ui/layout/style_sheet.h"
+#include "ui/layout/boxes/style_sheet.h"
 
 namespace zarnui {
 

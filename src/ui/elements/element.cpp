@@ -1,7 +1,7 @@
 #include "ui/elements/element.h"
 
 #include "ui/elements/document.h"
-#include "ui/layout/text_field.h"
+#include "ui/layout/text/text_field.h"
 #include "ui/layout/tree.h"
 
 namespace zarnui {

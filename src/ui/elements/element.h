@@ -5,7 +5,7 @@
 
 #include "ui/elements/events.h"
 #include "ui/elements/style.h"
-#include "ui/layout/node.h"
+#include "ui/layout/boxes/node.h"
 
 namespace zarnui {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/elements/context.h"
-#include "ui/layout/properties.h"
+#include "ui/layout/boxes/properties.h"
 
 #include <SDL_keycode.h>
 

@@ -5,7 +5,7 @@
 
 #include "ui/elements/context.h"
 #include "ui/layout/input_events.h"
-#include "ui/layout/render_interface.h"
+#include "ui/layout/painting/render_interface.h"
 #include "ui/layout/stage.h"
 
 #include <chrono>

@@ -1,7 +1,7 @@
 // The colours, sizes of text and borders that all of the interface is made of.
 #pragma once
 
-#include "ui/layout/properties.h"
+#include "ui/layout/boxes/properties.h"
 
 #include <chrono>
 

@@ -1,6 +1,6 @@
 #include "ui/exports/arguments.h"
 
-#include "mods/texts.h"
+#include "mods/files/texts.h"
 #include "ui/elements/document.h"
 
 namespace zarnui {

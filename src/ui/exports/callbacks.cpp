@@ -1,6 +1,6 @@
 #include "ui/exports/callbacks.h"
 
-#include "mods/texts.h"
+#include "mods/files/texts.h"
 #include "runtime/mod_heap.h"
 #include "ui/elements/events.h"
 

@@ -1,6 +1,6 @@
 // How mods make screens of their own, fill them and read what the player has entered.
 
-#include "mods/texts.h"
+#include "mods/files/texts.h"
 #include "ui/exports/arguments.h"
 #include "ui/exports/mod_interface.h"
 #include "ui/widgets/choice.h"

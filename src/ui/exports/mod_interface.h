@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/elements/context.h"
-#include "ui/layout/images.h"
+#include "ui/layout/painting/images.h"
 
 #include <set>
 

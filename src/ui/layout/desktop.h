@@ -1,7 +1,7 @@
 // What the interface needs of the window system, which only the main thread may call.
 #pragma once
 
-#include "ui/layout/properties.h"
+#include "ui/layout/boxes/properties.h"
 
 #include <mutex>
 #include <optional>

@@ -1,10 +1,10 @@
 // What all trees of a window share. It belongs to the thread that draws.
 #pragma once
 
+#include "ui/layout/boxes/style_sheet.h"
 #include "ui/layout/desktop.h"
-#include "ui/layout/fonts.h"
-#include "ui/layout/images.h"
-#include "ui/layout/style_sheet.h"
+#include "ui/layout/painting/images.h"
+#include "ui/layout/text/fonts.h"
 
 namespace zarnui {
 

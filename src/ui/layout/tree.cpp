@@ -1,7 +1,7 @@
 #include "ui/layout/tree.h"
 
-#include "ui/layout/canvas.h"
-#include "ui/layout/layout.h"
+#include "ui/layout/boxes/layout.h"
+#include "ui/layout/painting/canvas.h"
 #include "ui/layout/stage.h"
 
 namespace zarnui {

@@ -5,7 +5,7 @@
 
 #include "ui/layout/desktop.h"
 #include "ui/layout/input_events.h"
-#include "ui/layout/painting.h"
+#include "ui/layout/painting/painting.h"
 
 namespace zarnui {
 

@@ -1,7 +1,7 @@
 // What a tree does with the pointer and with keys.
 
 #include "ui/layout/stage.h"
-#include "ui/layout/text_field.h"
+#include "ui/layout/text/text_field.h"
 #include "ui/layout/tree.h"
 
 namespace zarnui {

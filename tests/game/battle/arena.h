@@ -1,8 +1,8 @@
 // Four parked enemies, far apart. Each has a controller whose buttons the test presses.
 #pragma once
 
-#include "game/battle/shots.h"
-#include "game/core/overlays.h"
+#include "game/battle/shots/shots.h"
+#include "game/core/data/overlays.h"
 #include "game/race/upwards.h"
 #include "game/vehicle/upwards.h"
 #include "tests/game/race/parked_cars.h"

@@ -1,6 +1,6 @@
 // Whole races of the three kinds that have tracks of their own.
 
-#include "game/battle/shots.h"
+#include "game/battle/shots/shots.h"
 #include "game/core/clock.h"
 #include "game/frontend/modes.h"
 #include "game/library/rotations.h"

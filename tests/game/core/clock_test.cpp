@@ -1,7 +1,7 @@
 #include "cartridge/image.h"
 #include "game/core/clock.h"
-#include "game/core/scheduler.h"
-#include "game/core/screen.h"
+#include "game/core/devices/scheduler.h"
+#include "game/core/devices/screen.h"
 #include "tests/game/game.h"
 
 using namespace game;

@@ -1,8 +1,8 @@
 #include "game/core/clock.h"
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
+#include "game/core/devices/scheduler.h"
 #include "game/core/frame.h"
 #include "game/core/race_rules.h"
-#include "game/core/scheduler.h"
 #include "tests/game/game.h"
 
 using namespace game;

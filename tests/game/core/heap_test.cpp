@@ -1,4 +1,4 @@
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "tests/game/game.h"
 
 #include <random>

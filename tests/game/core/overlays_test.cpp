@@ -1,4 +1,4 @@
-#include "game/core/overlays.h"
+#include "game/core/data/overlays.h"
 #include "tests/game/loaded_game.h"
 
 using namespace game;

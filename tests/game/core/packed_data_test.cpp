@@ -1,5 +1,5 @@
-#include "game/core/heap.h"
-#include "game/core/packed_data.h"
+#include "game/core/data/heap.h"
+#include "game/core/data/packed_data.h"
 #include "os/cartridge.h"
 #include "tests/game/game.h"
 

@@ -1,5 +1,5 @@
-#include "game/core/controllers.h"
-#include "game/core/rumble.h"
+#include "game/core/devices/controllers.h"
+#include "game/core/devices/rumble.h"
 #include "tests/game/game.h"
 
 using namespace game;

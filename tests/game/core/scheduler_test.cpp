@@ -1,6 +1,6 @@
 #include "game/core/clock.h"
-#include "game/core/scheduler.h"
-#include "game/core/screen.h"
+#include "game/core/devices/scheduler.h"
+#include "game/core/devices/screen.h"
 #include "game/hooks.h"
 #include "tests/game/game.h"
 

@@ -1,6 +1,6 @@
 #include "cartridge/image.h"
 #include "game/core/clock.h"
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/core/frame.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"

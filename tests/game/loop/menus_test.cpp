@@ -2,9 +2,9 @@
 #include "game/frontend/codes.h"
 #include "game/menus/controls/screen.h"
 #include "game/menus/pause_box.h"
-#include "game/saves/notes.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_choices.h"
+#include "game/saves/paks/notes.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_choices.h"
 #include "tests/game/game.h"
 #include "tests/game/played.h"
 

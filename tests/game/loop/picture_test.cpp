@@ -1,7 +1,7 @@
 #include "cartridge/image.h"
+#include "game/core/devices/scheduler.h"
 #include "game/core/display_list.h"
 #include "game/core/race_rules.h"
-#include "game/core/scheduler.h"
 #include "game/loop/picture.h"
 #include "game/scene/flat.h"
 #include "game/text/font.h"

@@ -1,4 +1,4 @@
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/core/race_rules.h"
 #include "game/loop/game_loop.h"
 #include "game/loop/race_flow.h"

@@ -1,6 +1,6 @@
 // Whatever is pressed, from power-on through menus and races, the game goes on and the paks stay whole. A long run, best with
 // the address sanitizer: DRAVIK_RANDOM_INPUT="SEED FRAMES" build/debug/game_tests --gtest_filter=RandomInput.*
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/hooks.h"
 #include "tests/game/played.h"
 #include "tests/output_of.h"

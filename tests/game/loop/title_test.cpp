@@ -1,6 +1,6 @@
 #include "game/core/clock.h"
+#include "game/core/data/heap.h"
 #include "game/core/game_state.h"
-#include "game/core/heap.h"
 #include "game/loop/demo_race.h"
 #include "tests/game/boot.h"
 #include "tests/game/picture_reader.h"

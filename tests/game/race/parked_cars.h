@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/core/clock.h"
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "game/core/game_state.h"
 #include "game/race/car_look/bursts.h"
 #include "game/race/car_look/choice.h"

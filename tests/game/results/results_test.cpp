@@ -12,7 +12,7 @@
 #include "game/results/record_updates.h"
 #include "game/saves/awards.h"
 #include "game/saves/codes.h"
-#include "game/saves/profile_block.h"
+#include "game/saves/profiles/profile_block.h"
 #include "game/saves/records.h"
 #include "game/saves/series_state.h"
 #include "game/scene/upwards.h"

@@ -7,7 +7,7 @@
 #include "game/race/recordings.h"
 #include "game/results/ghost_page.h"
 #include "game/results/results.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/profiles/profile_files.h"
 #include "game/saves/records.h"
 #include "game/scene/upwards.h"
 #include "game/text/font.h"

@@ -1,9 +1,9 @@
 #include "game/core/race_rules.h"
 #include "game/loop/setup.h"
-#include "game/saves/pak_scan.h"
-#include "game/saves/profile_block.h"
-#include "game/saves/profile_files.h"
-#include "game/saves/profile_settings.h"
+#include "game/saves/paks/pak_scan.h"
+#include "game/saves/profiles/profile_block.h"
+#include "game/saves/profiles/profile_files.h"
+#include "game/saves/profiles/profile_settings.h"
 #include "game/saves/records.h"
 #include "tests/game/loaded_game.h"
 

@@ -1,7 +1,7 @@
 #include "tests/game/saves/with_paks.h"
 
 #include "game/core/upwards.h"
-#include "game/saves/note_names.h"
+#include "game/saves/paks/note_names.h"
 #include "os/devices.h"
 #include "tests/output_of.h"
 

@@ -3,8 +3,8 @@
 
 #include "base/save_writer.h"
 #include "game/loop/setup.h"
-#include "game/saves/pak_scan.h"
-#include "game/saves/paks.h"
+#include "game/saves/paks/pak_scan.h"
+#include "game/saves/paks/paks.h"
 #include "tests/folder.h"
 #include "tests/game/loaded_game.h"
 

@@ -1,4 +1,4 @@
-#include "game/core/model_file.h"
+#include "game/core/data/model_file.h"
 #include "game/scene/flat.h"
 #include "tests/game/recorded_picture.h"
 

@@ -1,4 +1,4 @@
-#include "game/core/model_file.h"
+#include "game/core/data/model_file.h"
 #include "game/core/race_rules.h"
 #include "game/library/pools.h"
 #include "game/scene/game_objects.h"

@@ -1,7 +1,7 @@
 #include "game/core/clock.h"
+#include "game/core/devices/scheduler.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
-#include "game/core/scheduler.h"
 #include "game/core/settings.h"
 #include "game/race/feedback.h"
 #include "game/sound/clock.h"

@@ -1,5 +1,5 @@
 #include "game/core/clock.h"
-#include "game/core/files.h"
+#include "game/core/data/files.h"
 #include "game/core/frame.h"
 #include "game/text/font.h"
 #include "game/text/text.h"

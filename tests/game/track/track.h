@@ -2,8 +2,8 @@
 #pragma once
 
 #include "cartridge/tracks/tracks.h"
-#include "game/core/files.h"
-#include "game/core/resources.h"
+#include "game/core/data/files.h"
+#include "game/core/data/resources.h"
 #include "game/track/queries.h"
 #include "game/track/sections.h"
 

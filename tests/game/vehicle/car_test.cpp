@@ -1,8 +1,8 @@
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/core/race_rules.h"
-#include "game/vehicle/car_body.h"
+#include "game/vehicle/physics/car_body.h"
+#include "game/vehicle/physics/pushes.h"
 #include "game/vehicle/player.h"
-#include "game/vehicle/pushes.h"
 #include "game/vehicle/upwards.h"
 #include "tests/game/game.h"
 

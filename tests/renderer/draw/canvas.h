@@ -1,7 +1,7 @@
 // Draws calls of the console's rasteriser into one picture, with everything that their shaders read.
 #pragma once
 
-#include "renderer/draw/raster_shader_cache.h"
+#include "renderer/draw/pipelines/raster_shader_cache.h"
 #include "renderer/record/workload.h"
 #include "tests/renderer/draw/drawing.h"
 #include "tests/renderer/draw/judge.h"

@@ -1,7 +1,7 @@
 // A GPU with the renderer's fixed pipelines, for targets with one or with several samples.
 #pragma once
 
-#include "renderer/draw/framebuffer_transfer.h"
+#include "renderer/draw/targets/framebuffer_transfer.h"
 #include "tests/gpu.h"
 
 #include <random>

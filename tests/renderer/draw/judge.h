@@ -1,7 +1,7 @@
 // What the console's rasteriser makes of a pixel, in plain C++ and step by step as its manuals tell it. The shaders must agree.
 #pragma once
 
-#include "renderer/shaders/records.h"
+#include "renderer/shaders/parts/records.h"
 
 #include <optional>
 #include <vector>

@@ -1,7 +1,7 @@
 // Draw calls in every state that the console's rasteriser can have.
 #pragma once
 
-#include "renderer/record/combiner.h"
+#include "renderer/record/rdp/combiner.h"
 #include "tests/renderer/draw/canvas.h"
 
 // A square of the picture, with what is drawn over it. Colour changes from left to right, texture coordinates in both directions.

@@ -84,7 +84,7 @@ TEST_F(Specialized, DrawWhatTheirTextDraws)
     const auto compile = [&](const std::string& text, const char* name) {
         const std::string path = folder.path / name;
         std::ofstream(path) << text;
-        const std::string bytes = output_of("glslc --target-env=vulkan1.1 -I src/renderer/shaders -o - " + path).str();
+        const std::string bytes = output_of("glslc --target-env=vulkan1.1 -I src/renderer/shaders/parts -o - " + path).str();
         std::vector<uint32_t> module(bytes.size() / 4);
         std::memcpy(module.data(), bytes.data(), bytes.size());
         return module;

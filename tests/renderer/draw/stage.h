@@ -1,7 +1,7 @@
 // Draws the workloads of display lists into pictures that tests can look at.
 #pragma once
 
-#include "renderer/draw/memory_renderer.h"
+#include "renderer/draw/targets/memory_renderer.h"
 #include "tests/gpu.h"
 #include "tests/renderer/record/recorder.h"
 

@@ -1,6 +1,6 @@
 #include "renderer/draw/buffer_uploader.h"
-#include "renderer/draw/raster_pipeline.h"
-#include "renderer/draw/render_target_manager.h"
+#include "renderer/draw/pipelines/raster_pipeline.h"
+#include "renderer/draw/targets/render_target_manager.h"
 #include "tests/renderer/draw/drawing.h"
 
 TEST(RenderTargets, AreFoundAgainForAWhile)

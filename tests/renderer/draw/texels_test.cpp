@@ -1,4 +1,4 @@
-#include "renderer/record/texels.h"
+#include "renderer/record/textures/texels.h"
 #include "tests/renderer/draw/drawing.h"
 
 #include <functional>

@@ -1,5 +1,5 @@
 #include "base/errors.h"
-#include "renderer/present/idle_work.h"
+#include "renderer/present/queues/idle_work.h"
 #include "tests/renderer/present/on_screen.h"
 #include "tests/renderer/present/thread_count.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "renderer/record/vi.h"
+#include "renderer/record/framebuffers/vi.h"
 
 namespace Vantor {
 

@@ -1,6 +1,6 @@
-#include "renderer/present/picture_drawer.h"
+#include "renderer/present/pictures/picture_drawer.h"
 
-#include "renderer/draw/raster_pipeline.h"
+#include "renderer/draw/pipelines/raster_pipeline.h"
 #include "tests/renderer/draw/stage.h"
 
 #include <numeric>

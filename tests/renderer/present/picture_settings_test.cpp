@@ -1,6 +1,6 @@
-#include "renderer/present/picture_settings.h"
+#include "renderer/present/pictures/picture_settings.h"
 
-#include "renderer/present/picture_output.h"
+#include "renderer/present/pictures/picture_output.h"
 #include "tests/renderer/present/console_screen.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "renderer/present/frame_times.h"
+#include "renderer/present/frames/frame_times.h"
 #include "renderer/present/user_configuration.h"
 #include "renderer/present/window.h"
 #include "tests/folder.h"

@@ -1,4 +1,4 @@
-#include "renderer/present/workload_queue.h"
+#include "renderer/present/queues/workload_queue.h"
 #include "tests/renderer/present/thread_count.h"
 
 #include <gmock/gmock.h>

@@ -1,4 +1,4 @@
-#include "renderer/present/screen_updates.h"
+#include "renderer/present/queues/screen_updates.h"
 
 #include "tests/renderer/present/console_screen.h"
 #include "tests/renderer/record/recorder.h"

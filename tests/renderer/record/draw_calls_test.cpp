@@ -1,4 +1,4 @@
-#include "renderer/record/combiner.h"
+#include "renderer/record/rdp/combiner.h"
 #include "tests/renderer/record/recorder.h"
 
 namespace Vantor {

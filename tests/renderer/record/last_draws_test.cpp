@@ -1,4 +1,4 @@
-#include "renderer/record/last_draws.h"
+#include "renderer/record/order/last_draws.h"
 
 #include <gtest/gtest.h>
 

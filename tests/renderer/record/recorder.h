@@ -3,7 +3,7 @@
 
 #include "guest/extended_commands.h"
 #include "renderer/record/hash.h"
-#include "renderer/record/opcodes.h"
+#include "renderer/record/lists/opcodes.h"
 #include "renderer/record/state.h"
 
 #include <gmock/gmock.h>

@@ -1,4 +1,4 @@
-#include "renderer/record/see_through.h"
+#include "renderer/record/order/see_through.h"
 
 #include <gtest/gtest.h>
 

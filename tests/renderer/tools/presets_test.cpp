@@ -1,4 +1,4 @@
-#include "renderer/record/draw_calls.h"
+#include "renderer/record/rdp/draw_calls.h"
 #include "renderer/tools/presets/fields.h"
 #include "renderer/tools/presets/preset_library.h"
 #include "renderer/tools/presets/presets_file.h"

@@ -3,7 +3,7 @@
 #include "ui/elements/game_option.h"
 #include "ui/elements/presenter.h"
 #include "ui/layout/assets.h"
-#include "ui/layout/text.h"
+#include "ui/layout/text/text.h"
 #include "ui/layout/tree.h"
 
 #include <SDL.h>

@@ -1,5 +1,5 @@
+#include "mods/files/texts.h"
 #include "mods/loaded_mods.h"
-#include "mods/texts.h"
 #include "runtime/mod_heap.h"
 #include "tests/console.h"
 #include "ui/elements/document.h"

@@ -1,6 +1,6 @@
 #include "tests/ui/layout/boxes.h"
-#include "ui/layout/markup.h"
-#include "ui/layout/text_field.h"
+#include "ui/layout/text/markup.h"
+#include "ui/layout/text/text_field.h"
 
 #include <SDL.h>
 #include <gtest/gtest.h>

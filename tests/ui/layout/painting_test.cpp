@@ -1,6 +1,6 @@
 #include "tests/gpu.h"
 #include "tests/ui/layout/boxes.h"
-#include "ui/layout/render_interface.h"
+#include "ui/layout/painting/render_interface.h"
 
 #include <cairo-ft.h>
 

@@ -6,7 +6,7 @@
 #include "tests/mods/mod_folder.h"
 #include "ui/dialogs/file_dialog.h"
 #include "ui/elements/document.h"
-#include "ui/layout/text.h"
+#include "ui/layout/text/text.h"
 #include "ui/layout/tree.h"
 #include "ui/menus/errors.h"
 

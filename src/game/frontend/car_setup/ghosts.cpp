@@ -4,7 +4,7 @@
 #include "game/library/memory.h"
 #include "game/saves/ghost_files.h"
 #include "game/saves/ghosts.h"
-#include "game/saves/paks.h"
+#include "game/saves/paks/paks.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,9 +4,9 @@
 #include "game/frontend/car_setup/ghosts.h"
 #include "game/race/car_look/handles.h"
 #include "game/saves/awards.h"
-#include "game/saves/profile_cars.h"
-#include "game/saves/profile_choices.h"
-#include "game/vehicle/controls.h"
+#include "game/saves/profiles/profile_cars.h"
+#include "game/saves/profiles/profile_choices.h"
+#include "game/vehicle/drivers/controls.h"
 
 #include <algorithm>
 

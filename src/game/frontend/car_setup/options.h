@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/frontend/car_setup/state.h"
-#include "game/vehicle/recording.h"
+#include "game/vehicle/drivers/recording.h"
 
 #include <array>
 

@@ -12,7 +12,7 @@
 #include "game/race/car_look/choice.h"
 #include "game/race/rules.h"
 #include "game/race/upwards.h"
-#include "game/saves/profile_choices.h"
+#include "game/saves/profiles/profile_choices.h"
 #include "game/saves/series_state.h"
 #include "game/scene/viewports.h"
 #include "game/sound/commands.h"

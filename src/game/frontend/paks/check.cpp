@@ -1,13 +1,13 @@
 #include "game/frontend/paks/check.h"
 
-#include "game/core/rumble.h"
+#include "game/core/devices/rumble.h"
 #include "game/hud/drawing.h"
 #include "game/menus/menu_sounds.h"
 #include "game/menus/message_panels.h"
 #include "game/menus/pak_messages.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_block.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_block.h"
+#include "game/saves/profiles/profile_files.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 

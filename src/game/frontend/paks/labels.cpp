@@ -1,14 +1,14 @@
 #include "game/frontend/paks/labels.h"
 
-#include "game/core/rumble.h"
+#include "game/core/devices/rumble.h"
 #include "game/frontend/paks/manager.h"
 #include "game/frontend/profiles/labels.h"
 #include "game/hud/drawing.h"
 #include "game/menus/column.h"
 #include "game/menus/message_panels.h"
 #include "game/saves/ghost_files.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_files.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 

@@ -1,11 +1,11 @@
 #include "game/frontend/paks/manager.h"
 
-#include "game/core/rumble.h"
+#include "game/core/devices/rumble.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
 #include "game/menus/message_panels.h"
 #include "game/menus/pak_messages.h"
-#include "game/saves/paks.h"
+#include "game/saves/paks/paks.h"
 
 namespace game::frontend::paks {
 

@@ -1,7 +1,7 @@
 // The screen on which the notes of a pak are deleted, also those of other games.
 #pragma once
 
-#include "game/core/pak_ports.h"
+#include "game/core/devices/pak_ports.h"
 #include "game/frontend/screens.h"
 #include "game/text/elements.h"
 

@@ -7,9 +7,9 @@
 #include "game/menus/bindings.h"
 #include "game/menus/menu_sounds.h"
 #include "game/saves/awards.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_files.h"
-#include "game/saves/profile_settings.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_files.h"
+#include "game/saves/profiles/profile_settings.h"
 #include "game/vehicle/player.h"
 
 namespace game::frontend::profiles {

@@ -1,9 +1,9 @@
 #include "game/frontend/profiles/state.h"
 
+#include "game/core/devices/rumble.h"
 #include "game/core/race_rules.h"
-#include "game/core/rumble.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_files.h"
 
 #include <algorithm>
 

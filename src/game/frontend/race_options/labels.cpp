@@ -2,7 +2,7 @@
 
 #include "game/core/series.h"
 #include "game/core/settings.h"
-#include "game/menus/settings_page.h"
+#include "game/menus/settings/settings_page.h"
 #include "game/scene/flat.h"
 #include "game/text/element_table.h"
 #include "game/text/font.h"

@@ -1,10 +1,10 @@
 #include "game/frontend/race_options/options.h"
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/menus/column.h"
 #include "game/saves/awards.h"
-#include "game/saves/profile_block.h"
-#include "game/saves/profile_settings.h"
+#include "game/saves/profiles/profile_block.h"
+#include "game/saves/profiles/profile_settings.h"
 #include "game/saves/series_state.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "game/frontend/race_options/outlines.h"
 
 #include "game/core/clock.h"
-#include "game/core/heap.h"
-#include "game/core/scheduler.h"
+#include "game/core/data/heap.h"
+#include "game/core/devices/scheduler.h"
 #include "game/core/settings.h"
 #include "game/menus/column.h"
 #include "game/saves/awards.h"

@@ -1,6 +1,6 @@
 // The screen on which the track and the rules of the coming race are chosen.
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/core/profiles.h"
 #include "game/core/series.h"
 #include "game/frontend/race_options/labels.h"
@@ -8,7 +8,7 @@
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
 #include "game/race/rules.h"
-#include "game/saves/profile_choices.h"
+#include "game/saves/profiles/profile_choices.h"
 
 #include <algorithm>
 

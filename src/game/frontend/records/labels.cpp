@@ -3,7 +3,7 @@
 #include "game/frontend/lines.h"
 #include "game/frontend/records/pages.h"
 #include "game/hud/drawing.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/profiles/profile_files.h"
 #include "game/text/font.h"
 #include "game/text/names.h"
 #include "game/text/text_bank.h"

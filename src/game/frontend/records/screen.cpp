@@ -5,8 +5,8 @@
 #include "game/frontend/upwards.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
-#include "game/saves/notes.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/paks/notes.h"
+#include "game/saves/profiles/profile_files.h"
 #include "game/saves/records.h"
 #include "game/text/text_bank.h"
 

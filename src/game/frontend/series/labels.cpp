@@ -1,6 +1,6 @@
 #include "game/frontend/series/labels.h"
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/frontend/lines.h"
 #include "game/frontend/profiles/labels.h"
 #include "game/frontend/series/code_entry.h"

@@ -1,14 +1,14 @@
 // How the player moves through the screen of the series.
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/frontend/lines.h"
 #include "game/frontend/series/code_entry.h"
 #include "game/frontend/series/labels.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
 #include "game/saves/awards.h"
-#include "game/saves/profile_block.h"
-#include "game/saves/profile_choices.h"
+#include "game/saves/profiles/profile_block.h"
+#include "game/saves/profiles/profile_choices.h"
 
 namespace game::frontend::series {
 

@@ -1,14 +1,14 @@
 // As much of the game's beginnings as is known. Its twin leaves the same lists, guests and table of ghosts.
 
 #include "game/loop/setup.h"
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/saves/ghosts.h"
-#include "game/saves/paks.h"
-#include "game/saves/profile_block.h"
-#include "game/saves/profile_files.h"
-#include "game/saves/profile_settings.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_block.h"
+#include "game/saves/profiles/profile_files.h"
+#include "game/saves/profiles/profile_settings.h"
 #include "game/sound/pools.h"
 #include "game/sound/system.h"
 

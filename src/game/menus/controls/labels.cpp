@@ -1,9 +1,9 @@
 #include "game/menus/controls/labels.h"
 
+#include "game/core/devices/rumble.h"
 #include "game/core/race_rules.h"
-#include "game/core/rumble.h"
 #include "game/menus/controls/scene.h"
-#include "game/menus/settings_page.h"
+#include "game/menus/settings/settings_page.h"
 #include "game/text/element_table.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"

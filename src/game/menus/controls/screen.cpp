@@ -1,12 +1,12 @@
 #include "game/menus/controls/screen.h"
 
+#include "game/core/devices/rumble.h"
 #include "game/core/race_rules.h"
-#include "game/core/rumble.h"
 #include "game/menus/controls/scene.h"
 #include "game/menus/menu_sounds.h"
 #include "game/menus/pause_box.h"
-#include "game/menus/settings_page.h"
-#include "game/saves/paks.h"
+#include "game/menus/settings/settings_page.h"
+#include "game/saves/paks/paks.h"
 #include "game/text/font.h"
 
 #include <algorithm>

@@ -10,8 +10,8 @@
 #include "game/race/cameras/on_board.h"
 #include "game/race/cameras/onlookers.h"
 #include "game/race/snapshot.h"
-#include "game/saves/profile_choices.h"
-#include "game/vehicle/contact.h"
+#include "game/saves/profiles/profile_choices.h"
+#include "game/vehicle/physics/contact.h"
 
 namespace game {
 

@@ -7,7 +7,7 @@
 #include "game/race/cameras/choice.h"
 #include "game/race/cameras/follow.h"
 #include "game/race/cameras/on_board.h"
-#include "game/saves/profile_choices.h"
+#include "game/saves/profiles/profile_choices.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "game/library/maths.h"
 #include "game/race/cameras/follow.h"
 #include "game/track/routes.h"
-#include "game/vehicle/contact.h"
+#include "game/vehicle/physics/contact.h"
 
 #include <cmath>
 

@@ -1,8 +1,8 @@
 #include "game/race/car_look/choice.h"
 
-#include "game/core/files.h"
+#include "game/core/data/files.h"
+#include "game/core/data/heap.h"
 #include "game/core/game_state.h"
-#include "game/core/heap.h"
 #include "game/library/maths.h"
 #include "game/race/car_look/paint.h"
 #include "game/race/upwards.h"

@@ -1,8 +1,8 @@
 #include "game/race/car_look/objects.h"
 
 #include "game/core/clock.h"
+#include "game/core/devices/scheduler.h"
 #include "game/core/race_rules.h"
-#include "game/core/scheduler.h"
 #include "game/race/car_look/markers.h"
 #include "game/race/car_look/models.h"
 #include "game/race/car_look/paint.h"

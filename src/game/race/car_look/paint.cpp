@@ -1,6 +1,6 @@
 #include "game/race/car_look/paint.h"
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/core/race_rules.h"
 #include "game/library/format.h"
 #include "game/library/memory.h"

@@ -1,6 +1,6 @@
 #include "game/race/car_look/wheels.h"
 
-#include "game/core/heap.h"
+#include "game/core/data/heap.h"
 #include "game/core/race_rules.h"
 #include "game/library/maths.h"
 #include "game/race/car_look/models.h"

@@ -1,11 +1,11 @@
 #include "game/race/course/loading.h"
 
 #include "base/errors.h"
-#include "game/core/chunks.h"
-#include "game/core/files.h"
+#include "game/core/data/chunks.h"
+#include "game/core/data/files.h"
+#include "game/core/data/resources.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
-#include "game/core/resources.h"
 #include "game/library/memory.h"
 #include "game/race/cameras/onlookers.h"
 #include "game/race/car_look/bursts.h"
@@ -20,7 +20,7 @@
 #include "game/scene/views.h"
 #include "game/track/geometry.h"
 #include "game/track/sections.h"
-#include "game/vehicle/computer_driver.h"
+#include "game/vehicle/drivers/computer_driver.h"
 #include "game/vehicle/placement.h"
 
 namespace game {

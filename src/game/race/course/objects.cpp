@@ -1,7 +1,7 @@
 #include "game/race/course/objects.h"
 
+#include "game/core/data/heap.h"
 #include "game/core/game_state.h"
-#include "game/core/heap.h"
 #include "game/core/race_rules.h"
 #include "game/library/memory.h"
 #include "game/race/course/hierarchy.h"

@@ -1,6 +1,6 @@
 #include "game/race/course/particles.h"
 
-#include "game/core/model_file.h"
+#include "game/core/data/model_file.h"
 #include "game/library/pools.h"
 #include "game/race/car_look/objects.h"
 #include "game/text/elements.h"

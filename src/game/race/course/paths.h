@@ -1,7 +1,7 @@
 // The objects that move along the paths of a track's model file, and the polygons that belong to them.
 #pragma once
 
-#include "game/core/model_file.h"
+#include "game/core/data/model_file.h"
 
 namespace game {
 

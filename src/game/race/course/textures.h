@@ -1,7 +1,7 @@
 // The images and palettes of a track that change during a race.
 #pragma once
 
-#include "game/core/model_file.h"
+#include "game/core/data/model_file.h"
 #include "game/race/course/loading.h"
 
 namespace game {

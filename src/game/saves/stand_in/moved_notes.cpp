@@ -1,6 +1,6 @@
 #include "game/saves/ghost_files.h"
-#include "game/saves/pak_scan.h"
-#include "game/saves/profile_files.h"
+#include "game/saves/paks/pak_scan.h"
+#include "game/saves/profiles/profile_files.h"
 
 namespace game {
 

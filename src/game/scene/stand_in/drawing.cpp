@@ -3,9 +3,9 @@
 #include "game/scene/stand_in/drawing.h"
 
 #include "base/log.h"
+#include "game/core/devices/screen.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
-#include "game/core/screen.h"
 #include "game/scene/models.h"
 #include "game/scene/quads.h"
 #include "game/scene/stand_in/lens.h"

@@ -1,9 +1,9 @@
 // The drawing of what lies flat. Its twins write the screen's list too, which they begin in the slot's buffer.
 
 #include "game/scene/flat.h"
+#include "game/core/data/model_file.h"
+#include "game/core/devices/screen.h"
 #include "game/core/display_list.h"
-#include "game/core/model_file.h"
-#include "game/core/screen.h"
 #include "game/scene/stand_in/drawing.h"
 #include "game/scene/stand_in/textures.h"
 

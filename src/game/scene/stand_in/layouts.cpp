@@ -1,8 +1,8 @@
 // Where the views lie. Of what their twins write, the game's other routines read the rectangle, sizes and angles.
 
+#include "game/core/devices/screen.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
-#include "game/core/screen.h"
 #include "game/scene/viewports.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 // The end of a scene. Its twin relies on the same counts, and waits for the same graphics tasks.
 
-#include "game/core/heap.h"
-#include "game/core/model_file.h"
-#include "game/core/resources.h"
-#include "game/core/scheduler.h"
+#include "game/core/data/heap.h"
+#include "game/core/data/model_file.h"
+#include "game/core/data/resources.h"
+#include "game/core/devices/scheduler.h"
 #include "game/scene/flat.h"
 #include "game/scene/nodes.h"
 #include "game/scene/quads.h"

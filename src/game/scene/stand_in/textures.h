@@ -1,8 +1,8 @@
 // Brings images into the display processor's texture memory.
 #pragma once
 
+#include "game/core/data/model_file.h"
 #include "game/core/display_list.h"
-#include "game/core/model_file.h"
 
 namespace game {
 

@@ -1,9 +1,9 @@
 // Inner routines of the library that only mods call by address. They take ids and numbers; those that would take the
 // address of a voice or a song can't be offered, since these are not in the game's memory.
 
-#include "game/sound/library/echo.h"
-#include "game/sound/library/notes.h"
-#include "game/sound/library/registry.h"
+#include "game/sound/library/data/registry.h"
+#include "game/sound/library/output/echo.h"
+#include "game/sound/library/voices/notes.h"
 
 namespace game::synth {
 

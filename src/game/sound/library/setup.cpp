@@ -1,15 +1,15 @@
 #include "game/sound/library/setup.h"
 
 #include "base/log.h"
-#include "game/sound/library/echo.h"
-#include "game/sound/library/emitters.h"
-#include "game/sound/library/frames.h"
-#include "game/sound/library/macro_commands.h"
-#include "game/sound/library/output.h"
-#include "game/sound/library/song_player.h"
-#include "game/sound/library/sound_frames.h"
-#include "game/sound/library/streams.h"
-#include "game/sound/library/transfers.h"
+#include "game/sound/library/data/transfers.h"
+#include "game/sound/library/output/echo.h"
+#include "game/sound/library/output/frames.h"
+#include "game/sound/library/output/output.h"
+#include "game/sound/library/output/sound_frames.h"
+#include "game/sound/library/places/emitters.h"
+#include "game/sound/library/songs/song_player.h"
+#include "game/sound/library/speech/streams.h"
+#include "game/sound/library/voices/macro_commands.h"
 
 namespace game {
 

@@ -1,11 +1,11 @@
 #include "game/sound/library/sounds.h"
 
-#include "game/sound/library/emitters.h"
-#include "game/sound/library/macro_commands.h"
-#include "game/sound/library/notes.h"
-#include "game/sound/library/registry.h"
-#include "game/sound/library/songs.h"
-#include "game/sound/library/voice_update.h"
+#include "game/sound/library/data/registry.h"
+#include "game/sound/library/places/emitters.h"
+#include "game/sound/library/songs/songs.h"
+#include "game/sound/library/voices/macro_commands.h"
+#include "game/sound/library/voices/notes.h"
+#include "game/sound/library/voices/voice_update.h"
 #include "guest/exports.h"
 
 namespace game::synth {

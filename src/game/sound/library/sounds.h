@@ -1,9 +1,9 @@
 // How the game starts sound effects and changes them while they sound. Any game thread may call these at any time.
 #pragma once
 
-#include "game/sound/library/formats.h"
+#include "game/sound/library/data/formats.h"
 #include "game/sound/library/lock.h"
-#include "game/sound/library/volume_groups.h"
+#include "game/sound/library/voices/volume_groups.h"
 
 namespace game {
 

@@ -3,7 +3,7 @@
 
 #include "game/vehicle/stand_in/car_sounds.h"
 
-#include "game/core/controllers.h"
+#include "game/core/devices/controllers.h"
 #include "game/core/race_rules.h"
 #include "game/sound/listeners.h"
 #include "game/sound/positions.h"

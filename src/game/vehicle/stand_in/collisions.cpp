@@ -1,8 +1,8 @@
 // Cars that touch push each other apart. For that each is a row of balls, which slide off one another and never hook.
 
 #include "game/core/race_rules.h"
-#include "game/vehicle/car_body.h"
 #include "game/vehicle/car_update.h"
+#include "game/vehicle/physics/car_body.h"
 #include "game/vehicle/player.h"
 #include "game/vehicle/upwards.h"
 #include "game/vehicle/weapons.h"

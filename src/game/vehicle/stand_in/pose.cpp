@@ -1,8 +1,8 @@
 // Moves cars by their velocities, and tells the frames where they are.
 
 #include "game/library/rotations.h"
-#include "game/vehicle/car_body.h"
 #include "game/vehicle/car_update.h"
+#include "game/vehicle/physics/car_body.h"
 #include "game/vehicle/player.h"
 #include "game/vehicle/stand_in/car_build.h"
 

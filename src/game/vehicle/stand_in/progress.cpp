@@ -7,11 +7,11 @@
 #include "game/core/race_rules.h"
 #include "game/library/maths.h"
 #include "game/track/sections.h"
-#include "game/vehicle/car_body.h"
 #include "game/vehicle/car_update.h"
-#include "game/vehicle/pace.h"
+#include "game/vehicle/drivers/pace.h"
+#include "game/vehicle/drivers/recording.h"
+#include "game/vehicle/physics/car_body.h"
 #include "game/vehicle/progress.h"
-#include "game/vehicle/recording.h"
 #include "game/vehicle/slots.h"
 
 #include <algorithm>

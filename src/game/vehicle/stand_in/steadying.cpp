@@ -1,7 +1,7 @@
 #include "game/vehicle/stand_in/steadying.h"
 
 #include "game/core/race_rules.h"
-#include "game/vehicle/car_body.h"
+#include "game/vehicle/physics/car_body.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 // Springs and tyres. Recorded races are driven again with these formulas, so any change sends old ghosts off the road.
 
 #include "game/library/maths.h"
-#include "game/vehicle/car_body.h"
-#include "game/vehicle/contact.h"
+#include "game/vehicle/physics/car_body.h"
+#include "game/vehicle/physics/contact.h"
 #include "game/vehicle/stand_in/car_build.h"
 #include "game/vehicle/stand_in/steadying.h"
 

@@ -1,7 +1,7 @@
 // Writes down what the renderer draws and shows, for study outside the program. README.md describes the files.
 #pragma once
 
-#include "renderer/present/frame_watcher.h"
+#include "renderer/present/frames/frame_watcher.h"
 #include "renderer/tools/dumps/dump_writer.h"
 
 #include <atomic>

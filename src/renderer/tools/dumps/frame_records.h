@@ -1,7 +1,7 @@
 // One of the game's frames as text. README.md describes its lines.
 #pragma once
 
-#include "renderer/present/frame_watcher.h"
+#include "renderer/present/frames/frame_watcher.h"
 
 namespace Vantor {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "renderer/present/frame_watcher.h"
+#include "renderer/present/frames/frame_watcher.h"
 
 namespace Vantor {
 

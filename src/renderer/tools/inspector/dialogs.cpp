@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <imgui.h>
 #include <imgui_stdlib.h>
+#include <utility>
 
 namespace Vantor {
 

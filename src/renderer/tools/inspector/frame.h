@@ -1,10 +1,10 @@
 // What the inspector's windows work on while one frame of them is built.
 #pragma once
 
-#include "renderer/tools/inspector/debugger_state.h"
 #include "renderer/tools/inspector/dialogs.h"
 #include "renderer/tools/inspector/plot.h"
 #include "renderer/tools/inspector/preset_editor.h"
+#include "renderer/tools/inspector/tabs/debugger_state.h"
 
 namespace Vantor {
 

@@ -1,12 +1,13 @@
 #include "renderer/tools/inspector/inspector.h"
 
-#include "renderer/present/picture_output.h"
+#include "renderer/draw/render_resources.h"
+#include "renderer/present/pictures/picture_output.h"
 #include "renderer/tools/inspector/frame.h"
 #include "renderer/tools/inspector/inspector_files.h"
-#include "renderer/tools/inspector/overlay_input.h"
-#include "renderer/tools/inspector/overlay_picture.h"
-#include "renderer/tools/inspector/picking.h"
-#include "renderer/tools/inspector/tints.h"
+#include "renderer/tools/inspector/view/overlay_input.h"
+#include "renderer/tools/inspector/view/overlay_picture.h"
+#include "renderer/tools/inspector/view/picking.h"
+#include "renderer/tools/inspector/view/tints.h"
 
 namespace Vantor {
 

@@ -1,7 +1,7 @@
 // Lines over the last frames, in milliseconds.
 #pragma once
 
-#include "renderer/present/frame_times.h"
+#include "renderer/present/frames/frame_times.h"
 
 #include <span>
 

@@ -1,6 +1,6 @@
 #include "renderer/tools/inspector/preset_editor.h"
 
-#include "renderer/record/draw_calls.h"
+#include "renderer/record/rdp/draw_calls.h"
 #include "renderer/tools/inspector/inspector_files.h"
 #include "renderer/tools/inspector/widgets.h"
 #include "renderer/tools/presets/fields.h"

@@ -1,6 +1,6 @@
 #include "renderer/tools/presets/presets.h"
 
-#include "renderer/record/draw_calls.h"
+#include "renderer/record/rdp/draw_calls.h"
 
 namespace Vantor {
 

@@ -3,7 +3,7 @@
 
 #include "mods/mod_context.h"
 #include "ui/elements/image.h"
-#include "ui/layout/images.h"
+#include "ui/layout/painting/images.h"
 
 namespace zarnui {
 

@@ -1,7 +1,7 @@
 #include "tests/game/sound/library/studio.h"
 
-#include "game/sound/library/emitters.h"
-#include "game/sound/library/voices.h"
+#include "game/sound/library/places/emitters.h"
+#include "game/sound/library/voices/voices.h"
 
 constexpr Vec3 here{100, 0, 0}, at_rest{};
 constexpr f32 range = 10;

@@ -1,7 +1,7 @@
 #include "tests/game/sound/library/studio.h"
 
-#include "game/sound/library/macro_commands.h"
-#include "game/sound/library/voices.h"
+#include "game/sound/library/voices/macro_commands.h"
+#include "game/sound/library/voices/voices.h"
 #include "guest/exports.h"
 
 using synth::Voice;

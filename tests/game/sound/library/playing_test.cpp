@@ -2,11 +2,11 @@
 
 #include "tests/game/sound/library/studio.h"
 
-#include "game/sound/library/echo.h"
-#include "game/sound/library/output.h"
-#include "game/sound/library/registry.h"
-#include "game/sound/library/sample_cache.h"
-#include "game/sound/library/transfers.h"
+#include "game/sound/library/data/registry.h"
+#include "game/sound/library/data/sample_cache.h"
+#include "game/sound/library/data/transfers.h"
+#include "game/sound/library/output/echo.h"
+#include "game/sound/library/output/output.h"
 
 #include <numbers>
 #include <random>

@@ -1,8 +1,8 @@
 #include "tests/game/sound/library/rig.h"
 
 #include "audio/high_level_mixer.h"
-#include "game/sound/library/output.h"
-#include "game/sound/library/registry.h"
+#include "game/sound/library/data/registry.h"
+#include "game/sound/library/output/output.h"
 #include "game/sound/library/sounds.h"
 #include "os/cartridge.h"
 

@@ -1,6 +1,6 @@
 #include "tests/game/sound/library/studio.h"
 
-#include "game/sound/library/controllers.h"
+#include "game/sound/library/voices/controllers.h"
 
 #include <random>
 

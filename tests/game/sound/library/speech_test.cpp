@@ -1,7 +1,7 @@
 #include "tests/game/sound/library/studio.h"
 
-#include "game/sound/library/gsm.h"
-#include "game/sound/library/speech.h"
+#include "game/sound/library/speech/gsm.h"
+#include "game/sound/library/speech/speech.h"
 
 #include <gsm.h>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cartridge/sound/song.h"
-#include "game/sound/library/songs.h"
+#include "game/sound/library/songs/songs.h"
 #include "game/sound/library/sounds.h"
 #include "tests/game/game.h"
 #include "tests/game/sound/library/rig.h"

@@ -1,4 +1,4 @@
-#include "renderer/tools/inspector/combiner_text.h"
+#include "renderer/tools/inspector/details/combiner_text.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "renderer/tools/inspector/inspector.h"
 
 #include "base/folders.h"
-#include "renderer/tools/inspector/overlay_input.h"
+#include "renderer/tools/inspector/view/overlay_input.h"
 #include "tests/folder.h"
 #include "tests/renderer/present/on_screen.h"
 

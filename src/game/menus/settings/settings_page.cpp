@@ -1,0 +1,166 @@
+#include "game/menus/settings/settings_page.h"
+
+#include "game/menus/backdrop.h"
+#include "game/menus/pause_box.h"
+#include "game/text/font.h"
+#include "game/text/text_bank.h"
+#include "game/text/text_layer.h"
+#include "game/text/text_style.h"
+
+namespace game {
+
+constexpr s32 plate_models = 3;
+constexpr s32 screen_middle = 160, list_gap = 5;
+constexpr f32 faint = 128;
+
+void SettingsPage::create_items() const
+{
+    create_view_overlays();
+    for (s32 i = 0; i < item_count(); ++i) create_item(items[i], model_names, items[i].model < plate_models, colour);
+    set_item_image(cursor(), cursor_image);
+    set_item_image(button(), button_image);
+    place_item(button(), {hints->button_x, hints->y, hint_depth}, hints->tilt, hint_button_scale);
+    place_item(word(), {hints->word_x, hints->y, hint_depth}, hints->tilt);
+    place_item(title(), {0, 115, title_depth}, hints->tilt);
+    state->items_exist = 1;
+    state->snaps = 1;
+    views_reset_all();
+}
+
+void SettingsPage::free_items() const
+{
+    for (s32 i = 0; i < item_count(); ++i) free_item(items[i]);
+    state->items_exist = 0;
+}
+
+void SettingsPage::move_column(s32 chosen, const ColumnMotion& motion, f32& cursor_speed, f32 scale, bool (*is_shown)(s32),
+                               bool (*has_value)(s32)) const
+{
+    if (!state->items_exist) return;
+    const PlateStyle style{motion.speed, motion.threshold, motion.out, image_at_rest, image_out};
+    f32 level = column_top, chosen_level = level;
+    for (s32 row = 0; row < rows; ++row) {
+        MenuRow &plate = items[row], &second = value(row);
+        if (row == chosen) chosen_level = level;
+        slide_plate(plate, style, row == chosen, state->snaps != 0);
+        f32 y = state->snaps ? level : plate.transform.position.y;
+        approach(y, level, least_menu_speed);
+        plate.transform.position = {column_x, y, column_depth};
+        second.transform.position = {column_value_x, y, column_depth};
+        second.slide = plate.slide;
+        pose_plate(plate, style, 1);
+        pose_plate(second, style, 1);
+        show_item(plate, is_shown(row));
+        show_item(second, is_shown(row) && has_value(row));
+        if (is_shown(row)) level -= column_pitch;
+    }
+    Vec3& place = cursor().transform.position;
+    place = {column_cursor_x, place.y, column_cursor_depth};
+    follow(place.y, chosen_level * column_cursor_depth / column_depth, cursor_speed, scale, state->snaps != 0);
+    spin_cursor(cursor(), motion.spin, motion.threshold, column_cursor_size);
+    state->snaps = 0;
+}
+
+void SettingsPage::draw_column_title() const
+{
+    set_text_alignment(AlignH::Left, AlignV::Middle);
+    select_font_locked(page_title_font);
+    set_text_color(normal_colour);
+    const auto [x, y] = label_place(title().transform.position);
+    draw_centred(x, y, text_bank_strings[title_text]);
+    select_font_locked(column_font);
+}
+
+void SettingsPage::draw_column_row(s32 row, const LabelBounds& bounds, Text label, Text value_text) const
+{
+    const f32 slide = items[row].slide;
+    if (lies_between(slide, bounds.hidden_above, bounds.hidden_below)) return;
+    set_2d_alpha(lies_between(slide, bounds.faint_above, bounds.faint_below) ? faint : -1);
+    reset_pulse_colours();
+    set_text_color(slide >= bounds.pulsing_from ? pulsing_colour : normal_colour);
+    const LabelPlace first = label_place(items[row].transform.position), second = label_place(value(row).transform.position);
+    draw_text(first.x - 55, first.y, label);
+    if (value_text) draw_text(second.x - 35, second.y, value_text);
+}
+
+static Text title_of(const SettingsPage& page, Text buffer, Text format)
+{
+    if (!page.head->controller_missing) return text_bank_strings[page.title_text];
+    format_text(buffer, format, race_menu_player + 1, text_bank_strings[missing_controller_text]);
+    return buffer;
+}
+
+void SettingsPage::fit_title_panel() const
+{
+    select_font_locked(page_title_font);
+    const Local<u8> buffer(value_room);
+    const s32 half = measure_text_width(title_of(*this, buffer, panel_title_format), whole_text) / 2 + 8;
+    const s32 left = screen_middle - half, right = screen_middle + half, bottom = get_line_height() + 14;
+    if (head->panel) update_hud_element_group(head->panel, left, 6, right, bottom);
+    else head->panel = open_text_panel(left, 6, right, bottom, page_panel_alpha, nullptr, 0, 0);
+}
+
+static bool lacks_controller() { return controllers[race_menu_player].connected == 0; }
+
+void SettingsPage::open_title_panel() const
+{
+    head->controller_missing = lacks_controller();
+    fit_title_panel();
+}
+
+void SettingsPage::watch_controller() const
+{
+    if (state_flags & race_stages && lacks_controller() != bool(head->controller_missing)) open_title_panel();
+}
+
+void SettingsPage::draw_list_title() const
+{
+    set_text_depth(0);
+    select_font_locked(page_title_font);
+    set_text_color(normal_colour);
+    const Local<u8> buffer(value_room);
+    draw_centred(screen_middle, 10,
+                 state_flags & race_stages ? title_of(*this, buffer, title_format) : text_bank_strings[title_text]);
+}
+
+Input page_input()
+{
+    if (in_front_end()) return {menu_input_pressed, menu_input_held, menu_input_repeat, {}};
+    const s32 port = race_menu_player;
+    return {frame_pressed[port], frame_held[port], frame_repeated[port], {}};
+}
+
+s32 list_top()
+{
+    select_font_locked(page_title_font);
+    return 2 * get_line_height() + 10;
+}
+
+void fit_list_box(ListBox& box, s32 label_width, s32 value_width, s32 rows)
+{
+    box.width = label_width + 2 * list_gap + value_width;
+    box.height = rows * get_line_height();
+    box.left = screen_middle - box.width / 2;
+    box.split = box.left + label_width + list_gap;
+}
+
+void open_list_panel(const ListBox& box)
+{
+    const s32 top = list_top();
+    open_text_panel(box.left - 8, top - 4, box.left + box.width + 8, top + box.height + 4, page_panel_alpha, nullptr, 0, 0);
+}
+
+void draw_list_row(const ListBox& box, s32 y, bool chosen, Text label, Text value)
+{
+    set_text_color(chosen ? pulsing_colour : normal_colour);
+    draw_text(box.split - list_gap - measure_text_width(label, whole_text), y, label);
+    if (value) draw_text(box.split + list_gap, y, value);
+}
+
+void leave_page()
+{
+    if (in_front_end()) request_game_state(front_end_aborted ? state_start_screen : state_main_menu);
+    else set_menu_box_kind(MenuBox::Pause);
+}
+
+}

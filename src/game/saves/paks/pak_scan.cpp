@@ -1,0 +1,72 @@
+#include "game/saves/paks/pak_scan.h"
+
+#include "game/core/race_rules.h"
+#include "game/library/memory.h"
+#include "game/saves/ghost_files.h"
+#include "game/saves/paks/paks.h"
+#include "game/saves/profiles/profile_files.h"
+#include "game/saves/records.h"
+
+namespace game {
+
+const Live<u8> scans_until_all{0x8011742C};  // at 1 every port is scanned, above that none
+const Live<u8[port_count]> scan_is_due{0x80117434};
+
+GAME_ROUTINE(0x80094C28, void, remove_profile_by_key)(NoteReference note)
+{
+    if (const ProfileReference profile = holder_of<Profile>(open_profiles, note)) {
+        for (PlayerInputRecord& player : player_inputs)
+            if (player.save_profile == profile) player.save_profile = nullptr;
+        remove_profile_from_records(profile);
+        list_remove(open_profiles, profile);
+    } else if (const GhostReference ghost = holder_of<GhostRecord>(open_ghosts, note)) {
+        list_remove(open_ghosts, ghost);
+        *ghost = nullptr;
+    }
+}
+
+void watch_note(NoteReference note)
+{
+    (*note)->on_release = remove_profile_by_key;
+    (*note)->on_move = replace_handle_reference;
+}
+
+static void scan(s32 port)
+{
+    for (const NoteReference note : notes_of(port)) {
+        if (!pak_ports[port].ready) return;
+        if (game_strncmp(game_note_name, address_of((*note)->name), game_name_length) != 0) continue;
+        if ((*note)->extension[0] == *profile_extension) open_save_profile(note);
+        else open_ghost(note);
+    }
+}
+
+static void notice_new_paks()
+{
+    for (s32 port = 0; port < port_count; ++port) {
+        const PakPortRecord& record = pak_ports[port];
+        if (record.changed && record.ready && !record.has_rumble_pak) scan_is_due[port] = 1;
+    }
+}
+
+// A message that comes up during a scan scans too, but leaves that port for later.
+GAME_ROUTINE(0x800C813C, void, pak_scan_game_notes)(s32 unused, s32 quiet)
+{
+    notice_new_paks();  // which somebody else's service has found
+    service_controller_paks(unused, quiet);
+    if (scans_until_all > 1) return scans_until_all -= 1;
+    notice_new_paks();
+
+    const s8 outer_port = scanned_port;
+    for (s32 port = 0; port < port_count; ++port) {
+        if (scans_until_all) scan_is_due[port] = 1;
+        if (!scan_is_due[port] || port == outer_port) continue;
+        scanned_port = port;
+        scan(port);
+        scan_is_due[port] = 0;
+    }
+    scanned_port = outer_port;
+    scans_until_all = 0;
+}
+
+}

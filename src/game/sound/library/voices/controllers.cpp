@@ -1,0 +1,113 @@
+#include "game/sound/library/voices/controllers.h"
+
+#include "guest/audio_task.h"
+
+#include <algorithm>
+
+namespace game::synth {
+
+using namespace controller;
+
+constexpr u8 seven_bits = 0x7F;
+constexpr u8 paired_controllers = 32;
+constexpr u8 first_switch = 64, last_switch = 69, first_unreadable = 96, last_unreadable = 101;
+
+static std::array<std::array<Channel, song_channels>, song_slots> channels_of_songs;
+static std::array<Channel, orvane::max_voices> channels_of_voices;
+
+Channel* find_channel(ChannelId id)
+{
+    if (id.number == no_byte) return nullptr;
+    if (id.slot == no_byte) return &channels_of_voices[id.number % orvane::max_voices];
+    return &channels_of_songs[id.slot % song_slots][id.number % song_channels];
+}
+
+void reset_channels()
+{
+    channels_of_songs = {};
+    channels_of_voices = {};
+}
+
+void Channel::reset()
+{
+    values = {};
+    set(Volume, full_volume);
+    for (const u8 number : {Pan, PitchBend, PitchFactor}) set_wide(number, centre);
+    last_key = {};
+    glides = false;
+}
+
+// Where the high and the low bits stand, if a controller has both.
+static std::optional<std::pair<u8, u8>> halves_of(u8 number)
+{
+    if (number < 2 * paired_controllers) return {{number % paired_controllers, number | paired_controllers}};
+    for (const u8 high : {PitchBend, PitchFactor})
+        if (number == high || number == high + 1) return {{high, high + 1}};
+    return {};
+}
+
+void Channel::set(u8 number, u32 value)
+{
+    if (number < Count) values[number] = value & seven_bits;
+}
+
+void Channel::set_wide(u8 number, u32 value)
+{
+    const auto halves = halves_of(number);
+    set(halves ? halves->first : number, value >> 7);
+    if (halves) set(halves->second, value);
+}
+
+s32 Channel::get_wide(u8 number) const
+{
+    if (const auto halves = halves_of(number)) return values[halves->first] << 7 | values[halves->second];
+    if (number >= Count || (number >= first_unreadable && number <= last_unreadable)) return 0;
+    const s32 value = values[number] << 7;
+    if (number >= first_switch && number <= last_switch) return value >= centre ? highest : 0;
+    return value;
+}
+
+u8 map_macro_controller_number(u8 number)
+{
+    constexpr std::array<u8, 6> own{PitchBend, Pressure, FirstOscillator, SecondOscillator, Span, PitchFactor};
+    const u32 index = number - command::PitchBend;
+    return index < own.size() ? own[index] : number;
+}
+
+void Mapping::connect(const Term& term)
+{
+    if (std::exchange(is_usual, false) || term.combination == command::Replacing) count = 0;
+    if (count < terms.size()) terms[count++] = term;
+}
+
+// Such a controller moves a parameter both ways from its middle.
+static bool is_centred(u8 source)
+{
+    return source == Modulation || source == Pan || source == PitchBend || source == Span || source == PitchFactor;
+}
+
+s32 Mapping::evaluate(const Channel& channel, Oscillations oscillations) const
+{
+    const auto around_centre = [](s32 value) { return std::clamp(value, -centre, centre - 1); };
+    s32 result = 0, last_centred = 0;
+    for (const auto& [source, combination, scale] : std::span(terms).first(count)) {
+        const u32 oscillator = source - FirstOscillator;
+        if (oscillator < oscillations.size() || is_centred(source)) {
+            const s32 input = is_centred(source) ? channel.get_wide(source) - centre : 2 * oscillations[oscillator];
+            const s32 value = around_centre(input * scale >> 8);
+            if (combination == command::Replacing) last_centred = value;
+            if (combination == command::Adding) last_centred = around_centre(result - centre + value);
+            if (combination == command::Multiplying) last_centred = around_centre((result - centre) * value >> 13);
+            result = centre + last_centred;
+        } else {
+            const s32 value = std::min(channel.get_wide(source) * scale >> 8, highest);
+            if (combination == command::Replacing) result = value;
+            if (combination == command::Adding) result += value;
+            if (combination == command::Multiplying) result = result * std::max(value, 0) >> 14;
+            result = std::clamp(result, 0, highest);
+        }
+    }
+    return result;
+}
+
+}

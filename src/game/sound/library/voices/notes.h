@@ -1,0 +1,18 @@
+// Starts a note or an effect: on one voice, through a keymap, or in layers.
+#pragma once
+
+#include "game/sound/library/voices/voices.h"
+
+namespace game::synth {
+
+// Both give the handle of the sound, or -1.
+s32 start_note(const Note& note);
+extern Routine<s32(u16 effect, u8 volume, u8 pan)> start_sound_effect;
+
+constexpr u8 clamp_key(s32 key) { return u8(std::clamp<s32>(key, 0, highest_key)); }
+constexpr u8 clamp_priority(s32 priority) { return u8(std::clamp(priority, 0, 255)); }
+
+// Keys with 16 bits of fraction.
+inline u32 pitch_of(const Voice& voice) { return u32((voice.key << 16) + (voice.cents << 16) / 100); }
+
+}

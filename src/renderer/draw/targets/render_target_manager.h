@@ -1,0 +1,41 @@
+// Finds the render target of each of the console's images.
+#pragma once
+
+#include "renderer/draw/targets/render_target.h"
+
+#include <compare>
+#include <map>
+
+namespace Vantor {
+
+struct RenderTargetKey {
+    uint32_t address = 0, width = 0, siz = 0;
+    RenderTarget::Kind usage{};
+
+    auto operator<=>(const RenderTargetKey&) const = default;
+};
+
+// Whoever shares a manager between threads locks it.
+class RenderTargetManager {
+    struct Retired {
+        std::unique_ptr<RenderTarget> target;
+        uint64_t workload;
+    };
+    std::map<RenderTargetKey, std::unique_ptr<RenderTarget>> targets;
+    std::map<RenderTargetKey, Retired> retired;
+
+public:
+    // For targets that are made from now on.
+    rhi::Multisampling multisampling;
+    bool usesHDR = false;
+
+    RenderTarget& get(const RenderTargetKey& key);
+
+    // The targets of images that are gone wait for a while, since the game may draw there again.
+    void destroyUnused(std::span<const uint32_t> addresses, uint64_t workload);
+    void destroyOlderThan(uint64_t workload, uint64_t maxAge);
+    void destroyAll();
+    std::size_t count() const { return targets.size(); }
+};
+
+}

@@ -1,0 +1,30 @@
+// Textures that carry what the game's own code wrote into a framebuffer to its render target.
+#pragma once
+
+#include "renderer/draw/pipelines/shader_library.h"
+
+#include <deque>
+
+namespace Vantor {
+
+struct PooledTextures {
+    uint64_t id;
+    bool isDepth;
+    uint32_t width, height;
+    std::unique_ptr<rhi::RenderTexture> values;   // colours or depths
+    std::unique_ptr<rhi::RenderTexture> changes;  // 0 where nothing was written
+    std::unique_ptr<rhi::RenderDescriptorSet> drawSet, writeSet;
+    bool inUse = false;
+};
+
+// Only one thread uses a pool. It grows to what is needed between two calls of resetUsage.
+class ResourcePool {
+    std::deque<PooledTextures> entries;  // their ids count from 1
+
+public:
+    // Valid while the pool lives. Null when the GPU has no room.
+    PooledTextures* getTextures(rhi::RenderDevice& device, bool isDepth, uint32_t width, uint32_t height, bool usesHDR);
+    void resetUsage();
+};
+
+}

@@ -1,0 +1,102 @@
+#include "renderer/record/lists/gbi.h"
+
+#include "base/log.h"
+#include "renderer/record/hash.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+namespace Vantor {
+
+const GBIDatabase& knownMicrocodes()
+{
+    constexpr GBIDescriptor f3dex{GBIFamily::F3DEX}, f3dex2{GBIFamily::F3DEX2}, s2dex2{GBIFamily::S2DEX2},
+        l3dex2{GBIFamily::L3DEX2};
+    constexpr GBIDescriptor pointLights{GBIFamily::F3DEX2, false, false, true};
+    static const GBIDatabase database{{{0x1390, 0xCF55FAE288BFE48D, {f3dex2}},
+                                       {0x1630, 0x4588323F6F7E7720, {pointLights}},
+                                       {0x1430, 0xAC03DE5B7B1E710F, {f3dex}},
+                                       {0x18C0, 0x7F6DEA6A33FF67BD, {s2dex2}},
+                                       {0x1190, 0xA2F9906594260FD4, {l3dex2}}},
+                                      {{0x420, 0x3D4CAB9C82AD3772, {f3dex2}},
+                                       {0x800, 0x3828B4F75B0A0E6A, {f3dex}},
+                                       {0x390, 0x507670688A6E0671, {s2dex2}},
+                                       {0x3F0, 0x56A837AB6D5BB446, {l3dex2}}}};
+    return database;
+}
+
+static const GBISignature* findLongestMatch(const Rdram& rdram, u32 address, const std::vector<GBISignature>& signatures)
+{
+    const GBISignature* longest = nullptr;
+    for (const GBISignature& signature : signatures)
+        if ((!longest || signature.size > longest->size) && hash(rdram.bytes(address, signature.size)) == signature.hash)
+            longest = &signature;
+    return longest;
+}
+
+// Microcodes carry a line of text for people who look at memory.
+static std::string readName(const Rdram& rdram, u32 data)
+{
+    std::string text;
+    for (u32 i = 0; i < 2048; ++i) text += char(rdram.byte(data + i));
+    const std::size_t start = text.find("RSP");
+    if (start == std::string::npos) return "";
+    const auto isEnd = [](char letter) { return u8(letter) <= 10; };
+    return {text.begin() + std::ptrdiff_t(start), std::find_if(text.begin() + std::ptrdiff_t(start), text.end(), isEnd)};
+}
+
+// Whether the name has a version like 2.08, which is not the end of another number.
+static bool isSecondGeneration(const std::string& name)
+{
+    const auto isDigit = [](char letter) { return letter >= '0' && letter <= '9'; };
+    for (std::size_t i = name.find("2."); i != std::string::npos; i = name.find("2.", i + 1))
+        if (i && !isDigit(name[i - 1]) && name[i - 1] != '.' && i + 2 < name.size() && isDigit(name[i + 2])) return true;
+    return false;
+}
+
+static std::optional<GBIDescriptor> findByName(const std::string& name)
+{
+    constexpr struct {
+        const char* name;
+        GBIFamily first, second;  // generation
+    } families[] = {{"F3DZEX", GBIFamily::F3DZEX2, GBIFamily::F3DZEX2}, {"S2DEX", GBIFamily::S2DEX, GBIFamily::S2DEX2},
+                    {"L3DEX", GBIFamily::None, GBIFamily::L3DEX2},      {"F3DEX", GBIFamily::F3DEX, GBIFamily::F3DEX2},
+                    {"F3DLX", GBIFamily::F3DEX, GBIFamily::F3DEX2},     {"F3DLP", GBIFamily::F3DEX, GBIFamily::F3DEX2}};
+    for (const auto& family : families)
+        if (name.find(family.name) != std::string::npos)
+            return GBIDescriptor{isSecondGeneration(name) ? family.second : family.first,
+                                 name.find(".NoN") != std::string::npos};
+    return {};
+}
+
+std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32 data, const GBIDatabase& database)
+{
+    const GBISignature* const textMatch = findLongestMatch(rdram, text, database.text);
+    const GBISignature* const dataMatch = findLongestMatch(rdram, data, database.data);
+    if (textMatch && dataMatch) {
+        const auto& shared = dataMatch->candidates;
+        const auto found = std::find_if(textMatch->candidates.rbegin(), textMatch->candidates.rend(),
+                                        [&](const auto& build) { return std::count(shared.begin(), shared.end(), build); });
+        if (found != textMatch->candidates.rend()) return *found;
+        base::log("Unable to find a GBI that is shared between the text and data segment. "
+                  "Is the GBI database configured incorrectly?");
+    }
+
+    const std::string name = readName(rdram, data);
+    const auto found = findByName(name);
+    if (!found || !findGBI(found->family)) {
+        base::log("Unable to find a matching GBI in the current database. This game is not supported in HLE.");
+        if (!name.empty()) base::log("Detected name in data: %s", name.c_str());
+        return {};
+    }
+    static bool told = false;
+    constexpr u32 text_size = 0x1000, data_size = 0x400;
+    if (!std::exchange(told, true))
+        base::log("Vantor: microcode \"%s\", chosen by its name (text 0x%X bytes 0x%016llX, data 0x%X bytes 0x%016llX)",
+                  name.c_str(), text_size, static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
+                  static_cast<unsigned long long>(hash(rdram.bytes(data, data_size))));
+    return found;
+}
+
+}

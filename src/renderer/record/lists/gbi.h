@@ -1,0 +1,72 @@
+// Microcodes: the programs that give a display list's commands their meaning. Each family has a table of handlers.
+#pragma once
+
+#include "renderer/record/lists/cursor.h"
+
+#include <array>
+#include <optional>
+#include <string_view>
+
+namespace Vantor {
+
+class State;
+
+using Handler = void (*)(State& state, Cursor& cursor);
+using Handlers = std::array<Handler, 256>;
+
+// The bits by which a family says what it means.
+struct GBIConstants {
+    u32 projectionMatrix = 0, loadMatrix = 0, pushMatrix = 0;  // of a matrix command
+    u32 shadingSmooth = 0, cullFront = 0, cullBoth = 0;        // of the geometry mode
+};
+
+struct GBI {
+    Handlers handlers{};
+    GBIConstants constants;
+    void (*reset)(State& state) = nullptr;          // when a task starts
+    void (*resetFromLoad)(State& state) = nullptr;  // when a list changes to it
+};
+
+enum class GBIFamily : u8 {
+    None,
+    F3D,
+    F3DPackedTris,
+    F3DPackedTrisColor,
+    F3DIndexBy5,
+    F3DEX,
+    F3DEX2,
+    F3DZEX2,
+    S2DEX,
+    S2DEX2,
+    L3DEX2
+};
+
+// Null for those that are known but have no commands here.
+const GBI* findGBI(GBIFamily family);
+
+void runExtendedGbiCommand(State& state, Cursor& cursor);
+
+struct GBIDescriptor {
+    GBIFamily family = GBIFamily::None;
+    bool noNearClipping = false;
+    bool specialRebuildsMVP = false;
+    bool pointLighting = false;
+
+    friend bool operator==(const GBIDescriptor&, const GBIDescriptor&) = default;
+};
+
+// Some builds share their code or their data, so only both together tell which one it is.
+struct GBISignature {
+    u32 size;
+    u64 hash;  // of the first bytes, as the PC holds them
+    std::vector<GBIDescriptor> candidates;
+};
+struct GBIDatabase {
+    std::vector<GBISignature> text, data;
+};
+const GBIDatabase& knownMicrocodes();
+
+// By its signatures; by the name in its data when they are not known. Nothing if it has no usable name either.
+std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32 data, const GBIDatabase& database);
+
+}

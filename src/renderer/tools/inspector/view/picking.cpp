@@ -1,0 +1,153 @@
+#include "renderer/tools/inspector/view/picking.h"
+
+#include "renderer/draw/targets/drawn_images.h"
+#include "renderer/record/maths.h"
+
+namespace Vantor {
+
+namespace {
+
+using Triangle = std::array<Float3, 3>;
+
+// Looks through one framebuffer pair, whose picture has the click at `pixel`.
+class PairPicker {
+    const Workload& workload;
+    const FramebufferPair& pair;
+    const std::optional<Matrix>& movement;
+    const PictureScale picture;
+    const Float2 pixel;
+    Placer placer;
+
+    Float3 cornerOf(const Projection& projection, const DrawCall& call, u32 corner) const;
+    Float2 consolePoint(const Projection& projection, const Placement& placement) const;
+    std::optional<f32> findDepth(const Projection& projection, const DrawCall& call, const Placement& placement) const;
+    bool coversRect(const DrawCall& call, const Placement& placement) const;
+
+public:
+    PairPicker(const Workload& workload, const FramebufferPair& pair, const PictureInWindow& shown, const PictureScale& picture,
+               const Float2& pixel, const std::optional<Matrix>& movement)
+        : workload(workload),
+          pair(pair),
+          movement(movement),
+          picture(picture),
+          pixel(pixel),
+          placer(workload, pair, picture, shown.settings.consoleAspect, shown.settings.targetAspect)
+    {}
+
+    void begin(const Projection& projection) { placer.beginProjection(projection); }
+
+    // From 0 near to 1 far; nothing when the call doesn't cover the pixel.
+    std::optional<f32> pick(const Projection& projection, const DrawCall& call) const;
+};
+
+}
+
+static bool contains(const rhi::Rect& area, const Float2& point)
+{
+    return point[0] >= f32(area.left) && point[0] < f32(area.right) && point[1] >= f32(area.top) && point[1] < f32(area.bottom);
+}
+
+// On the console's screen, with the depth. What lies behind the camera has none.
+Float3 PairPicker::cornerOf(const Projection& projection, const DrawCall& call, u32 corner) const
+{
+    constexpr Float3 nowhere{NAN, NAN, NAN};
+    if (!projection.usesIndexedVertices()) {
+        const Float4& position = workload.rdpTriPositions[call.firstRdpTriVertex + corner];
+        return {position[0], position[1], position[2]};
+    }
+    const u32 vertex = workload.faceIndices[call.firstFaceIndex + corner];
+    if (!movement || projection.type != Projection::Perspective) {
+        const Float4& position = workload.screenPositions[vertex];
+        return workload.transformedPositions[vertex][3] > 0 ? Float3{position[0], position[1], position[2]} : nowhere;
+    }
+    const u32 index = projection.transformsIndex;
+    const Matrix whole = workload.worldTransforms[workload.worldIndices[vertex]] * workload.viewTransforms[index] * *movement *
+                         workload.projTransforms[index];
+    const auto [x, y, z, w] = transform(workload.positions[vertex], whole);
+    const RSPViewport& view = workload.viewports[index];
+    if (w <= 0) return nowhere;
+    return {x / w * view.scale[0] + view.translate[0], y / -w * view.scale[1] + view.translate[1],
+            z / w * view.scale[2] + view.translate[2]};
+}
+
+// Undoes what the shaders do to bring the console's screen into a wider picture.
+Float2 PairPicker::consolePoint(const Projection& projection, const Placement& placement) const
+{
+    const Float2 size{f32(picture.width), f32(picture.height) / picture.scale[1]};
+    const f32 x = 2 * pixel[0] / picture.scaledWidth() - 1, y = 1 - 2 * pixel[1] / f32(picture.height);
+    Float2 point{((x - placement.screenOffset[0]) / placement.screenScale[0] + 1) / 2 * size[0],
+                 (1 - (y - placement.screenOffset[1]) / placement.screenScale[1]) / 2 * size[1]};
+    if (projection.usesIndexedVertices()) {
+        const f32 middle = workload.viewports[projection.transformsIndex].translate[0];
+        point[0] = (point[0] - middle) / placer.projectionScale() + middle;
+    }
+    return point;
+}
+
+std::optional<f32> PairPicker::findDepth(const Projection& projection, const DrawCall& call, const Placement& placement) const
+{
+    const Float2 point = consolePoint(projection, placement);
+    for (u32 first = 0; first < 3 * call.triangleCount; first += 3) {
+        const Triangle corners{cornerOf(projection, call, first), cornerOf(projection, call, first + 1),
+                               cornerOf(projection, call, first + 2)};
+        const auto flat = [&](std::size_t i) { return Float2{corners[i][0], corners[i][1]}; };
+        const auto [second, third] = barycentric(point, flat(0), flat(1), flat(2));
+        const f32 depth = corners[0][2] + second * (corners[1][2] - corners[0][2]) + third * (corners[2][2] - corners[0][2]);
+        if (second >= 0 && third >= 0 && second + third <= 1 && depth >= 0 && depth <= 1) return depth;
+    }
+    return {};
+}
+
+bool PairPicker::coversRect(const DrawCall& call, const Placement& placement) const
+{
+    const f32 x = 2 * pixel[0] / picture.scaledWidth() - 1, y = 1 - 2 * pixel[1] / f32(picture.height);
+    return std::abs(x - placement.screenOffset[0]) <= placement.screenScale[0] &&
+           std::abs(y - placement.screenOffset[1]) <= placement.screenScale[1] && !call.rect.isEmpty();
+}
+
+std::optional<f32> PairPicker::pick(const Projection& projection, const DrawCall& call) const
+{
+    const f32 flatDepth = 1 - f32(call.callIndex) / f32(workload.drawCallCount);
+    if (call.vertexTestMode != VertexTest::None) return {};
+    if (call.otherMode.cycle() == Cycle::Fill)
+        return contains(placer.placeClear(call), pixel) ? std::optional(flatDepth) : std::nullopt;
+    const std::span tiles(workload.drawCallTiles.begin() + call.firstTile, call.tileCount);
+    const Placement placement = placer.place(call, std::ranges::any_of(tiles, &DrawCallTile::usesTileCopy));
+    if (!contains(placement.scissor, pixel)) return {};
+    if (projection.type != Projection::Rectangle) return findDepth(projection, call, placement);
+    return coversRect(call, placement) ? std::optional(flatDepth) : std::nullopt;
+}
+
+std::vector<CallPlace> pickDrawCalls(const Workload& workload, const PictureInWindow& shown, const Float2& point,
+                                     const std::optional<Matrix>& movement)
+{
+    const auto [width, height] = shown.vi.resolution();
+    const auto [left, top, right, bottom] = shown.place;
+    if (!width || !height || !contains(shown.place, point)) return {};
+    const Float2 place{(point[0] - f32(left)) / f32(right - left) * f32(width),
+                       (point[1] - f32(top)) / f32(bottom - top) * f32(height)};
+
+    std::vector<std::pair<f32, CallPlace>> hits;
+    for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
+        const FramebufferPair& pair = workload.framebufferPairs[i];
+        if (!pair.drawColorArea.hasArea()) continue;
+        const PictureScale picture =
+            shapePicture(pair, shown.settings, shown.maxTextureSize).place(pair.colorImage.width, shown.settings);
+        const f32 line = place[1] + f32(shown.vi.originLineOffset(pair.colorImage.address));
+        PairPicker picker(workload, pair, shown, picture, {place[0] * picture.scale[0], line * picture.scale[1]}, movement);
+        for (u32 k = 0; k < pair.projections.size(); ++k) {
+            const Projection& projection = pair.projections[k];
+            if (projection.scissor.isEmpty()) continue;
+            picker.begin(projection);
+            for (u32 call = 0; call < projection.drawCalls.size(); ++call)
+                if (const auto depth = picker.pick(projection, projection.drawCalls[call]))
+                    hits.push_back({*depth, {i, k, call}});
+        }
+    }
+    std::ranges::stable_sort(hits, {}, &std::pair<f32, CallPlace>::first);
+    std::vector<CallPlace> places;
+    for (const auto& [depth, call] : hits) places.push_back(call);
+    return places;
+}
+
+}

@@ -1,0 +1,26 @@
+// What a box shows in place of children.
+#pragma once
+
+#include "ui/layout/boxes/properties.h"
+
+#include <optional>
+
+namespace zarnui {
+
+class Canvas;
+class Node;
+struct Stage;
+
+class Content {
+public:
+    virtual ~Content() = default;
+
+    virtual void restyle(const Node& node, Stage& stage) = 0;  // before all else, and whenever the node's style has changed
+    virtual float widest() const = 0;
+    virtual float narrowest() const { return widest(); }
+    virtual float fit(float width) = 0;                         // gives the height
+    virtual std::optional<float> aspect() const { return {}; }  // of a picture, whose box follows it
+    virtual void paint(const Node& node, Stage& stage, Canvas& canvas, const Rect& area) = 0;
+};
+
+}
