@@ -203,10 +203,10 @@ TEST_F(CarLook, ShadowsStayOnTheGroundAndFadeWithHeight)
 {
     park({0});
     const SpriteQuad& shadow = quad_of(players[0].objects[ShadowObject]);
-    for (const auto& [height, alpha] : {std::pair(2.0f, 192u), {20, 95}, {32, 0}}) {
+    for (const auto& [height, colour] : {std::pair(2.0f, 0x080810C0u), {20, 0x0808105F}, {32, 0x08081000}}) {
         put_car(0, 100, 200, height + 0.3f);
         run_frames();
-        EXPECT_EQ(shadow.vertices[0].colour & 0xFF, alpha);
+        EXPECT_EQ(shadow.vertices[0].colour, colour);
         EXPECT_NEAR(corner_of(shadow, 2).y, height > 10 ? 2 : 1.1, 1e-3);
     }
     EXPECT_LT(corner_of(shadow, 0).x, 100 - 3);

@@ -5,7 +5,6 @@
 #include "game/race/car_look/models.h"
 #include "game/race/car_look/objects.h"
 #include "game/race/car_look/parts.h"
-#include "game/text/text_style.h"
 
 #include <cmath>
 
@@ -30,7 +29,7 @@ void give_shadow(s16 car)
 {
     GameObject& shadow = give_object(car, ShadowObject, sprite_effect_callback);
     shadow.time = race_clock;
-    car_shadow_colour = with_alpha(shadow_colour, darkest_shadow);
+    car_shadow_colour = with_alpha(car_shadow_colour, darkest_shadow);
     const u32 flags = ground_quad_views() | quad_hidden | shadow_options;
     give_quad(shadow,
               sprite_quad_alloc(4, marker_corners, effect_images[shadow_image], address_of(car_shadow_colour), flags, true));
@@ -91,7 +90,7 @@ GAME_ROUTINE(0x8008D120, void, sprite_effect_callback)(GameObject& shadow, s16 a
     for (s32 i = 0; i < 4; ++i)
         corners[i] = point_below(player.world_mount[corner_wheels[i]], car.shown_height[corner_wheels[i]]);
     stretch(corners, shadow_shapes[player.state & car_is_wreck ? wreck_kind : car.type]);
-    car_shadow_colour = with_alpha(shadow_colour, darkness(car));
+    car_shadow_colour = with_alpha(car_shadow_colour, darkness(car));
 
     quad.flags &= ~quad_hidden;
     if (player.view >= 0 && is_seen_from_inside(player)) quad.flags &= ~(1 << player.view);
