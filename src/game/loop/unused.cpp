@@ -11,6 +11,7 @@
 namespace game {
 
 extern Routine<void(Ptr<u8> codes)> get_font_charset;
+extern Routine<void()> reset_all_views;
 extern Routine<void(s32 with_hud, s32 with_objects)> frame_update_and_draw;
 extern Routine<void(ElementGroup group, s16 right, s16 down)> move_hud_element_chain;
 extern Routine<void(s16 car)> clear_table_flag;
@@ -23,6 +24,8 @@ GAME_ROUTINE(0x800F68A4, void, get_font_charset)(Ptr<u8> codes)
     for (s32 i = 0; i < font->glyphs; ++i) codes[i] = glyphs[i].code;
     codes[font->glyphs] = 0;
 }
+
+GAME_ROUTINE(0x800EE88C, void, reset_all_views)() { views_reset_all(); }
 
 GAME_ROUTINE(0x800F73FC, void, frame_update_and_draw)(s32 with_hud, s32 with_objects)
 {

@@ -256,8 +256,8 @@ public:
 
     void run()
     {
-        resource->prepared_at = file;
         move_chunks();
+        resource->prepared_at = *resource->data.as<Ptr<void>>();  // only who has a handle ever moves
         model_object_headers[resource.number] = bank<ObjectHeader>(tag("OBHD"));
         model_texture_headers[resource.number] = bank<TextureHeader>(tag("TXHD"));
         model_palette_headers[resource.number] = bank<PaletteHeader>(tag("PLHD"));
