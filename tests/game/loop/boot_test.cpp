@@ -20,7 +20,7 @@ using namespace std::chrono_literals;
 namespace {
 
 struct SeenFrame {
-    u32 ticks, retraces, in_flight, held;
+    u32 ticks, retraces, start, in_flight, held;
     f32 seconds;
 };
 
@@ -41,7 +41,8 @@ extern Routine<void(s32)> note_frame;
 GAME_ROUTINE(0x80900500, void, note_frame)(s32)
 {
     player_count = 1;
-    frames.push_back({retrace_count, screen_retraces, frames_in_flight, player_inputs[0].input.held, clock_frame_seconds});
+    frames.push_back({retrace_count, screen_retraces, retraces_at_frame_start, frames_in_flight, player_inputs[0].input.held,
+                      clock_frame_seconds});
     if (frames.size() == 20) enough_frames.set_value();
 }
 
@@ -104,17 +105,19 @@ TEST_F(Boot, FramesFollowEachOther)
         set_vi_refresh_rate(screen_rate);
         run_frames();
 
-        // A busy PC draws many frames late, so only the quick ones tell how fast it goes.
+        // A busy PC draws many frames late, so only the quick ones tell how fast it goes. At 30 a late frame may be followed
+        // by quick ones, and a few pictures are on their way at either end.
+        const SeenFrame &first = frames[5], &last = frames[19];
         u32 quick = 0;
         for (std::size_t i = 5; i < frames.size(); ++i) quick += frames[i].retraces - frames[i - 1].retraces == 1;
-        if (rate < 60) EXPECT_LT(quick, 5u);
+        if (rate < 60) EXPECT_GE(last.retraces - first.retraces, 2 * 14 - 8u);
         else EXPECT_GT(quick, 0u) << rate;
 
-        const SeenFrame &first = frames[5], &last = frames[19];
         EXPECT_NEAR(last.ticks - first.ticks, (last.retraces - first.retraces) * 60 / screen_rate, 1) << rate;
-        f32 seconds = 0;  // after a late frame the next one may be short
-        for (std::size_t i = 5; i < frames.size(); ++i) seconds += frames[i].seconds;
-        EXPECT_GE(seconds, 14 / f32(rate)) << rate;
+        for (std::size_t i = 5; i < frames.size(); ++i) {
+            const u32 retraces = frames[i].start - frames[i - 1].start;
+            EXPECT_NEAR(frames[i].seconds, std::min(f32(retraces) / f32(screen_rate), 5 / 60.0f), 1e-5) << rate;
+        }
         for (const SeenFrame& frame : frames) EXPECT_LE(frame.in_flight, 2u);
         EXPECT_EQ(last.held, 1u);
     }
