@@ -2,21 +2,14 @@
 
 #include "base/folders.h"
 #include "bench/report.h"
+#include "bench/time.h"
 #include "runtime/discovery.h"
 #include "tests/folder.h"
 
-#include <chrono>
 #include <fstream>
 #include <random>
 
 constexpr int rounds = 5;
-
-template <class Work> static double milliseconds(const Work& work)
-{
-    const auto start = std::chrono::steady_clock::now();
-    if (!work()) give_up("The archive was not read");
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
 
 // Like a real cartridge, it can be packed to about half its size.
 static std::string make_image()
@@ -39,10 +32,15 @@ int main()
     const auto run = [](const char* command) { return std::system(command) == 0; };
     run("7z a image.7z image.z64 > log && rm image.z64");
 
+    const auto measure = [](const auto& work) {
+        return milliseconds([&] {
+            if (!work()) give_up("The archive was not read");
+        });
+    };
     double ours = 0, others = 0;
     for (int i = 0; i < rounds; ++i) {
-        others += milliseconds([&] { return run("7z x -aoa -ounpacked image.7z > log"); }) / rounds;
-        ours += milliseconds([] { return zarn::find_rom(zarn::games().at("benchmark")); }) / rounds;
+        others += measure([&] { return run("7z x -aoa -ounpacked image.7z > log"); }) / rounds;
+        ours += measure([] { return zarn::find_rom(zarn::games().at("benchmark")); }) / rounds;
         std::filesystem::remove_all(base::data_folder);
     }
     report("cartridge in a 7z, found and stored", ours, "ms", at_most(2, "7z", others));

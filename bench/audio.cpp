@@ -10,13 +10,7 @@
 
 constexpr u32 output_rate = OutputPath::output_rate, hires_rate = 2 * game_rate;
 
-// Short runs, of which some are not disturbed.
-static double fastest(const auto& work)
-{
-    double best = 1e9;
-    for (int i = 0; i < 200; ++i) best = std::min(best, milliseconds(work));
-    return best;
-}
+constexpr int runs = 200;
 
 static void fill_task(bool is_adpcm)
 {
@@ -43,7 +37,7 @@ static void measure_mixer(const std::string& name, OrvaneMode mode, const Limit&
     TaskMixer mixer(mode, hires);
     const auto percent_of_core = [&](bool is_adpcm) {
         fill_task(is_adpcm);
-        return 100 * fastest([&] { mixer.run(task_of(2), true); }) / (2 * frame_samples * 1000.0 / game_rate);
+        return 100 * fastest(runs, [&] { mixer.run(task_of(2), true); }) / (2 * frame_samples * 1000.0 / game_rate);
     };
     report("mixing 32 voices, " + name, percent_of_core(false), "%", limit);
     report("the same from ADPCM", percent_of_core(true), "%", limit);
@@ -55,7 +49,7 @@ static void measure_resampler()
     std::vector<f32> input(2 * hires_rate / 20, 0.5f), result;
     OutputResampler resampler;
     resampler.set_rates(hires_rate, output_rate);
-    const double ours = fastest([&] {
+    const double ours = fastest(runs, [&] {
         result.clear();
         resampler.process(input, result);
     });
@@ -64,7 +58,7 @@ static void measure_resampler()
     SRC_STATE* const converter = src_new(SRC_SINC_MEDIUM_QUALITY, 2, nullptr);
     SRC_DATA job{
         input.data(), result.data(), std::ssize(input) / 2, std::ssize(result) / 2, 0, 0, 0, f64(output_rate) / hires_rate};
-    const double theirs = fastest([&] { src_process(converter, &job); });
+    const double theirs = fastest(runs, [&] { src_process(converter, &job); });
     src_delete(converter);
     report("resampling a second of sound", 20 * ours, "ms", at_most(1, "libsamplerate", 20 * theirs));
 }

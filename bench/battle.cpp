@@ -6,9 +6,6 @@
 #include "game/battle/shots/casings.h"
 #include "game/battle/shots/shot_looks.h"
 #include "game/core/game_state.h"
-#include "game/menus/bindings.h"
-
-#include <cstdio>
 
 using namespace game;
 using namespace battle;
@@ -17,10 +14,8 @@ static void ask_for_battle()
 {
     race_mode = RaceMode::Battle;
     selected_track = first_battle_track;
-    player_count = most_fighters;
-    for (s32 player = 0; player < most_fighters; ++player) car_teams[player] = player_inputs[player].port = player;
-    save_race_profile(true);
-    request_game_state(state_race_load);
+    for (s32 player = 0; player < most_fighters; ++player) car_teams[player] = player;
+    ask_for_race(most_fighters);
 }
 
 // All fire as often as there is room for a shot, and nobody is ever wrecked.
@@ -69,7 +64,5 @@ int main()
     dravik::reset_rewind_hook = follow_frame;
     count_work();
     BlindHost host;
-    start_game(host);
-    std::this_thread::sleep_for(std::chrono::minutes(2));
-    std::_Exit(1);
+    run_game(host);
 }

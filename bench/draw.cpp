@@ -1,11 +1,10 @@
 // What a frame of 10,000 triangles costs the renderer's own threads, beside what the driver takes to be told of as many draws.
 
 #include "bench/report.h"
+#include "bench/time.h"
 #include "renderer/draw/workload_renderer.h"
 #include "renderer/record/state.h"
 
-#include <algorithm>
-#include <ctime>
 #include <functional>
 
 using namespace Vantor;
@@ -13,19 +12,12 @@ using namespace Vantor;
 // The median of the processor's time in milliseconds, once it is up to speed.
 static double measure(std::size_t runs, const std::function<void()>& work)
 {
-    const auto now = [] {
-        timespec time;
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-        return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-    };
     std::vector<double> times;
     for (std::size_t i = 0; i < 2 * runs; ++i) {
-        const double start = now();
-        work();
-        if (i >= runs) times.push_back(now() - start);
+        const double time = milliseconds(work, 1, CLOCK_THREAD_CPUTIME_ID);
+        if (i >= runs) times.push_back(time);
     }
-    std::ranges::sort(times);
-    return times[runs / 2];
+    return median_of(times);
 }
 
 // Five hundred surfaces with 32 textures. Every other one changes a matrix, a colour and its texture, as a game's scenes do.

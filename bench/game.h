@@ -1,9 +1,13 @@
 // The game on the demonstration cartridge, and a PC that is deaf and dumb.
 #pragma once
 
+#include "bench/report.h"
 #include "cartridge/image.h"
+#include "game/core/game_state.h"
+#include "game/core/race_rules.h"
 #include "game/hooks.h"
 #include "game/loop/start.h"
+#include "game/menus/bindings.h"
 #include "game/sections.h"
 #include "os/cartridge.h"
 #include "os/host.h"
@@ -45,6 +49,20 @@ struct BlindHost : QuietHost {
     }
 };
 
+// All players drive.
+struct DrivingHost : BlindHost {
+    std::optional<miravon::HostInput> get_input(s32) override { return miravon::HostInput{.buttons = 0x8000}; }
+};
+
+// From the start screen, past all menus.
+inline void ask_for_race(s32 players)
+{
+    game::player_count = players;
+    for (s32 player = 0; player < players; ++player) game::player_inputs[player].port = player;
+    game::save_race_profile(true);
+    game::request_game_state(game::state_race_load);
+}
+
 // Sixty pictures a second. The calling thread becomes the game's first one.
 inline void start_game(miravon::Host& host)
 {
@@ -64,4 +82,12 @@ inline void start_game(miravon::Host& host)
 
     miravon::switch_on(game::boot_entry.address);
     game::boot_entry();
+}
+
+// For a benchmark that ends the program itself when it has measured enough.
+[[noreturn]] inline void run_game(miravon::Host& host)
+{
+    start_game(host);
+    std::this_thread::sleep_for(std::chrono::minutes(2));
+    give_up("The game took too long");
 }

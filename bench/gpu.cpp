@@ -7,7 +7,6 @@
 #include "renderer/draw/pipelines/raster_shader_cache.h"
 #include "renderer/draw/targets/framebuffer_transfer.h"
 
-#include <algorithm>
 #include <cstring>
 
 using namespace Vantor;
@@ -17,8 +16,7 @@ template <class Work> static double measure(const Work& work)
 {
     std::vector<double> times;
     for (int i = 0; i < 101; ++i) times.push_back(milliseconds(work) * 1e3);
-    std::ranges::nth_element(times, times.begin() + 50);
-    return times[50];
+    return median_of(times);
 }
 
 static void compare_pictures(RenderWorker& worker, const ShaderLibrary& library)

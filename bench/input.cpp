@@ -7,7 +7,6 @@
 #include "bench/time.h"
 #include "tests/app/no_menus.h"
 
-#include <algorithm>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -31,8 +30,7 @@ static double latency(const std::function<void()>& handle_events, const std::fun
         is_done = true;
     });
     while (!is_done) handle_events();
-    std::ranges::sort(times);
-    return times[times.size() / 2];
+    return median_of(times);
 }
 
 int main()

@@ -1,6 +1,7 @@
 // What a screen of 500 elements costs the processor, beside cairo drawing only its boxes and letters into memory.
 
 #include "bench/report.h"
+#include "bench/time.h"
 #include "ui/elements/button.h"
 #include "ui/elements/document.h"
 #include "ui/elements/presenter.h"
@@ -13,11 +14,10 @@ constexpr int rows = 100, columns = 4;  // of five elements each
 
 template <class Work> static double processor_milliseconds(const Work& work)
 {
-    constexpr int rounds = 200;
-    work(1);
-    const std::clock_t start = std::clock();
-    for (int round = 0; round < rounds; ++round) work(round);
-    return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC / rounds;
+    int round = 0;
+    const auto next = [&] { work(round++); };
+    next();
+    return milliseconds(next, 200, CLOCK_PROCESS_CPUTIME_ID);
 }
 
 static void build(ContextId context)

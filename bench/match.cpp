@@ -7,13 +7,6 @@
 
 using namespace Vantor;
 
-static double fastest(int rounds, const auto& action)
-{
-    double best = 1e9;
-    for (int i = 0; i < rounds; ++i) best = std::min(best, milliseconds(action));
-    return best;
-}
-
 // All are drawn alike, each by a call of its own, and in another order in each frame.
 static std::array<Workload, 2> makeFrames(u32 count, bool isMarked)
 {

@@ -1,18 +1,12 @@
 // What the interface costs the thread that draws, beside the GPU's work, against the time that a frame has.
 
 #include "bench/report.h"
+#include "bench/time.h"
 #include "ui/menus/user_interface.h"
 
 #include "base/folders.h"
 
-#include <ctime>
-
-static double milliseconds_of(int rounds, const auto& work)
-{
-    const std::clock_t start = std::clock();
-    for (int round = 0; round < rounds; ++round) work();
-    return 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC / rounds;
-}
+static double milliseconds_of(int rounds, const auto& work) { return milliseconds(work, rounds, CLOCK_PROCESS_CPUTIME_ID); }
 
 int main()
 {

@@ -1,13 +1,9 @@
 // What the settings that are open over a race cost the game. It needs a display.
 
 #include "app/program.h"
+#include "bench/game.h"
 #include "bench/report.h"
-#include "game/core/frame.h"
-#include "game/core/game_state.h"
-#include "game/core/race_rules.h"
-#include "game/hooks.h"
 #include "game/loop/game_loop.h"
-#include "game/menus/bindings.h"
 
 #include <atomic>
 #include <filesystem>
@@ -23,11 +19,7 @@ static std::atomic<bool> races = false;
 
 static void follow_frame(u8*, zarn_context* cpu)
 {
-    if (state_flags == state_start_screen) {
-        player_count = 1;
-        save_race_profile(true);
-        request_game_state(state_race_load);
-    }
+    if (state_flags == state_start_screen) ask_for_race(1);
     races = state_flags == state_race_runs;
     ++frames;
     game_frame.run_body(*cpu);

@@ -9,12 +9,7 @@
 
 using namespace Vantor;
 
-static double fastest(const std::function<void()>& work)
-{
-    double best = milliseconds(work);
-    for (int round = 0; round < 10; ++round) best = std::min(best, milliseconds(work));
-    return best;
-}
+constexpr int runs = 11;
 
 static TexturePackSource make_pack(const PackFolder& folder, uint64_t count, const std::string& picture)
 {
@@ -32,10 +27,11 @@ static void measure_listing(const PackFolder& folder)
 {
     const TexturePackSource pack = make_pack(folder, 10'000, dds(16));
     const std::string unzip = "exec unzip -Z1 " + pack.path.string() + " > /dev/null";
-    const double ours = fastest([&] { openFileSystem(pack)->list(); });
-    const double others = fastest([&] { std::ignore = std::system(unzip.c_str()); });
+    const double ours = fastest(runs, [&] { openFileSystem(pack)->list(); });
+    const double others = fastest(runs, [&] { std::ignore = std::system(unzip.c_str()); });
     report("listing 10,000 textures", ours, "ms", at_most(1, "unzip", others));
-    report("the same as a pack, with its manifest", fastest([&] { PackSet().loadReplacementDirectories({pack}); }), "ms");
+    const double loading = fastest(runs, [&] { PackSet().loadReplacementDirectories({pack}); });
+    report("the same as a pack, with its manifest", loading, "ms");
 }
 
 // Each frame asks for all pictures, until they have come.
@@ -57,9 +53,8 @@ static void measure_streaming(const PackFolder& folder, rhi::RenderDevice& devic
             shown = 0;
             for (uint64_t hash = 0; hash < count; ++hash) shown += bool(pool.find(hash).texture);
         }));
-    std::ranges::sort(frames);
-    report("frame's loss while pictures are streamed", frames[frames.size() / 2], "ms");
-    report("the worst of them", frames.back(), "ms");
+    report("frame's loss while pictures are streamed", median_of(frames), "ms");
+    report("the worst of them", std::ranges::max(frames), "ms");
 }
 
 int main()

@@ -3,15 +3,10 @@
 #include "os/paks.h"
 #include "base/save_writer.h"
 #include "bench/report.h"
+#include "bench/time.h"
 #include "guest/table.h"
 
 using namespace miravon;
-using Clock = std::chrono::steady_clock;
-
-static double milliseconds_since(Clock::time_point start)
-{
-    return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
-}
 
 int main()
 {
@@ -32,18 +27,16 @@ int main()
     osPfsAllocateFile(pak, 1, 1, Ptr<u8>(data + 0x100), Ptr<u8>(data + 0x100), 0x10000, *file);
 
     double longest = 0;
-    for (const auto start = Clock::now(); milliseconds_since(start) < 1000;) {
-        const auto call = Clock::now();
-        osPfsReadWriteFile(pak, *file, pak_write, 0, 0x10000, Ptr<u8>(data + 0x1000));
-        longest = std::max(longest, milliseconds_since(call));
-    }
+    const auto write = [&] { osPfsReadWriteFile(pak, *file, pak_write, 0, 0x10000, Ptr<u8>(data + 0x1000)); };
+    for (const double end = time_on(CLOCK_MONOTONIC) + 1000; time_on(CLOCK_MONOTONIC) < end;)
+        longest = std::max(longest, milliseconds(write));
     base::finish_saving(std::chrono::seconds(10));
 
     const base::Path path = pak_folder / "controllerpak_1.mpk";
     const std::string bytes = base::read_file(path).value();
-    const auto start = Clock::now();
-    if (!base::write_file_safely(path, bytes)) return 1;
-    const double disk = milliseconds_since(start);
+    const double disk = milliseconds([&] {
+        if (!base::write_file_safely(path, bytes)) give_up("The pak can't be written");
+    });
     std::filesystem::remove_all(pak_folder);
     report("longest write to a pak of 62 banks", longest, "ms", at_most(16.7));
     report("the disk's time for it", disk, "ms");

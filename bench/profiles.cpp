@@ -3,6 +3,7 @@
 #include "base/save_writer.h"
 #include "bench/game.h"
 #include "bench/report.h"
+#include "bench/time.h"
 #include "game/core/game_state.h"
 #include "game/core/upwards.h"
 #include "game/library/memory.h"
@@ -17,14 +18,7 @@
 
 using namespace game;
 
-static double thread_milliseconds(const auto& work)
-{
-    timespec start, end;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &start);
-    work();
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &end);
-    return double(end.tv_sec - start.tv_sec) * 1e3 + double(end.tv_nsec - start.tv_nsec) / 1e6;
-}
+static double thread_milliseconds(const auto& work) { return milliseconds(work, 1, CLOCK_THREAD_CPUTIME_ID); }
 
 static void add_ghost(s32 port, Text name, s32 pages)
 {

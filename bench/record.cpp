@@ -12,6 +12,7 @@ using namespace Vantor;
 constexpr u32 triangles = 10'000, state_changes = 500, vertices_in_load = 32;
 constexpr u32 microcode = 0x1000, list_start = 0x10000, matrix = 0x8000, vertices = 0x9000, texels = 2 << 20,
               bytes_of_memory = 4 << 20;
+constexpr int runs = 200;
 
 struct Forget : WorkloadSink {
     std::size_t drawCalls = 0;
@@ -66,17 +67,6 @@ static std::vector<DisplayListCommand> makeFrame(const Textures& textures)
     return list;
 }
 
-// In milliseconds. What comes after each round is not measured.
-static double fastest(const auto& action, const auto& after)
-{
-    double best = 1e9;
-    for (int i = 0; i < 200; ++i) {
-        best = std::min(best, milliseconds(action));
-        after();
-    }
-    return best;
-}
-
 static void measure(std::vector<u32>& memory, const Textures& textures)
 {
     const std::vector<DisplayListCommand> frame = makeFrame(textures);
@@ -90,7 +80,12 @@ static void measure(std::vector<u32>& memory, const Textures& textures)
             state.setupUcode(microcode, microcode);
             state.runDisplayListHLE(list_start);
         };
-        return fastest(task, [&] { state.completeSync(); });
+        double best = 1e9;
+        for (int i = 0; i < runs; ++i) {
+            best = std::min(best, milliseconds(task));
+            state.completeSync();
+        }
+        return best;
     };
     const double whole = record(false), sending = record(true);
 
@@ -102,7 +97,7 @@ static void measure(std::vector<u32>& memory, const Textures& textures)
         sum = words;
     };
     report("recording 10,000 triangles, " + std::string(textures.name), sending, "ms", at_most(2));
-    report("the same without the worker", whole, "ms", beside("reading the same memory", fastest(read, [] {})));
+    report("the same without the worker", whole, "ms", beside("reading the same memory", fastest(runs, read)));
 }
 
 int main()

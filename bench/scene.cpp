@@ -3,17 +3,9 @@
 
 #include "bench/report.h"
 #include "bench/seeing_host.h"
+#include "bench/time.h"
 #include "game/core/game_state.h"
 #include "game/scene/flat.h"
-
-#include <ctime>
-
-static double milliseconds(clockid_t clock)
-{
-    timespec time;
-    clock_gettime(clock, &time);
-    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
 
 static void timed_drawing(u8*, zarn_context* cpu)
 {
@@ -22,20 +14,18 @@ static void timed_drawing(u8*, zarn_context* cpu)
     static double drawing, program_start, wall_start;
     static u64 shown_before;
 
-    const double start = milliseconds(CLOCK_THREAD_CPUTIME_ID);
-    game::draw_frame.run_body(*cpu);
-    drawing += milliseconds(CLOCK_THREAD_CPUTIME_ID) - start;
+    drawing += milliseconds([&] { game::draw_frame.run_body(*cpu); }, 1, CLOCK_THREAD_CPUTIME_ID);
     if (!(game::state_flags & game::state_demo_race)) return;
 
     if (++frames == warming_up) {
         drawing = 0;
-        program_start = milliseconds(CLOCK_PROCESS_CPUTIME_ID);
-        wall_start = milliseconds(CLOCK_MONOTONIC);
+        program_start = time_on(CLOCK_PROCESS_CPUTIME_ID);
+        wall_start = time_on(CLOCK_MONOTONIC);
         shown_before = game_renderer.load()->get_statistics().shown;
     } else if (frames == warming_up + measured) {
         const double shown = double(game_renderer.load()->get_statistics().shown - shown_before);
-        const double program = milliseconds(CLOCK_PROCESS_CPUTIME_ID) - program_start;
-        const double wall = milliseconds(CLOCK_MONOTONIC) - wall_start;
+        const double program = time_on(CLOCK_PROCESS_CPUTIME_ID) - program_start;
+        const double wall = time_on(CLOCK_MONOTONIC) - wall_start;
         report("drawing a view", drawing / measured, "ms", at_most(0.5));
         report("all threads for a picture shown", program / shown, "ms");
         report("pictures shown", 1000 * shown / wall, "/s", beside("the game's", 60));
@@ -49,7 +39,5 @@ int main()
     game::draw_frame.instead = timed_drawing;
     SDL_Init(SDL_INIT_VIDEO);
     SeeingHost host;
-    start_game(host);
-    std::this_thread::sleep_for(std::chrono::minutes(2));
-    std::_Exit(1);
+    run_game(host);
 }

@@ -6,7 +6,6 @@
 #include "game/core/game_state.h"
 
 #include <map>
-#include <thread>
 
 using namespace game;
 
@@ -83,7 +82,5 @@ int main()
     dravik::reset_rewind_hook = follow_frame;
     count_work();
     WalkingHost host;
-    start_game(host);
-    std::this_thread::sleep_for(std::chrono::minutes(2));
-    std::_Exit(1);
+    run_game(host);
 }

@@ -1,6 +1,7 @@
 // What the sound library costs the game's threads in a retrace, and how fast it decodes speech beside libgsm.
 
 #include "bench/report.h"
+#include "bench/time.h"
 #include "cartridge/image.h"
 #include "cartridge/sound/song.h"
 #include "game/sections.h"
@@ -13,7 +14,6 @@
 #include <gsm.h>
 
 #include <cmath>
-#include <ctime>
 #include <thread>
 
 namespace bench {
@@ -25,14 +25,8 @@ constexpr Section section = Section::Added;
 
 static f64 thread_milliseconds(int rounds, const auto& work)
 {
-    const auto now = [] {
-        timespec time;
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-        return f64(time.tv_sec) * 1e3 + f64(time.tv_nsec) / 1e6;
-    };
-    const f64 start = now();
-    for (int i = 0; i < rounds; ++i) work(i);
-    return (now() - start) / rounds;
+    int round = 0;
+    return milliseconds([&] { work(round++); }, rounds, CLOCK_THREAD_CPUTIME_ID);
 }
 
 static s16 wave(u32 i) { return s16(6000 * std::sin(i * 0.2 + std::sin(i * 0.003) * 40) + 2000 * std::sin(i * 1.3)); }

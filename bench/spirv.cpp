@@ -1,18 +1,16 @@
 // Specialising the raster shaders, beside the library of spirv-opt with the passes that do the same.
+
 #include "bench/report.h"
+#include "bench/time.h"
 #include "renderer/draw/pipelines/raster_shader.h"
 
 #include <spirv-tools/optimizer.hpp>
-
-#include <ctime>
 
 using namespace Vantor;
 
 template <class Work> static double processor_milliseconds(int rounds, const Work& work)
 {
-    const std::clock_t start = std::clock();
-    for (int round = 0; round < rounds; ++round) work();
-    return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC / rounds;
+    return milliseconds(work, rounds, CLOCK_PROCESS_CPUTIME_ID);
 }
 
 static bool specialize_with_peer(std::span<const uint32_t> module, const RenderParams& state, std::vector<uint32_t>& out)

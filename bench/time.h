@@ -1,11 +1,35 @@
-// How long something takes.
+// How long something takes, in milliseconds: by CLOCK_MONOTONIC, or by the processor's work for the thread or the program.
 #pragma once
 
-#include <chrono>
+#include <algorithm>
+#include <ctime>
+#include <vector>
 
-template <class Work> double milliseconds(const Work& work)
+inline double time_on(clockid_t clock)
 {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    timespec time;
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+// One round on average.
+template <class Work> double milliseconds(const Work& work, int rounds = 1, clockid_t clock = CLOCK_MONOTONIC)
+{
+    const double start = time_on(clock);
+    for (int round = 0; round < rounds; ++round) work();
+    return (time_on(clock) - start) / rounds;
+}
+
+// Of many short runs some are not disturbed.
+template <class Work> double fastest(int runs, const Work& work)
+{
+    double best = milliseconds(work);
+    while (--runs > 0) best = std::min(best, milliseconds(work));
+    return best;
+}
+
+inline double median_of(std::vector<double> times)
+{
+    std::ranges::sort(times);
+    return times[times.size() / 2];
 }
