@@ -308,7 +308,7 @@ GAME_ROUTINE(0x800BEA58, void, reset_state_record)(SceneObject& object)
 
 GAME_ROUTINE(0x800BEA6C, void, reset_state_record_list)()
 {
-    for (auto object = scene_objects->active.as<SceneObject>(); object; object = object->next) reset_state_record(*object);
+    for (Ptr<SceneObject> object = first_object(); object; object = object->next) reset_state_record(*object);
 }
 
 }
