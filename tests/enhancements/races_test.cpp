@@ -34,6 +34,9 @@ namespace {
 using Races = EnhancedRaces;
 using Words = std::vector<u32>;
 
+// What a battle plants.
+constexpr Global<Ptr<void>> planted_data{0x80150E68 + 4 * kind_planted}, planted_entries{0x80151A70};
+
 Words words_of(MemoryRange range) { return {&*Ptr<u32>(range.start), &*Ptr<u32>(range.end)}; }
 
 bool contains(const std::vector<MemoryRange>& ranges, u32 address)
@@ -52,7 +55,6 @@ TEST_F(Races, AfterARewindTheSameInputsDriveTheSameRace)
     // The last words of what only a battle has.
     const auto in_battles = [] {
         std::vector<Ptr<u32>> words{Ptr<u32>(mode_overlay_end.address - 4)};
-        const Global<Ptr<void>> planted_data{0x80150E68 + 4 * kind_planted}, planted_entries{0x80151A70};
         for (const Ptr<void> block : {Ptr<void>(planted_data), Ptr<void>(planted_entries), battle::pickup_spawn_entries()})
             words.emplace_back(block.address + heap_block_size(block) - 4);
         return words;
@@ -187,7 +189,6 @@ TEST_F(Races, ARewindGoesBackAMinuteAndNoFurther)
 // Whatever changes there belongs to another thread, and lacks its Live.
 TEST_F(Races, WhatARewindPutsBackIsTheRacesAlone)
 {
-    constexpr Global<Ptr<void>> planted_data{0x80150E68 + 4 * kind_planted}, planted_entries{0x80151A70};
     static std::vector<Words> at_rest;
     static std::vector<MemoryRange> watched;
     static std::set<u32> foreign;

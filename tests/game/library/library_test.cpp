@@ -1,11 +1,13 @@
 #include "cartridge/image.h"
 #include "game/library/format.h"
+#include "game/library/lists.h"
 #include "game/library/memory.h"
 #include "tests/game/game.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <list>
 #include <random>
 
 // Reached only by their addresses.
@@ -200,4 +202,34 @@ TEST_F(Game, PakPagesAreChained)
     const Local<u16> sums(2), id(14);
     pak_id_checksum(id, sums[0], sums[1]);
     EXPECT_TRUE(sums[0] == 0 && sums[1] == 0xFFF2);
+}
+
+TEST_F(Game, ListsKeepTheirOrder)
+{
+    std::minstd_rand random;
+    for (const bool indirect : {false, true})
+        for (const bool doubly_linked : {false, true}) {
+            List& list = *Ptr<List>(free_memory);
+            clear_list(list, indirect);
+            list.doubly_linked = doubly_linked;
+            std::list<u32> model;
+            for (int step = 0; step < 2000; ++step) {
+                const u32 node = free_memory + 0x100 + u32(random()) % 30 * 16;
+                *Ptr<u32>(node) = indirect ? node + 4 : u32(*Ptr<u32>(node));
+                const auto found = std::ranges::find(model, node);
+                if (found != model.end()) {
+                    list_remove(list, Ptr<void>(node));
+                    model.erase(found);
+                } else {
+                    const auto before = std::next(model.begin(), s64(random() % (model.size() + 1)));
+                    list_insert(list, Ptr<void>(node), Ptr<void>(before == model.end() ? 0 : *before));
+                    model.insert(before, node);
+                }
+                std::list<u32> nodes;
+                for (Ptr<void> next = list.first; next; next = indirect ? **next.as<Ptr<Ptr<void>>>() : *next.as<Ptr<void>>())
+                    nodes.push_back(next.address);
+                ASSERT_EQ(nodes, model);
+                ASSERT_TRUE(list.count == model.size() && list.last.address == (model.empty() ? 0 : model.back()));
+            }
+        }
 }
