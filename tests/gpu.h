@@ -19,12 +19,28 @@ public:
     Instead(const Instead&) = delete;
 };
 
+// The memory of a real GPU holds whatever was there before. The software driver's would be empty.
+inline std::unique_ptr<rhi::RenderDevice> createUsedDevice()
+{
+    auto device = rhi::RenderDevice::create();
+    static const auto allocate = vkAllocateMemory;
+    vkAllocateMemory = [](VkDevice gpu, const VkMemoryAllocateInfo* info, auto* callbacks, VkDeviceMemory* memory) {
+        void* bytes = nullptr;
+        const VkResult result = allocate(gpu, info, callbacks, memory);
+        if (result != VK_SUCCESS || vkMapMemory(gpu, *memory, 0, VK_WHOLE_SIZE, 0, &bytes) != VK_SUCCESS) return result;
+        std::memset(bytes, 0xB7, info->allocationSize);
+        vkUnmapMemory(gpu, *memory);
+        return result;
+    };
+    return device;
+}
+
 class OnGpu : public testing::Test {
 protected:
     inline static std::unique_ptr<rhi::RenderDevice> device;
     std::unique_ptr<rhi::RenderCommandList> list;
 
-    static void SetUpTestSuite() { device = rhi::RenderDevice::create(); }
+    static void SetUpTestSuite() { device = createUsedDevice(); }
     static void TearDownTestSuite() { device.reset(); }
 
     void SetUp() override

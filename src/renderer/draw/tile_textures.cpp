@@ -7,10 +7,7 @@ void TileTextures::prepare(RenderWorker& worker, const Workload& workload, Textu
     constexpr uint64_t patience = 60;
     ++frame;
     std::erase_if(sets, [&](const auto& entry) { return entry.second.lastUsed + patience < frame; });
-    if (!blank) {
-        blank = device.createTexture({.width = 1, .format = rhi::Format::R8G8B8A8_UNORM});
-        if (blank) worker.list->barrier(*blank, rhi::TextureLayout::ShaderRead, rhi::Graphics);
-    }
+    if (!blank) createBlank(*worker.list);
 
     held.clear();
     sources.clear();
@@ -24,6 +21,17 @@ void TileTextures::prepare(RenderWorker& worker, const Workload& workload, Textu
         else if (tile.usesTileCopy) sources.push_back({nullptr, 0});
         else sources.push_back(useTexture(tile, cache, gpuTiles[i]));
     }
+}
+
+// The game may well draw with it, when it has loaded no texture.
+void TileTextures::createBlank(rhi::RenderCommandList& list)
+{
+    blank = device.createTexture({.width = 1, .format = rhi::Format::R8G8B8A8_UNORM, .usage = rhi::RenderTarget});
+    if (!blank) return;
+    list.barrier(*blank, rhi::TextureLayout::ColorWrite, rhi::Graphics);
+    list.setFramebuffer({blank.get()});
+    list.clearColor({0, 0, 0, 0});
+    list.barrier(*blank, rhi::TextureLayout::ShaderRead, rhi::Graphics);
 }
 
 TileTextures::Source TileTextures::useCopy(const DrawCallTile& tile, const FramebufferCopy& copy, GPUTile& gpuTile) const

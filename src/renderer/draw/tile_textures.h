@@ -27,6 +27,7 @@ class TileTextures {
     std::map<Key, Set> sets;
     uint64_t frame = 0;
 
+    void createBlank(rhi::RenderCommandList& list);
     Source useCopy(const DrawCallTile& tile, const FramebufferCopy& copy, GPUTile& gpuTile) const;
     Source useReplacement(const DrawCallTile& tile, const Replacement& replacement, GPUTile& gpuTile);
     Source useTexture(const DrawCallTile& tile, TextureCache& cache, GPUTile& gpuTile);

@@ -63,6 +63,15 @@ TEST_F(Textures, ShowWhatTheGameLoads)
     }
 }
 
+// Some games draw with whatever is there.
+TEST_F(Textures, AreBlackWhereTheGameHasLoadedNone)
+{
+    constexpr u32 never_set = 5;
+    draw(list::fill(picture, Bits16, 320, 240, 0xF801F801) + List{list::plain_cycle, list::one_texture} +
+         list::texRect(0, 0, size * 4, size * 4, never_set));
+    EXPECT_EQ(show().at(9, 9), (Color{0, 0, 0, 255}));
+}
+
 TEST_F(Textures, RepeatAlsoWithTheGpusOwnFilter)
 {
     std::mt19937 random(5);
