@@ -76,18 +76,20 @@ void PairRecorder::clear(const DrawCall& call)
 // The triangles up to the end of the test are drawn from a copy of their indices, which collapses when the vertex is hidden.
 void PairRecorder::testVertex(const DrawCall& call)
 {
-    uint32_t count = 0;
+    const uint32_t first = call.firstFaceIndex + 3;
+    uint32_t end = first;
     bool isInside = false;
     for (const Projection& projection : pair.projections) {
         if (!projection.usesIndexedVertices()) continue;
         for (const DrawCall& other : projection.drawCalls) {
             if (&other == &call) isInside = true;
             else if (other.vertexTestMode != VertexTest::None) isInside = false;
-            else if (isInside) count += 3 * other.triangleCount;
+            else if (isInside) end = std::max(end, other.firstFaceIndex + 3 * other.triangleCount);
         }
     }
     isTested = true;
-    if (count == 0) return;
+    toCopy = testedIndices - first;
+    if (end == first) return;
 
     setDepthAccess(true);
     rhi::RenderBuffer& result = sources.buffers.tested();
@@ -96,11 +98,11 @@ void PairRecorder::testVertex(const DrawCall& call)
     list.setPipeline(targets.depth.sampleCount() > 1 ? *library.rspVertexTestZMS : *library.rspVertexTestZ);
     list.setDescriptorSet(0, *sources.buffers.vertexTest);
     list.setDescriptorSet(1, targets.readSet);
-    list.setPushConstants(
-        RSPVertexTestZCB{targets.picture.scale, call.vertexTestIndex, call.firstFaceIndex + 3, testedIndices, count});
+    list.setPushConstants(RSPVertexTestZCB{targets.picture.scale, call.vertexTestIndex, first, testedIndices, end - first});
     list.dispatch(1);
     list.barrier(result, rhi::BufferAccess::Read, rhi::Graphics);
     pipeline = nullptr;
+    testedIndices += end - first;
 }
 
 void PairRecorder::draw(const Projection& projection, const DrawCall& call)
@@ -108,10 +110,7 @@ void PairRecorder::draw(const Projection& projection, const DrawCall& call)
     const uint32_t count = 3 * call.triangleCount;
     Triangles triangles{Vertices::Rasterised, call.firstRdpTriVertex, count};
     if (projection.usesIndexedVertices()) triangles = {Vertices::Indexed, call.firstFaceIndex, count};
-    if (projection.usesIndexedVertices() && isTested) {
-        triangles = {Vertices::Tested, testedIndices, count};
-        testedIndices += count;
-    }
+    if (projection.usesIndexedVertices() && isTested) triangles = {Vertices::Tested, call.firstFaceIndex + toCopy, count};
 
     const Workload& workload = sources.workload;
     const RenderParams& state = workload.renderParams[call.callIndex];

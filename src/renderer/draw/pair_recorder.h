@@ -47,8 +47,10 @@ class PairRecorder {
     const rhi::RenderDescriptorSet* tileSet = nullptr;
     Vertices vertices = Vertices::None;
 
+    // Behind a vertex test.
     bool isTested = false;
-    uint32_t testedIndices = 0;
+    uint32_t testedIndices = 0;  // that have been copied
+    uint32_t toCopy = 0;         // from a face index to its copy
 
     void setDepthAccess(bool reads);
     void bind(const rhi::RenderPipeline& next);

@@ -193,6 +193,13 @@ TEST_F(Scene, HidesWhatStandsBehindAVertexThatIsHidden)
                           encode(ExtendedGbiCommand::EndVertexDepthTest)});
         EXPECT_EQ(show().at(230, 90)[0], vertex == right ? 255 : 0) << vertex;
     }
+
+    constexpr DisplayListCommand nowhere{list::word(opcodes::rdp::SetScissor) | 40 << 12 | 40, 0};
+    const List another{list::matrix(0x8000, list::projection | list::load), list::vertices(0x8200, 4)};
+    draw(frame + List{encode(ExtendedGbiCommand::BeginVertexDepthTest, right), nowhere} + another +
+         List{list::triangle(0, 1, 2)} + another +
+         List{list::scissor(320, 240), list::triangle(1, 2, 3), encode(ExtendedGbiCommand::EndVertexDepthTest)});
+    EXPECT_EQ(show().at(230, 90)[0], 255) << "behind a part that lies outside";
 }
 
 // So that buffers which nobody fills are not right by chance.
