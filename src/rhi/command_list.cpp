@@ -6,9 +6,6 @@
 
 namespace rhi {
 
-constexpr VkAccessFlags2 read_access = VK_ACCESS_2_MEMORY_READ_BIT;
-constexpr VkAccessFlags2 write_access = VK_ACCESS_2_MEMORY_READ_BIT | VK_ACCESS_2_MEMORY_WRITE_BIT;
-
 RenderCommandList::RenderCommandList(Gpu& gpu) : gpu(gpu), pool(gpu.device), fence(gpu.device)
 {
     VkCommandPoolCreateInfo info{VK_STRUCTURE_TYPE_COMMAND_POOL_CREATE_INFO};
@@ -89,10 +86,22 @@ static VkPipelineStageFlags2 pipeline_stages(uint32_t stages)
            (stages & Copy ? VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT : 0);
 }
 
-static bool writes(TextureLayout layout)
+// What a texture is there for. GPUs only empty the caches that are concerned.
+static VkAccessFlags2 access_of(TextureLayout layout)
 {
-    return layout == TextureLayout::General || layout == TextureLayout::ColorWrite || layout == TextureLayout::DepthWrite ||
-           layout == TextureLayout::CopyDestination;
+    switch (layout) {
+    case TextureLayout::General: return VK_ACCESS_2_SHADER_STORAGE_READ_BIT | VK_ACCESS_2_SHADER_STORAGE_WRITE_BIT;
+    case TextureLayout::ShaderRead: return VK_ACCESS_2_SHADER_SAMPLED_READ_BIT;
+    case TextureLayout::ColorWrite: return VK_ACCESS_2_COLOR_ATTACHMENT_READ_BIT | VK_ACCESS_2_COLOR_ATTACHMENT_WRITE_BIT;
+    case TextureLayout::DepthWrite:
+        return VK_ACCESS_2_DEPTH_STENCIL_ATTACHMENT_READ_BIT | VK_ACCESS_2_DEPTH_STENCIL_ATTACHMENT_WRITE_BIT;
+    case TextureLayout::DepthRead: return VK_ACCESS_2_DEPTH_STENCIL_ATTACHMENT_READ_BIT | VK_ACCESS_2_SHADER_SAMPLED_READ_BIT;
+    case TextureLayout::CopySource: return VK_ACCESS_2_TRANSFER_READ_BIT;
+    case TextureLayout::CopyDestination: return VK_ACCESS_2_TRANSFER_WRITE_BIT;
+    case TextureLayout::Undefined:
+    case TextureLayout::Present: break;
+    }
+    return VK_ACCESS_2_NONE;
 }
 
 template <class Barrier> static void order(Barrier& barrier, LastUse& last, const LastUse& next)
@@ -110,7 +119,8 @@ void RenderCommandList::barrier(RenderBuffer& buffer, BufferAccess access, uint3
 {
     if (std::ranges::count(bufferBarriers, buffer.handle, &VkBufferMemoryBarrier2::buffer)) flushBarriers();
     VkBufferMemoryBarrier2 barrier{VK_STRUCTURE_TYPE_BUFFER_MEMORY_BARRIER_2};
-    order(barrier, buffer.lastUse, {pipeline_stages(stages), access == BufferAccess::Write ? write_access : read_access});
+    const VkAccessFlags2 writing = access == BufferAccess::Write ? VK_ACCESS_2_MEMORY_WRITE_BIT : VK_ACCESS_2_NONE;
+    order(barrier, buffer.lastUse, {pipeline_stages(stages), VK_ACCESS_2_MEMORY_READ_BIT | writing});
     barrier.buffer = buffer.handle;
     barrier.size = VK_WHOLE_SIZE;
     bufferBarriers.push_back(barrier);
@@ -120,7 +130,7 @@ void RenderCommandList::barrier(RenderTexture& texture, TextureLayout layout, ui
 {
     if (std::ranges::count(textureBarriers, texture.handle, &VkImageMemoryBarrier2::image)) flushBarriers();
     VkImageMemoryBarrier2 barrier{VK_STRUCTURE_TYPE_IMAGE_MEMORY_BARRIER_2};
-    order(barrier, texture.lastUse, {pipeline_stages(stages), writes(layout) ? write_access : read_access});
+    order(barrier, texture.lastUse, {pipeline_stages(stages), access_of(layout)});
     barrier.oldLayout = VkImageLayout(texture.layout);
     barrier.newLayout = VkImageLayout(layout);
     barrier.image = texture.handle;

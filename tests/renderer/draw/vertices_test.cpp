@@ -219,7 +219,7 @@ TEST_F(Vertex, CanBeEditedAndHidden)
     set->setBuffer(3, *result);
     const auto target = device->createDescriptorSet(framebufferSet);
     target->setTexture(2, *background.texture(), rhi::TextureLayout::DepthRead);
-    list->barrier(*background.texture(), rhi::TextureLayout::DepthRead, rhi::Compute);
+    list->barrier(*background.texture(), rhi::TextureLayout::DepthRead, rhi::Graphics | rhi::Compute);
     list->setPipeline(*library->rspVertexTestZ);
     list->setDescriptorSet(0, *set);
     list->setDescriptorSet(1, *target);
