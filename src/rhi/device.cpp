@@ -92,7 +92,10 @@ bool RenderDevice::choosePhysicalDevice()
     if (!gpu.physical) return false;
     gpu.queueFamily = uint32_t(queueFamilyOf(gpu.physical));
     readProperties();
-    return !surface || choosePresentFormat();
+    if (!surface) return true;
+    capabilitiesOfGpu.presentFormat =
+        Format(choosePresentFormat(listAll<VkSurfaceFormatKHR>(vkGetPhysicalDeviceSurfaceFormatsKHR, gpu.physical, surface)));
+    return capabilitiesOfGpu.presentFormat != Format::Unknown;
 }
 
 void RenderDevice::readProperties()
@@ -116,17 +119,6 @@ void RenderDevice::readProperties()
     for (uint32_t i = 0; i < gpu.memoryTypes.memoryHeapCount; ++i)
         if (const VkMemoryHeap& heap = gpu.memoryTypes.memoryHeaps[i]; heap.flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT)
             descriptionOfGpu.dedicatedMemory += heap.size;
-}
-
-// The first format that a window offers is often an sRGB one, which would brighten the picture.
-bool RenderDevice::choosePresentFormat()
-{
-    const auto formats = listAll<VkSurfaceFormatKHR>(vkGetPhysicalDeviceSurfaceFormatsKHR, gpu.physical, surface);
-    for (const Format wanted : {Format::B8G8R8A8_UNORM, Format::R8G8B8A8_UNORM}) {
-        capabilitiesOfGpu.presentFormat = wanted;
-        if (std::ranges::count(formats, VkFormat(wanted), &VkSurfaceFormatKHR::format)) return true;
-    }
-    return false;
 }
 
 namespace {

@@ -41,7 +41,6 @@ class RenderDevice {
     bool choosePhysicalDevice();
     bool createDevice();
     int queueFamilyOf(VkPhysicalDevice physical) const;
-    bool choosePresentFormat();
     void readProperties();
 
     template <class T, class... Given> std::unique_ptr<T> make(const Given&... given)

@@ -29,20 +29,6 @@ void Gpu::waitUntilIdle()
     }
 }
 
-// Memory that the program reaches needs no flushing: every device has some that is coherent.
-static int find_memory_type(const VkPhysicalDeviceMemoryProperties& types, uint32_t allowed, Heap heap)
-{
-    constexpr VkMemoryPropertyFlags mapped = VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT | VK_MEMORY_PROPERTY_HOST_COHERENT_BIT;
-    const VkMemoryPropertyFlags needed = heap == Heap::Device ? 0u : mapped;
-    VkMemoryPropertyFlags wanted = needed;
-    if (heap == Heap::Device) wanted |= VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT;
-    if (heap == Heap::Readback) wanted |= VK_MEMORY_PROPERTY_HOST_CACHED_BIT;
-    for (const VkMemoryPropertyFlags flags : {wanted, needed})
-        for (uint32_t i = 0; i < types.memoryTypeCount; ++i)
-            if (allowed >> i & 1 && (types.memoryTypes[i].propertyFlags & flags) == flags) return int(i);
-    return -1;
-}
-
 Memory::Block* Memory::addBlock(uint32_t type, uint64_t size)
 {
     VkMemoryAllocateInfo info{VK_STRUCTURE_TYPE_MEMORY_ALLOCATE_INFO};
@@ -57,40 +43,44 @@ Memory::Block* Memory::addBlock(uint32_t type, uint64_t size)
     return &blocks.emplace_back(Block{std::move(memory), type, size, static_cast<std::byte*>(mapped)});
 }
 
+Memory::Part Memory::take(Block& block, uint64_t size, uint64_t alignment)
+{
+    for (const auto& [begin, length] : block.free) {
+        const uint64_t start = begin, end = begin + length;
+        const uint64_t offset = round_up(start, alignment);
+        if (offset + size > end) continue;
+        block.free.erase(start);
+        if (offset > start) block.free[start] = offset - start;
+        if (offset + size < end) block.free[offset + size] = end - offset - size;
+        Part part;
+        part.owner = this;
+        part.block = &block;
+        part.offset = offset;
+        part.size = size;
+        return part;
+    }
+    return {};
+}
+
+Memory::Part Memory::allocate(uint32_t type, uint64_t size, uint64_t alignment)
+{
+    for (Block& block : blocks)
+        if (block.type == type)
+            if (Part part = take(block, size, alignment)) return part;
+    Block* block = size > largest_part ? nullptr : addBlock(type, block_size);
+    if (!block) block = addBlock(type, size);
+    return block ? take(*block, size, alignment) : Part();
+}
+
+// When the GPU's own memory is full, the PC's is slow but there.
 Memory::Part Memory::allocate(const VkMemoryRequirements& needed, Heap heap)
 {
-    const int type = find_memory_type(gpu.memoryTypes, needed.memoryTypeBits, heap);
-    if (type < 0) return {};
     // Buffers and images may not share a page of this size.
     const uint64_t page = gpu.limits.bufferImageGranularity;
-    const uint64_t alignment = std::max(needed.alignment, page);
-    const uint64_t size = round_up(needed.size, page);
-
     const std::lock_guard lock(mutex);
-    const auto take = [&](Block& block) -> Part {
-        for (const auto& [begin, length] : block.free) {
-            const uint64_t start = begin, end = begin + length;
-            const uint64_t offset = round_up(start, alignment);
-            if (offset + size > end) continue;
-            block.free.erase(start);
-            if (offset > start) block.free[start] = offset - start;
-            if (offset + size < end) block.free[offset + size] = end - offset - size;
-            Part part;
-            part.owner = this;
-            part.block = &block;
-            part.offset = offset;
-            part.size = size;
-            return part;
-        }
-        return {};
-    };
-    for (Block& block : blocks)
-        if (block.type == uint32_t(type))
-            if (Part part = take(block)) return part;
-
-    Block* block = size > largest_part ? nullptr : addBlock(uint32_t(type), block_size);
-    if (!block) block = addBlock(uint32_t(type), size);
-    return block ? take(*block) : Part();
+    for (const uint32_t type : findMemoryTypes(gpu.memoryTypes, needed.memoryTypeBits, heap))
+        if (Part part = allocate(type, round_up(needed.size, page), std::max(needed.alignment, page))) return part;
+    return {};
 }
 
 void Memory::release(Block& block, uint64_t offset, uint64_t size)

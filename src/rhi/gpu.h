@@ -1,6 +1,7 @@
 // What everything on one GPU shares.
 #pragma once
 
+#include "rhi/gpu_choice.h"
 #include "rhi/layouts.h"
 
 #include <atomic>
@@ -12,12 +13,6 @@
 
 namespace rhi {
 
-enum class Heap {
-    Device,
-    Upload,    // written by the program
-    Readback,  // read by the program
-};
-
 // The GPU's memory. It is handed out in parts of large blocks: drivers allow few allocations, and make them slowly.
 class Memory {
     struct Block {
@@ -27,13 +22,6 @@ class Memory {
         std::byte* mapped = nullptr;
         std::map<uint64_t, uint64_t> free{{0, size}};  // sizes by offset
     };
-
-    Gpu& gpu;
-    std::mutex mutex;
-    std::list<Block> blocks;
-
-    Block* addBlock(uint32_t type, uint64_t size);
-    void release(Block& block, uint64_t offset, uint64_t size);
 
 public:
     class Part {
@@ -57,6 +45,16 @@ public:
     explicit Memory(Gpu& gpu) : gpu(gpu) {}
     Part allocate(const VkMemoryRequirements& needed, Heap heap);  // empty when there is none left
     void close() { blocks.clear(); }                               // before the device goes
+
+private:
+    Block* addBlock(uint32_t type, uint64_t size);
+    Part take(Block& block, uint64_t size, uint64_t alignment);
+    Part allocate(uint32_t type, uint64_t size, uint64_t alignment);
+    void release(Block& block, uint64_t offset, uint64_t size);
+
+    Gpu& gpu;
+    std::mutex mutex;
+    std::list<Block> blocks;
 };
 
 struct Gpu {

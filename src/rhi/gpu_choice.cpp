@@ -49,4 +49,34 @@ VkPhysicalDevice chooseGpu(VkInstance instance, const std::function<bool(VkPhysi
     return chosen;
 }
 
+VkFormat choosePresentFormat(const std::vector<VkSurfaceFormatKHR>& offered)
+{
+    // An sRGB one, which often comes first, would brighten the picture. Some desktops only have those of ten bits.
+    constexpr VkFormat byWorth[] = {VK_FORMAT_B8G8R8A8_UNORM, VK_FORMAT_R8G8B8A8_UNORM, VK_FORMAT_A2R10G10B10_UNORM_PACK32,
+                                    VK_FORMAT_A2B10G10R10_UNORM_PACK32};
+    for (const VkFormat wanted : byWorth)
+        if (std::ranges::count(offered, wanted, &VkSurfaceFormatKHR::format)) return wanted;
+    return offered.empty() ? VK_FORMAT_UNDEFINED : offered[0].format;
+}
+
+// Memory that the program reaches needs no flushing: every device has some that is coherent.
+std::vector<uint32_t> findMemoryTypes(const VkPhysicalDeviceMemoryProperties& types, uint32_t allowed, Heap heap)
+{
+    constexpr VkMemoryPropertyFlags mapped = VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT | VK_MEMORY_PROPERTY_HOST_COHERENT_BIT;
+    constexpr VkMemoryPropertyFlags usual = mapped | VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT | VK_MEMORY_PROPERTY_HOST_CACHED_BIT;
+    const VkMemoryPropertyFlags needed = heap == Heap::Device ? 0u : mapped;
+    VkMemoryPropertyFlags wanted = needed;
+    if (heap == Heap::Device) wanted |= VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT;
+    if (heap == Heap::Readback) wanted |= VK_MEMORY_PROPERTY_HOST_CACHED_BIT;
+
+    std::vector<uint32_t> found;
+    for (const VkMemoryPropertyFlags least : {wanted, needed})
+        for (uint32_t i = 0; i < types.memoryTypeCount; ++i) {
+            const VkMemoryPropertyFlags has = types.memoryTypes[i].propertyFlags;
+            const bool isUsual = (has & ~usual) == 0;  // others are for features that nobody has asked for
+            if (allowed >> i & 1 && isUsual && (has & least) == least && !std::ranges::count(found, i)) found.push_back(i);
+        }
+    return found;
+}
+
 }

@@ -155,6 +155,7 @@ RenderSampler::RenderSampler(Gpu& gpu, const SamplerDesc& desc) : handle(gpu.dev
 
 RenderQueryPool::RenderQueryPool(Gpu& gpu, uint32_t count) : gpu(gpu), handle(gpu.device), count(count)
 {
+    if (!gpu.limits.timestampComputeAndGraphics) return;  // it has no clock
     VkQueryPoolCreateInfo info{VK_STRUCTURE_TYPE_QUERY_POOL_CREATE_INFO};
     info.queryType = VK_QUERY_TYPE_TIMESTAMP;
     info.queryCount = count;

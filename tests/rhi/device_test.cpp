@@ -248,6 +248,42 @@ TEST(GpuChoice, TakesTheBestThatCanDrawAndTellsWhatTheOthersLack)
     EXPECT_EQ(chooseGpu(nullptr, [](auto) { return false; }), nullptr);
 }
 
+TEST(GpuChoice, TakesAWindowsFormatThatLeavesColoursAsTheyAre)
+{
+    constexpr VkFormat srgb = VK_FORMAT_B8G8R8A8_SRGB, usual = VK_FORMAT_B8G8R8A8_UNORM,
+                       tenBits = VK_FORMAT_A2R10G10B10_UNORM_PACK32;
+    const std::pair<std::vector<VkFormat>, VkFormat> cases[] = {
+        {{srgb, usual}, usual}, {{tenBits, usual}, usual}, {{tenBits}, tenBits}, {{srgb}, srgb}, {{}, VK_FORMAT_UNDEFINED}};
+    for (const auto& [formats, chosen] : cases) {
+        std::vector<VkSurfaceFormatKHR> offered;
+        for (const VkFormat format : formats) offered.push_back({format, VK_COLOR_SPACE_SRGB_NONLINEAR_KHR});
+        EXPECT_EQ(choosePresentFormat(offered), chosen);
+    }
+}
+
+TEST(GpuChoice, TakesTheMemoryThatServesBest)
+{
+    constexpr uint32_t own = 1, mapped = 2 | 4, cached = 8, special = 0x40;
+    const struct {
+        const char* gpu;
+        std::vector<uint32_t> types;
+        std::array<std::vector<uint32_t>, 3> best;  // for the device, to upload, and to read back
+    } cases[] = {
+        {"a card", {0, own, mapped, mapped | cached, own | mapped}, {{{1, 4, 0, 2, 3}, {2, 3, 4}, {3, 2, 4}}}},
+        {"one with types for special features",
+         {own, own | special, mapped, mapped | special, mapped | cached},
+         {{{0, 2, 4}, {2, 4}, {4, 2}}}},
+        {"one that shares the PC's memory", {own | mapped, own | mapped | cached}, {{{0, 1}, {0, 1}, {1, 0}}}},
+    };
+    for (const auto& [gpu, types, best] : cases) {
+        VkPhysicalDeviceMemoryProperties properties{};
+        for (const uint32_t type : types) properties.memoryTypes[properties.memoryTypeCount++].propertyFlags = type;
+        for (const Heap heap : {Heap::Device, Heap::Upload, Heap::Readback})
+            EXPECT_EQ(findMemoryTypes(properties, ~0u, heap), best[std::size_t(heap)]) << gpu << ' ' << int(heap);
+        EXPECT_EQ(findMemoryTypes(properties, 1, Heap::Device), std::vector{0u}) << gpu;
+    }
+}
+
 TEST(WithoutVulkan, ThereIsNoDevice)
 {
     const char* const before = std::getenv("VK_ICD_FILENAMES");
