@@ -26,8 +26,9 @@ WindowScreen::WindowScreen(RenderResources& resources, PictureDrawer& pictures, 
 void WindowScreen::publishDisplay()
 {
     const uint32_t ofChain = chain->refreshRate(), ofWindow = window.refreshRate();
+    const uint32_t known = ofChain && ofWindow ? std::min(ofChain, ofWindow) : std::max(ofChain, ofWindow);
     const uint32_t wanted = watcher ? watcher->displayRate() : 0;
-    display.set({chain->width(), chain->height(), wanted ? wanted : ofChain ? std::min(ofChain, ofWindow) : ofWindow});
+    display.set({chain->width(), chain->height(), wanted ? wanted : known});
 }
 
 bool WindowScreen::acquire()
