@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 static Vantor::PresentStatistics wait_for(u64 pictures)
 {
     for (;; std::this_thread::sleep_for(1ms))
-        if (auto statistics = game_renderer.load()->get_statistics(); statistics.shown >= pictures) return statistics;
+        if (auto statistics = renderer.load()->getStatistics(); statistics.shown >= pictures) return statistics;
 }
 
 static std::atomic<int> display_delay = 0;  // milliseconds
@@ -20,7 +20,7 @@ static std::atomic<int> display_delay = 0;  // milliseconds
 static double measure_game_rate(int delay)
 {
     const auto count = [] {
-        const Vantor::PresentStatistics statistics = game_renderer.load()->get_statistics();
+        const Vantor::PresentStatistics statistics = renderer.load()->getStatistics();
         return statistics.shown + statistics.leftOut;
     };
     constexpr int seconds = 4;

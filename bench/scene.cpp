@@ -21,9 +21,9 @@ static void timed_drawing(u8*, zarn_context* cpu)
         drawing = 0;
         program_start = time_on(CLOCK_PROCESS_CPUTIME_ID);
         wall_start = time_on(CLOCK_MONOTONIC);
-        shown_before = game_renderer.load()->get_statistics().shown;
+        shown_before = renderer.load()->getStatistics().shown;
     } else if (frames == warming_up + measured) {
-        const double shown = double(game_renderer.load()->get_statistics().shown - shown_before);
+        const double shown = double(renderer.load()->getStatistics().shown - shown_before);
         const double program = time_on(CLOCK_PROCESS_CPUTIME_ID) - program_start;
         const double wall = time_on(CLOCK_MONOTONIC) - wall_start;
         report("drawing a view", drawing / measured, "ms", at_most(0.5));

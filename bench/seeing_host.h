@@ -4,7 +4,7 @@
 #include "app/host/game_renderer.h"
 #include "bench/game.h"
 
-inline std::atomic<dravik::GameRenderer*> game_renderer = nullptr;
+inline std::atomic<const Vantor::Application*> renderer = nullptr;
 
 struct SeeingHost : QuietHost {
     SDL_Window* const window = SDL_CreateWindow("", 0, 0, 640, 480, SDL_WINDOW_VULKAN);
@@ -13,7 +13,7 @@ struct SeeingHost : QuietHost {
     std::unique_ptr<miravon::renderer::RendererContext> create_render_context() override
     {
         auto context = std::make_unique<dravik::GameRenderer>(window, texture_packs);
-        game_renderer = context.get();
+        renderer = &context->get_application();
         return context;
     }
 };

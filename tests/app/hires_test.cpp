@@ -37,7 +37,7 @@ protected:
     {
         GameRenderer renderer(nullptr, packs);
         seen.clear();
-        renderer.set_texture_watcher([this](const WantedImages& wanted, std::vector<SeenTexture> textures) {
+        renderer.get_application().setTextureWatcher([this](const WantedImages& wanted, std::vector<SeenTexture> textures) {
             images = wanted;
             std::ranges::move(textures, std::back_inserter(seen));
         });

@@ -74,7 +74,7 @@ TEST_F(RepaintedRace, ShowsWhatAModPaintedOverItsDumpedTexturesWhileThatIsEnable
         ASSERT_EQ(renderer.get_setup_result(), miravon::renderer::SetupResult::Success);
 
         const PackFolder dump;
-        renderer.dump_textures(dump.path);
+        renderer.get_application().dumpTextures(dump.path);
         EXPECT_LT(draw_magenta(renderer), 0.01f);
 
         std::string magenta;

@@ -65,7 +65,7 @@ GameRenderer::GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vant
                   inspector.get()),
       setup_result(set_up(application))
 {
-    enable_instant_present();
+    application.setPresentationMode(Vantor::PresentationMode::PresentEarly);
     if (setup_result == SetupResult::Success)
         update_msaa_availability(application.capabilities().samplePositions, application.highestAntialiasing());
 }

@@ -32,10 +32,7 @@ public:
     void update_screen(const miravon::VideoRegisters& registers) override;
     u32 get_display_framerate() const override { return application.refreshRate(); }
 
-    void enable_instant_present() { application.setPresentationMode(Vantor::PresentationMode::PresentEarly); }
-    void set_texture_watcher(Vantor::Application::SeenTextures watcher) { application.setTextureWatcher(std::move(watcher)); }
-    void dump_textures(const base::Path& folder) { application.dumpTextures(folder); }
-    Vantor::PresentStatistics get_statistics() { return application.getStatistics(); }
+    Vantor::Application& get_application() { return application; }
 };
 
 }

@@ -339,7 +339,7 @@ void Application::inspect(QueuedWorkload& queued)
 {
     if (!tools) return;
     tools->inspect(
-        {configuration.get(), display.get(), presented, packs, drawing->resources, timings, state.textureDump.isOn()},
+        {*this, configuration.get(), display.get(), presented, packs, drawing->resources, timings, state.textureDump.isOn()},
         queued.workload);
     queued.view = tools->view();
 }

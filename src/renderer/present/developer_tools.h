@@ -27,6 +27,7 @@ struct DeveloperView {
 
 // The renderer while it looks at a workload.
 struct InspectedRenderer {
+    const Application& application;
     const Configuration configuration;
     const DisplaySize display;
     const VI& shown;

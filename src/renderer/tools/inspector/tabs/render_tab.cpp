@@ -26,6 +26,13 @@ static void drawFrameTimes(const InspectedRenderer& renderer, std::span<PlottedL
     }
 }
 
+static void drawPresents(const PresentStatistics& presents)
+{
+    ImGui::Text("Frames Shown: %llu", static_cast<unsigned long long>(presents.shown));
+    ImGui::Text("Frames Left Out: %llu", static_cast<unsigned long long>(presents.leftOut));
+    ImGui::Text("Average Latency: %fms", presents.latencies.average());
+}
+
 static void drawTexturePool(const ReplacementPool::Statistics& pool)
 {
     constexpr double megabyte = 1 << 20;
@@ -68,6 +75,8 @@ static void drawDevice(const InspectedRenderer& renderer)
 void drawRenderTab(InspectorFrame& frame)
 {
     drawFrameTimes(frame.renderer, frame.plotted);
+    ImGui::NewLine();
+    drawPresents(frame.renderer.application.getStatistics());
     ImGui::NewLine();
     drawTexturePool(frame.renderer.resources.textures.replacements.getStatistics());
     ImGui::NewLine();
