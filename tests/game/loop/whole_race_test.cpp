@@ -229,15 +229,22 @@ TEST_F(WholeRace, TheCameraComesBackAfterAWreckAndInTheNextRace)
     });
 }
 
-TEST_F(WholeRace, TheObstacleCourseCanBeDrivenAndEndsAtItsFinish)
+TEST_F(WholeRace, TheObstacleCourseCanBeDrivenAndEndsWhenTheLastPlayerHasArrived)
 {
+    constexpr f32 lead = 8;
     play([&] {
         settle_at_start_screen(10);
         race_mode = RaceMode::Obstacles;
         selected_track = obstacle_track;
-        ASSERT_TRUE(begin_race(1));
-        ASSERT_TRUE(drive_to_results(70));
+        ASSERT_TRUE(begin_race(2));
+        const auto race = [&] {
+            if (race_clock < lead) host.inputs[1].emplace();
+            return (state_flags & (state_results | state_race_menu)) != 0;
+        };
+        ASSERT_TRUE(drive_until(race, 80));
         EXPECT_EQ(result_laps[0], 1);
+        EXPECT_EQ(result_laps[1], 1);
+        EXPECT_NEAR(players[1].finish_time - players[0].finish_time, lead, 2);
     });
 }
 

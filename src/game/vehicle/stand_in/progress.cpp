@@ -67,6 +67,13 @@ static void time_lap(s32 player, s32 lap, f32 time)
     result_laps[player] = lap + 1;
 }
 
+static bool all_players_have_arrived()
+{
+    for (s32 player = 0; player < player_count; ++player)
+        if (cars[player_inputs[player].car].laps_done < race_laps) return false;
+    return true;
+}
+
 static void count_lap(CarRecord& car, f32 time)
 {
     PlayerRecord& player = players[car.index];
@@ -80,7 +87,8 @@ static void count_lap(CarRecord& car, f32 time)
 
     // These races end only when their clock runs out.
     const bool is_timed = race_mode == RaceMode::Ghost || race_mode == RaceMode::Obstacles;
-    if (is_timed && player.input && !is_ghost(car.index)) game_clock_start_timer(seconds_after_finish);
+    if (is_timed && player.input && !is_ghost(car.index) && all_players_have_arrived())
+        game_clock_start_timer(seconds_after_finish);
 }
 
 GAME_STAND_IN(0x800D24C8, void, car_pass_section_gate)(CarRecord& car, f32 time)
