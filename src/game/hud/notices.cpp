@@ -10,6 +10,7 @@
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/vehicle/progress.h"
+#include "game/vehicle/slots.h"
 
 namespace game {
 
@@ -88,17 +89,23 @@ static bool has_winner()
     return view_count > 1 && all_finished && (any_arrived || !wrecks_are_final);
 }
 
+// The standings rank players alone.
+static bool a_computer_was_first()
+{
+    for (s32 i = 0; i < active_car_count; ++i)
+        if (const s32 car = cars[i].index; cars[car].driver == Driver::Computer && players[car].race_position == 0) return true;
+    return false;
+}
+
 static void draw_winner()
 {
     Ptr<TextPanel>& panel = hud_panel_slots[winner_panel];
     if (!panel) panel = open_panel_around(middle_of_screen, half_result_width, get_line_height(), result_alpha, 0);
 
     set_text_color(pulsing_colour);
-    const s32 winner = standings[0];
-    if (cars[cars[winner].index].driver == Driver::Computer)
-        draw_around(middle_of_screen, text_bank_strings[computer_wins_text]);
+    if (a_computer_was_first()) draw_around(middle_of_screen, text_bank_strings[computer_wins_text]);
     else if (tied_with_leader) draw_around(middle_of_screen, Formatted(text_bank_strings[tie_text], tied_with_leader + 1));
-    else draw_around(middle_of_screen, Formatted(text_bank_strings[winner_text], Text(PlayerName(winner))));
+    else draw_around(middle_of_screen, Formatted(text_bank_strings[winner_text], Text(PlayerName(standings[0]))));
 }
 
 static Formatted with_time(Text format, f32 time, auto... before)

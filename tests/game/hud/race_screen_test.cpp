@@ -299,6 +299,9 @@ TEST_F(RaceScreen, ResultsNameThePlayersAndTheWinner)
     EXPECT_EQ(written_by(draw_race_over_panels), "xxxxxxxxxxxx wins!|1st place|Did not finish|" + second);
     wrecks_are_final = tied_with_leader = 1;
     EXPECT_EQ(written_by(draw_race_over_panels), "2 players tie|" + second);
+    cars[2].driver = Driver::Computer;
+    players[2].race_position = 0;
+    EXPECT_EQ(written_by(draw_race_over_panels), "The computer wins|" + second);
 }
 
 TEST_F(RaceScreen, RumbleNoticeStandsOnlyBeforeTheStartAndNothingIsLeftBehind)
