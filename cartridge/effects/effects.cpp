@@ -118,7 +118,7 @@ static void put_model_names()
 static void put_markers()
 {
     put<f32>(address_of(marker_corners).address, -1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0);
-    put(marker_colours, 0xF8D820FF, 0xF02820FF, 0x3878F8FF, 0x20C840FF, 0xC8D0D8FF);
+    put(marker_colours, 0x3878F8FF, 0xF02820FF, 0xF8D820FF, 0x20C840FF, 0xC8D0D8FF);
     put<u32>(0x8011B578, 0xFFFFFFE0);                     // only its alpha counts
     put<u8>(0x8011B56C, 16, 48, 88, 128, 168, 208, 240);  // of a translucent car, by the frames that its shot still flashes
 

@@ -126,7 +126,7 @@ static void put_colours()
         set(results[view].inside, rgb(0x0A0A20, 0.8f));
         set(results[view].frame, player_colours[view]);
     }
-    put(player_text_colours, bright_colour, 4, 5, 11);  // yellow, red, blue and green
+    put(player_text_colours, 5, 4, bright_colour, 11);
     put(box_alpha, 170);
     put(hud_box_colour, 0x0A0A20FF);
 }

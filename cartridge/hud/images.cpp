@@ -184,7 +184,7 @@ static const Subject images("race screen images", [] {
     };
     for (const auto& [place, name] : names) put_text(place.address, name);
 
-    put(countdown_colour, player_colours[0].word());
+    put(countdown_colour, rgb(0xFFD050).word());
     put(countdown_corners, Vec3{1, -0.6f, 0}, Vec3{-1, -0.6f, 0}, Vec3{-1, 1.4f, 0}, Vec3{1, 1.4f, 0});
     put(countdown_lead, 0.01f);
 

@@ -5,8 +5,8 @@
 
 namespace cartridge {
 
-// As the markers above their cars.
-constexpr Colour player_colours[] = {rgb(0xFFD050), rgb(0xFF6858), rgb(0x58B8FF), rgb(0x68E078)};
+// As the game has them behind their results: blue, red, yellow and green.
+constexpr Colour player_colours[] = {rgb(0x58B8FF), rgb(0xFF6858), rgb(0xFFD050), rgb(0x68E078)};
 
 namespace image {
 constexpr const char *gauge = "gauge", *small_gauge = "small gauge", *odometer = "odometer";

@@ -82,7 +82,7 @@ TEST_F(CarSetupScreen, TheCarIsDrivenAsItWasSetUpAndTheProfileRemembersIt)
         EXPECT_THAT(shown_places(), ElementsAre(5, 2 * car_types + 5));
         EXPECT_TRUE(std::ranges::any_of(flat_elements, [](const FlatElement& swatch) {
             const Ptr<u32> colour = swatch.colour.as<u32>();  // those of panels lie between two words
-            return swatch.state == Drawn && colour && colour.address % 4 == 0 && *colour == (paint_colours[21] | 0xFF);
+            return swatch.state == Drawn && colour && colour.address % 4 == 0 && *colour == (paint_colours[20] | 0xFF);
         }));
         press(pad_b);
         ASSERT_EQ(state_flags, state_race_options);
@@ -95,7 +95,7 @@ TEST_F(CarSetupScreen, TheCarIsDrivenAsItWasSetUpAndTheProfileRemembersIt)
         ASSERT_TRUE(reach(state_countdown, 2)) << "it is too late to go back";
         EXPECT_THAT((std::array<s32, 5>{cars[0].type, cars[0].transmission, cars[0].engine, car_flight_classes[1][5],
                                         cars[0].colours[0]}),
-                    ElementsAre(5, 1, 2, 1, 21));
+                    ElementsAre(5, 1, 2, 1, 20));
     });
 }
 
