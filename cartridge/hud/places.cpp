@@ -63,7 +63,7 @@ static const Subject places("race screen places", [] {
     // Two views leave a board at their side, three the fourth quarter. The time left begins with an empty place, and with tricks
     // it stands where the map would.
     put(clock_places, HudPlace{160, 11}, HudPlace{280, 52}, HudPlace{276, 168}, HudPlace{160, 5});
-    put(time_left_places, HudPlace{151, 27}, HudPlace{271, 70}, HudPlace{268, 184}, HudPlace{160, 17});
+    put(time_left_places, HudPlace{151, 27}, HudPlace{271, 70}, HudPlace{268, 184}, HudPlace{153, 103});
     put(map_places, HudPlace{42, 178}, HudPlace{275, 164}, HudPlace{200, 166}, HudPlace{160, 110});
 });
 

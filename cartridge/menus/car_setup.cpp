@@ -51,7 +51,7 @@ static const Words words(
      {value_texts[Tyres], {"Road", "Sport", "Slick", "Mixed", "Gravel"}},
      {value_texts[Chassis], {"Standard", "Light", "Lightest", "Sturdy", "Heavy", "Heaviest"}},
      {value_texts[Wings], {"Straight", "Swept", "Glider"}},
-     {value_texts[Team], {"Yellow", "Red", "Blue", "Green"}},
+     {value_texts[Team], {"Blue", "Red", "Yellow", "Green"}},
      {value_texts[Rims], rim_words()},
      {figure_texts, {"Top speed", "Acceleration", "Road grip", "Dirt grip"}},
      {no_ghost_texts, {"None"}}});
@@ -102,7 +102,8 @@ static void put_elements()
 static void put_drum()
 {
     enum Model : s32 { OptionName, OptionValue, TitleModel, CursorModel, Button, Choose, Back };
-    put_names(room(model_names), {"set-up plate", "part plate", "title plate", "cursor", "button", "choose", "back"});
+    put_names(room(model_names),
+              {"set-up plate", "part plate", "title plate", "cursor", "large button", "large choose", "large back"});
     const auto all = room(items);
     for (s32 player = 0; player < 4; ++player) {
         const Ptr<MenuRow> own = address_of(all[player][0]);
@@ -110,7 +111,7 @@ static void put_drum()
         put_items(own + Title, {TitleModel, CursorModel, Button, Choose, Button, Back});
     }
     *room(drum_motion) = {cursor_spin, cursor_size, plate_threshold, plate_out, plate_speed, plate_speed};
-    put(drum_sizes, DrumSize{0.04f, -3.2f, -6.4f}, DrumSize{0.056f, -3.4f, -6.0f});
+    put(drum_sizes, DrumSize{0.04f, -3.2f, -6.4f}, DrumSize{0.056f, -3, -5.5f});
     put_hints(hints);
     *room(plate_limits) = {{}, {}, plate_threshold, {wheel_step, wheel_step}, plate_threshold, {}};
     put(title_nearness, 1);
