@@ -17,17 +17,18 @@ SampleLocations::SampleLocations(const Multisampling& multisampling)
     info.pSampleLocations = places;
 }
 
+// Said once, since who can't draw a picture tries again with the next.
 static Memory::Part allocate(Gpu& gpu, const VkMemoryRequirements& needed, Heap heap)
 {
     Memory::Part part = gpu.memory.allocate(needed, heap);
-    if (!part) base::log("Vulkan: no memory left for %llu bytes", static_cast<unsigned long long>(needed.size));
+    if (!part) base::log_once("Vulkan: no memory left for " + std::to_string(needed.size) + " bytes");
     return part;
 }
 
 RenderBuffer::RenderBuffer(Gpu& gpu, const BufferDesc& desc) : gpu(gpu), handle(gpu.device), size(desc.size)
 {
     if (size == 0 || size > (desc.usage & Storage ? gpu.limits.maxStorageBufferRange : gpu.maxBufferSize)) {
-        base::log("Vulkan: this GPU has no buffers of %llu bytes", static_cast<unsigned long long>(size));
+        base::log_once("Vulkan: this GPU has no buffers of " + std::to_string(size) + " bytes");
         return;
     }
     VkBufferCreateInfo info{VK_STRUCTURE_TYPE_BUFFER_CREATE_INFO};
@@ -98,8 +99,9 @@ bool RenderTexture::create(const TextureDesc& desc)
                                              &possible);
     if (width == 0 || width > possible.maxExtent.width || height == 0 || height > possible.maxExtent.height ||
         !(possible.sampleCounts & info.samples)) {
-        base::log("Vulkan: this GPU has no textures of %u x %u texels with format %d and %d samples", width, height,
-                  info.format, info.samples);
+        base::log_once("Vulkan: this GPU has no textures of " + std::to_string(width) + " x " + std::to_string(height) +
+                       " texels with format " + std::to_string(info.format) + " and " + std::to_string(info.samples) +
+                       " samples");
         return false;
     }
     if (gpu.failed(vkCreateImage(gpu.device, &info, nullptr, &image), "making a texture")) return false;

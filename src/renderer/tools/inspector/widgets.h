@@ -1,6 +1,7 @@
 // Words for what the inspector's windows do all the time with Dear ImGui.
 #pragma once
 
+#include <array>
 #include <imgui.h>
 #include <span>
 #include <string>
@@ -55,6 +56,22 @@ inline void showNamed(const char* caption, uint32_t value, std::span<const char*
 {
     if (value < names.size() && names[value]) ImGui::Text("%s %s", caption, names[value]);
     else ImGui::Text("%s Unknown (%u)", caption, value);
+}
+
+// Some bits of a register or a mode. Without names they are shown as a number.
+struct BitField {
+    const char* caption;
+    uint32_t shift, mask = 1;
+    std::array<const char*, 4> names = {};
+};
+
+inline void showBits(std::span<const BitField> fields, uint32_t value)
+{
+    for (const auto& [caption, shift, mask, names] : fields) {
+        const uint32_t bits = value >> shift & mask;
+        if (names[0]) ImGui::Text("%s: %s", caption, names[bits]);
+        else ImGui::Text("%s: %u", caption, bits);
+    }
 }
 
 }

@@ -6,55 +6,35 @@
 
 namespace Vantor {
 
-namespace {
-
-// Some bits of a mode. Without names they are shown as a number.
-struct ModeField {
-    const char* caption;
-    u32 shift, mask = 1;
-    std::array<const char*, 4> names = {};
+constexpr BitField low_fields[] = {
+    {"Alpha compare", 0, 3, {"G_AC_NONE", "G_AC_THRESHOLD", "UNKNOWN", "G_AC_DITHER"}},
+    {"Coverage destination", 8, 3, {"CVG_DST_CLAMP", "CVG_DST_WRAP", "CVG_DST_FULL", "CVG_DST_SAVE"}},
+    {"Coverage multiply alpha", 12},
+    {"Alpha coverage select", 13},
+    {"Color on coverage", 7},
+    {"Anti-aliasing enabled", 3},
+    {"Z source", 2, 1, {"G_ZS_PIXEL", "G_ZS_PRIM"}},
+    {"Z compare", 4},
+    {"Z update", 5},
+    {"Z mode", 10, 3, {"ZMODE_OPA", "ZMODE_INTER", "ZMODE_XLU", "ZMODE_DEC"}},
+    {"Force blender", 14},
 };
 
-constexpr ModeField low_fields[] = {
-    {"Alpha compare:", 0, 3, {"G_AC_NONE", "G_AC_THRESHOLD", "UNKNOWN", "G_AC_DITHER"}},
-    {"Coverage destination:", 8, 3, {"CVG_DST_CLAMP", "CVG_DST_WRAP", "CVG_DST_FULL", "CVG_DST_SAVE"}},
-    {"Coverage multiply alpha:", 12},
-    {"Alpha coverage select:", 13},
-    {"Color on coverage:", 7},
-    {"Anti-aliasing enabled:", 3},
-    {"Z source:", 2, 1, {"G_ZS_PIXEL", "G_ZS_PRIM"}},
-    {"Z compare:", 4},
-    {"Z update:", 5},
-    {"Z mode:", 10, 3, {"ZMODE_OPA", "ZMODE_INTER", "ZMODE_XLU", "ZMODE_DEC"}},
-    {"Force blender:", 14},
+constexpr BitField high_fields[] = {
+    {"Cycle type", 20, 3, {"G_CYC_1CYCLE", "G_CYC_2CYCLE", "G_CYC_COPY", "G_CYC_FILL"}},
+    {"Texture filtering", 12, 3, {"G_TF_POINT", "Unknown", "G_TF_BILERP", "G_TF_AVERAGE"}},
+    {"Texture detail", 17, 3, {"G_TD_CLAMP", "G_TD_SHARPEN", "G_TD_DETAIL", "G_TD_SHARPEN | G_TD_DETAIL"}},
+    {"Texture LUT", 14, 3, {"G_TT_NONE", "Unknown", "G_TT_RGBA16", "G_TT_IA16"}},
+    {"Alpha Dither", 4, 3, {"G_AD_PATTERN", "G_AD_NOTPATTERN", "G_AD_NOISE", "G_AD_DISABLE"}},
+    {"RGB Dither", 6, 3, {"G_CD_MAGICSQ", "G_CD_BAYER", "G_CD_NOISE", "G_CD_DISABLE"}},
+    {"Combiner key", 8, 1, {"G_CK_NONE", "G_CK_KEY"}},
+    {"Texture LOD", 16, 1, {"G_TL_TILE", "G_TL_LOD"}},
+    {"Texture perspective", 19, 1, {"G_TP_NONE", "G_TP_PERSP"}},
 };
 
-constexpr ModeField high_fields[] = {
-    {"Cycle type:", 20, 3, {"G_CYC_1CYCLE", "G_CYC_2CYCLE", "G_CYC_COPY", "G_CYC_FILL"}},
-    {"Texture filtering:", 12, 3, {"G_TF_POINT", "Unknown", "G_TF_BILERP", "G_TF_AVERAGE"}},
-    {"Texture detail:", 17, 3, {"G_TD_CLAMP", "G_TD_SHARPEN", "G_TD_DETAIL", "G_TD_SHARPEN | G_TD_DETAIL"}},
-    {"Texture LUT:", 14, 3, {"G_TT_NONE", "Unknown", "G_TT_RGBA16", "G_TT_IA16"}},
-    {"Alpha Dither:", 4, 3, {"G_AD_PATTERN", "G_AD_NOTPATTERN", "G_AD_NOISE", "G_AD_DISABLE"}},
-    {"RGB Dither:", 6, 3, {"G_CD_MAGICSQ", "G_CD_BAYER", "G_CD_NOISE", "G_CD_DISABLE"}},
-    {"Combiner key:", 8, 1, {"G_CK_NONE", "G_CK_KEY"}},
-    {"Texture LOD:", 16, 1, {"G_TL_TILE", "G_TL_LOD"}},
-    {"Texture perspective:", 19, 1, {"G_TP_NONE", "G_TP_PERSP"}},
+constexpr BitField geometry_fields[] = {
+    {"Lighting", 17}, {"Point lighting", 22}, {"Texture gen", 18}, {"Texture gen linear", 19}, {"Fog", 16},
 };
-
-constexpr ModeField geometry_fields[] = {
-    {"Lighting:", 17}, {"Point lighting:", 22}, {"Texture gen:", 18}, {"Texture gen linear:", 19}, {"Fog:", 16},
-};
-
-}
-
-static void drawFields(std::span<const ModeField> fields, u32 mode)
-{
-    for (const auto& [caption, shift, mask, names] : fields) {
-        const u32 value = mode >> shift & mask;
-        if (names[0]) ImGui::Text("%s %s", caption, names[value]);
-        else ImGui::Text("%s %u", caption, value);
-    }
-}
 
 static void drawBlenderCycle(const OtherMode& mode, const BlenderAnalysis& analysis, u32 cycle)
 {
@@ -103,12 +83,12 @@ void drawModes(const DrawCall& call)
             });
     });
     node("Other mode low", "Other mode low: " + to_string(low), [&] {
-        drawFields(low_fields, low);
+        showBits(low_fields, low);
         drawBlender(call.otherMode);
     });
-    node("Other mode high", "Other mode high: " + to_string(high), [&] { drawFields(high_fields, high); });
+    node("Other mode high", "Other mode high: " + to_string(high), [&] { showBits(high_fields, high); });
     node("Geometry mode", "Geometry mode: " + to_string(call.geometryMode), [&] {
-        drawFields(geometry_fields, call.geometryMode);
+        showBits(geometry_fields, call.geometryMode);
         ImGui::Text("Cull flags: %u", call.geometryMode & call.cullBothMask);
         ImGui::Text("Shading: %u", call.geometryMode >> 2 & 1);
         ImGui::Text("Shading smooth: %d", (call.geometryMode & call.shadingSmoothMask) != 0);
