@@ -19,28 +19,70 @@ public:
     Instead(const Instead&) = delete;
 };
 
-// The memory of a real GPU holds whatever was there before. The software driver's would be empty.
-inline std::unique_ptr<rhi::RenderDevice> createUsedDevice()
-{
-    auto device = rhi::RenderDevice::create();
-    static const auto allocate = vkAllocateMemory;
-    vkAllocateMemory = [](VkDevice gpu, const VkMemoryAllocateInfo* info, auto* callbacks, VkDeviceMemory* memory) {
+// The software driver's memory is empty at first, and its textures keep what nobody needs. A real GPU shows what others left
+// there, and anything where a texture's old contents were given up. For tests, the driver does so too.
+class UntidyDriver {
+    inline static PFN_vkAllocateMemory allocateMemory;
+    inline static PFN_vkCmdPipelineBarrier2 recordBarriers;
+
+    static VkResult allocate(VkDevice gpu, const VkMemoryAllocateInfo* info, const VkAllocationCallbacks* callbacks,
+                             VkDeviceMemory* memory)
+    {
         void* bytes = nullptr;
-        const VkResult result = allocate(gpu, info, callbacks, memory);
+        const VkResult result = allocateMemory(gpu, info, callbacks, memory);
         if (result != VK_SUCCESS || vkMapMemory(gpu, *memory, 0, VK_WHOLE_SIZE, 0, &bytes) != VK_SUCCESS) return result;
         std::memset(bytes, 0xB7, info->allocationSize);
         vkUnmapMemory(gpu, *memory);
         return result;
-    };
-    return device;
-}
+    }
+
+    static void spoil(VkCommandBuffer commands, VkImageMemoryBarrier2& barrier)
+    {
+        constexpr VkImageLayout written = VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL;
+        constexpr VkClearColorValue color{{1, 0, 1, 1}};
+        constexpr VkClearDepthStencilValue depth{0.25f, 0};
+        if (barrier.oldLayout != VK_IMAGE_LAYOUT_UNDEFINED || barrier.newLayout == written) return;
+        VkImageMemoryBarrier2 before = barrier;
+        before.newLayout = barrier.oldLayout = written;
+        before.dstStageMask = barrier.srcStageMask = VK_PIPELINE_STAGE_2_CLEAR_BIT;
+        before.dstAccessMask = barrier.srcAccessMask = VK_ACCESS_2_TRANSFER_WRITE_BIT;
+        VkDependencyInfo info{};
+        info.sType = VK_STRUCTURE_TYPE_DEPENDENCY_INFO;
+        info.imageMemoryBarrierCount = 1;
+        info.pImageMemoryBarriers = &before;
+        recordBarriers(commands, &info);
+        const VkImageSubresourceRange& range = barrier.subresourceRange;
+        if (range.aspectMask == VK_IMAGE_ASPECT_DEPTH_BIT)
+            vkCmdClearDepthStencilImage(commands, barrier.image, written, &depth, 1, &range);
+        else vkCmdClearColorImage(commands, barrier.image, written, &color, 1, &range);
+    }
+
+    static void barrier(VkCommandBuffer commands, const VkDependencyInfo* given)
+    {
+        std::vector<VkImageMemoryBarrier2> images(given->pImageMemoryBarriers,
+                                                  given->pImageMemoryBarriers + given->imageMemoryBarrierCount);
+        for (VkImageMemoryBarrier2& image : images) spoil(commands, image);
+        VkDependencyInfo info = *given;
+        info.pImageMemoryBarriers = images.data();
+        recordBarriers(commands, &info);
+    }
+
+public:
+    static std::unique_ptr<rhi::RenderDevice> createDevice()
+    {
+        auto device = rhi::RenderDevice::create();
+        allocateMemory = std::exchange(vkAllocateMemory, allocate);
+        recordBarriers = std::exchange(vkCmdPipelineBarrier2, barrier);
+        return device;
+    }
+};
 
 class OnGpu : public testing::Test {
 protected:
     inline static std::unique_ptr<rhi::RenderDevice> device;
     std::unique_ptr<rhi::RenderCommandList> list;
 
-    static void SetUpTestSuite() { device = createUsedDevice(); }
+    static void SetUpTestSuite() { device = UntidyDriver::createDevice(); }
     static void TearDownTestSuite() { device.reset(); }
 
     void SetUp() override

@@ -9,4 +9,9 @@ layout(set = 0, binding = bindSource) uniform texture2D source;
 layout(location = 0) in vec2 uv;
 layout(location = 0) out vec4 color;
 
-void main() { color = texelFetch(source, ivec2(uv * push.uvScale + push.uvScroll), 0); }
+// Beyond the source's edges its last texels go on.
+void main()
+{
+    const ivec2 texel = ivec2(uv * push.uvScale + push.uvScroll);
+    color = texelFetch(source, min(texel, textureSize(source, 0) - 1), 0);
+}

@@ -36,6 +36,22 @@ TEST_F(Framebuffers, CanBeTextures)
         }
 }
 
+// There, both edges of a copy may be rounded up, and so one of them may lie beyond the picture.
+TEST_F(Framebuffers, FillTheirCopiesAtOddScales)
+{
+    constexpr u32 left = 257, top = 209, right = 319, bottom = 239;
+    drawing.resolutionScale = {1.5f, 1.5f};
+    draw(list::fill(picture, Bits16, 320, 240, 0x07C107C1) + list::fill(other, Bits16, 320, 240, 0xF801F801) +
+         List{list::colorImage(picture), list::scissor(320, 240), list::plain_cycle, list::one_texture,
+              list::textureImage(other, RGBA, Bits16, 320), list::tile(7, RGBA, Bits16, 16),
+              list::area(list::load_tile, 7, left * 4, top * 4, right * 4, bottom * 4), list::tile(0, RGBA, Bits16, 16),
+              list::area(list::tile_size, 0, 0, 0, (right - left) * 4, (bottom - top) * 4)} +
+         list::texRect(0, 0, (right + 1 - left) * 4, (bottom + 1 - top) * 4));
+    const Pixels pixels = show();
+    EXPECT_EQ(std::ranges::count(pixels.colors, Color{255, 0, 0, 255}), 95 * 47);
+    EXPECT_EQ(std::ranges::count(pixels.colors, Color{0, 255, 0, 255}), 480 * 360 - 95 * 47) << "nothing else is there";
+}
+
 // A rectangle with one texel for each pixel would else be drawn in the console's resolution.
 TEST_F(Framebuffers, KeepTheirFineEdgesAsTextures)
 {

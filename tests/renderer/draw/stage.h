@@ -58,7 +58,7 @@ protected:
     DrawSettings drawing;
     MemoryRenderer* inPlace = nullptr;
 
-    static void SetUpTestSuite() { device = createUsedDevice(); }
+    static void SetUpTestSuite() { device = UntidyDriver::createDevice(); }
     static void TearDownTestSuite()
     {
         resources.reset();

@@ -80,20 +80,17 @@ void FramebufferCopies::record(RenderWorker& worker, const ShaderLibrary& librar
     const FramebufferCopy* const copy = find(operation.id);
     if (!copy || source.isEmpty()) return;
     source.resolve(worker, library);
-    const int32_t width = int32_t(std::min(source.width(), copy->left + copy->width)) - int32_t(copy->left);
-    const int32_t height = int32_t(std::min(source.height(), copy->top + copy->height)) - int32_t(copy->top);
-    if (width <= 0 || height <= 0) return;
-
+    const Float2 size{float(copy->width), float(copy->height)};
     rhi::RenderCommandList& list = *worker.list;
     list.barrier(*source.readTexture(), TextureLayout::ShaderRead, rhi::Graphics);
     list.discard(*copy->texture);
     list.barrier(*copy->texture, TextureLayout::ColorWrite, rhi::Graphics);
     list.setFramebuffer({copy->texture.get()});
-    list.setViewport({0, 0, float(width), float(height)});
-    list.setScissor({0, 0, width, height});
+    list.setViewport({0, 0, size[0], size[1]});
+    list.setScissor({0, 0, int32_t(copy->width), int32_t(copy->height)});
     list.setPipeline(*library.textureCopy);
     list.setDescriptorSet(0, source.readSet());
-    list.setPushConstants(TextureCopyCB{{float(copy->left), float(copy->top)}, {float(width), float(height)}});
+    list.setPushConstants(TextureCopyCB{{float(copy->left), float(copy->top)}, size});
     list.draw(3);
     list.barrier(*copy->texture, TextureLayout::ShaderRead, rhi::Graphics | rhi::Compute);
 }
