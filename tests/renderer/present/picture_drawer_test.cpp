@@ -9,7 +9,7 @@ namespace Vantor {
 
 TEST_F(Recorder, LetsAFrameFillTheWindow)
 {
-    const auto device = rhi::RenderDevice::create();
+    const auto device = UntidyDriver::createDevice();
     RenderResources resources(*device, {}, false);
     const Shared<Configuration> configuration({.user = {.aspectRatio = UserConfiguration::AspectRatio::Expand,
                                                         .extAspectRatio = UserConfiguration::AspectRatio::Manual,
@@ -35,7 +35,7 @@ TEST_F(Recorder, LetsAFrameFillTheWindow)
 
 TEST_F(Recorder, TellsTheProfileWhatEachPartOfAFrameTook)
 {
-    const auto device = rhi::RenderDevice::create();
+    const auto device = UntidyDriver::createDevice();
     RenderResources resources(*device, {}, false);
     const Shared<Configuration> configuration;
     const Shared<DisplaySize> display;
@@ -92,7 +92,7 @@ TEST_F(Recorder, DrawsFourEvenStepsBetweenTwoFrames)
         return std::pair(first % pixels.width, first / pixels.width);
     };
 
-    const auto device = rhi::RenderDevice::create();
+    const auto device = UntidyDriver::createDevice();
     for (const uint32_t sampleCount : {1, 4}) {
         SCOPED_TRACE(sampleCount);
         state.settings.sampleCountShift = u32(std::countr_zero(sampleCount));
