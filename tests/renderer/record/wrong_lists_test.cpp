@@ -64,6 +64,10 @@ TEST_F(WrongLists, EndOrSkip)
         }
         newLights.insert(newLights.end(), {vertices(0x8200, 3), triangle(0, 1, 2)});
     }
+    List scattered = fill;
+    for (u32 i = 0; i < 60'000; ++i)
+        scattered.push_back(fillRect(i * 37 % 300, i * 53 % 230, i * 37 % 300 + 1, i * 53 % 230 + 1));
+    scattered.push_back(end);
     newFramebuffers.push_back(end);
     newLights.push_back(end);
     writeBytes(sprites, "RSP Gfx ucode S2DEX  2.07\n");
@@ -81,6 +85,7 @@ TEST_F(WrongLists, EndOrSkip)
         {"syncs for ever", fill + List{fillRect(0, 0, 9, 9), full_sync, jump(list_start)}},
         {"makes ever new framebuffers", newFramebuffers},
         {"has ever new lights", newLights},
+        {"fills a HUD with crumbs", scattered},
         {"looks at a background for ever",
          {{0xE1000000, sprites}, {0xDD0007FF, text}, {0x0A000000, background}, jump(list_start + 16)}},
         {"has no end", {call(memory_size - 8)}},
@@ -116,6 +121,7 @@ TEST_F(WrongLists, EndOrSkip)
         {"draws into a picture without width",
          scene() + List{colorImage(picture, Bits4, 1), triangle(0, 1, 2), full_sync, end}},
     };
+    state.notes = {.sides = FrameNotes::Sides::Shared, .widened = 320, .hud = {{0, 0, 160, 240}, {160, 0, 320, 240}}};
     for (const auto& [name, commands] : lists) {
         const f64 start = own_seconds();
         run(commands);

@@ -1,5 +1,6 @@
 #include "renderer/record/order/wide_frames.h"
 
+#include "renderer/record/limits.h"
 #include "renderer/record/order/hud_clusters.h"
 #include "renderer/record/rdp/rdp.h"
 
@@ -183,6 +184,7 @@ void WideFrame::placeHud()
             anchorEdges(call.scissor.rect, call.scissor.leftOrigin, call.scissor.rightOrigin);
             if (call.rectLeftOrigin == no_origin && call.rectRightOrigin == no_origin) flat.push_back(&call);
         }
+    if (flat.size() > most_hud_parts) return;
     for (const HudCluster& cluster : findHudClusters(flat, notes.hud)) {
         const u16 origin = originOfCluster(cluster.bounds);
         for (DrawCall* const call : cluster.calls) call->rectLeftOrigin = call->rectRightOrigin = origin;
