@@ -139,6 +139,20 @@ TEST_F(Lists, LightVertices)
     EXPECT_EQ(workload.lookAts[0].x, (Float3{0, 1, 0}));
 }
 
+TEST_F(Lists, HavePointLightsWhereTheMicrocodeDoes)
+{
+    useMicrocode("RSP Gfx ucode F3DZEX.NoN  fifo 2.08I\n");
+    constexpr u32 point_lighting = 0x420000;
+    write(free, {0x3300, 0x0001, 0x0066, 0x0002, 10, -20, 30, 0x0300});
+    const Workload& workload =
+        record(scene() + List{{0xDB020000, 24}, {0xDC08060A, free}, geometryMode(point_lighting), vertices(0x8200, 1)});
+    const RSPLight& light = workload.lights.at(0);
+    EXPECT_EQ(light.posDir, (Float3{10, -20, 30}));
+    EXPECT_EQ((std::array{light.kc, light.kl, light.kq}), (std::array{1u, 2u, 3u}));
+    EXPECT_FLOAT_EQ(light.col[0], 0.2f);
+    EXPECT_FLOAT_EQ(light.colc[1], 0.4f);
+}
+
 // Vertices that triangles have keep their place; later edits make new ones.
 TEST_F(Lists, EditVertices)
 {
@@ -221,10 +235,13 @@ TEST_F(Lists, RecogniseMicrocodes)
     const GBIDatabase database{{signature(text, 64, {other}), signature(text, 128, {a, b, c})}, {signature(data, 32, {b, a})}};
     EXPECT_EQ(identifyMicrocode(state.rdram, text, data, database), b);
     EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {}), std::nullopt);
+    EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {database.text, {}}), std::nullopt) << "it may be any of three";
+    EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {{database.text[0]}, {}}), other) << "its code is enough";
 
     const std::pair<const char*, std::optional<GBIDescriptor>> names[] = {
         {"RSP Gfx ucode F3DEX.NoN   fifo 2.08  made up\n", c},
         {"RSP F3DLX 1.22.Rej\n", a},
+        {"RSP F3DEX fifo 2.04H\n", GBIDescriptor{GBIFamily::F3DEX2, false, true}},
         {"RSP S2DEX 1.07\n", other},
         {"RSP L3DEX 1.23\n", std::nullopt},
         {"RSP\n", std::nullopt},

@@ -55,6 +55,14 @@ static bool isSecondGeneration(const std::string& name)
     return false;
 }
 
+// Some builds do more than the others of their family. Their versions end in a letter.
+static void addFeatures(GBIDescriptor& build, const std::string& name)
+{
+    const auto isVersion = [&](const char* version) { return name.find(version) != std::string::npos; };
+    if (build.family == GBIFamily::F3DEX2) build.specialRebuildsMVP = isVersion("2.04H") || isVersion("2.08H");
+    if (build.family == GBIFamily::F3DZEX2) build.pointLighting = isVersion("2.08I") || isVersion("2.08J");
+}
+
 static std::optional<GBIDescriptor> findByName(const std::string& name)
 {
     constexpr struct {
@@ -64,9 +72,12 @@ static std::optional<GBIDescriptor> findByName(const std::string& name)
                     {"L3DEX", GBIFamily::None, GBIFamily::L3DEX2},      {"F3DEX", GBIFamily::F3DEX, GBIFamily::F3DEX2},
                     {"F3DLX", GBIFamily::F3DEX, GBIFamily::F3DEX2},     {"F3DLP", GBIFamily::F3DEX, GBIFamily::F3DEX2}};
     for (const auto& family : families)
-        if (name.find(family.name) != std::string::npos)
-            return GBIDescriptor{isSecondGeneration(name) ? family.second : family.first,
-                                 name.find(".NoN") != std::string::npos};
+        if (name.find(family.name) != std::string::npos) {
+            GBIDescriptor build{isSecondGeneration(name) ? family.second : family.first,
+                                name.find(".NoN") != std::string::npos};
+            addFeatures(build, name);
+            return build;
+        }
     return {};
 }
 
@@ -74,13 +85,14 @@ std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32
 {
     const GBISignature* const textMatch = findLongestMatch(rdram, text, database.text);
     const GBISignature* const dataMatch = findLongestMatch(rdram, data, database.data);
-    if (textMatch && dataMatch) {
-        const auto& shared = dataMatch->candidates;
-        const auto found = std::find_if(textMatch->candidates.rbegin(), textMatch->candidates.rend(),
-                                        [&](const auto& build) { return std::count(shared.begin(), shared.end(), build); });
-        if (found != textMatch->candidates.rend()) return *found;
-        base::log("Unable to find a GBI that is shared between the text and data segment. "
-                  "Is the GBI database configured incorrectly?");
+    if (textMatch) {
+        const std::vector<GBIDescriptor>& builds = textMatch->candidates;
+        const auto isShared = [&](const GBIDescriptor& build) {
+            return dataMatch && std::ranges::count(dataMatch->candidates, build);
+        };
+        const auto found = std::find_if(builds.rbegin(), builds.rend(), isShared);
+        if (found != builds.rend()) return *found;
+        if (builds.size() == 1) return builds[0];  // its data is not known, but its code tells more than a name
     }
 
     const std::string name = readName(rdram, data);
