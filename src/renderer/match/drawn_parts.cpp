@@ -35,6 +35,8 @@ static u64 layoutOf(const RDPTile& tile)
                  std::bit_cast<u32>(tile.shiftt));
 }
 
+static u64 pictureOf(const DrawCallTile& tile) { return tile.usesTileCopy ? tile.copyHash : tile.hash; }
+
 void DrawnParts::add(const Workload& workload, const DrawCall& call)
 {
     if (!call.triangleCount) return;
@@ -58,9 +60,9 @@ void DrawnParts::add(const Workload& workload, const DrawCall& call)
         const u32 index = call.firstTile + i;
         const DrawCallTile& tile = workload.drawCallTiles[index];
         if (!tile.used) continue;
-        looks.push_back({keyOf(state, tile.hash), 0});
+        looks.push_back({keyOf(state, pictureOf(tile)), 0});
         if (scrolls)
-            tiles.push_back({keyOf(key, i, layoutOf(workload.rdpTiles[index]), needsSameTexture ? tile.hash : 0), index});
+            tiles.push_back({keyOf(key, i, layoutOf(workload.rdpTiles[index]), needsSameTexture ? pictureOf(tile) : 0), index});
     }
     if (const u32 lookAt = workload.lookAtIndices[workload.faceIndices[call.firstFaceIndex]])
         lookAts.push_back({key, lookAt / 4});

@@ -14,6 +14,7 @@ struct Object {
     std::vector<Float3> vertices = {{0, 0, 0}, {4, 0, 0}, {0, 4, 0}};
     Float2 texcoord = {};
     std::optional<RDPTile> tile = {};
+    DrawCallTile texture = {};
     std::optional<Float3> lookAt = {};
 };
 
@@ -56,7 +57,8 @@ inline void addObject(Workload& workload, const Object& object, DrawCall& call)
     call.firstTile = u32(workload.rdpTiles.size());
     call.tileCount = 1;
     workload.rdpTiles.push_back(*object.tile);
-    workload.drawCallTiles.emplace_back().used = true;
+    workload.drawCallTiles.push_back(object.texture);
+    workload.drawCallTiles.back().used = true;
 }
 
 // Its first view and its first object have the index 1.

@@ -279,6 +279,7 @@ TEST_F(Matching, KeepsSplitScreensApart)
         for (const auto& [index, place] : {std::pair{1u, 2.0f}, {2u, second * 0.75f + 1}}) {
             EXPECT_THAT(frame.viewProjTransforms[index], IsNear(translation(-place, 0, 0) * plain_lens));
             EXPECT_THAT(frame.worldTransforms[index], IsNear(translation(place, 0, -9)));
+            EXPECT_THAT(matcher.interpolate(workload, 0).viewProjTransforms[index], IsNear(previous.viewProjTransforms[index]));
         }
     }
 }
@@ -347,10 +348,50 @@ TEST_F(Matching, ScrollsTextures)
     }
 }
 
+TEST_F(Matching, ScrollsOnlyWhatIsStillTheSameTexture)
+{
+    const auto texture = [](u64 id, u64 copied = 0) {
+        DrawCallTile tile;
+        tile.hash = id;
+        tile.usesTileCopy = copied;
+        tile.copyHash = copied;
+        return tile;
+    };
+    const struct {
+        const char* what;
+        std::array<DrawCallTile, 3> textures;
+        f32 start;
+    } cases[] = {{"one texture", {texture(1), texture(1), texture(1)}, 8},
+                 {"another one in the end", {texture(1), texture(1), texture(2)}, 16},
+                 {"copies of a picture, with another id in each frame", {texture(1, 9), texture(2, 9), texture(1, 9)}, 8}};
+    for (const auto& [what, textures, start] : cases) {
+        play({});
+        RDPTile tile{};
+        tile.masks = 32;
+        for (const DrawCallTile& texture : textures) {
+            playObjects({{.tile = tile, .texture = texture}});
+            tile.uls += 8;
+            tile.lrs += 8;
+        }
+        EXPECT_EQ(matcher.interpolate(workload, 0).rdpTiles[0].uls, start) << what;
+    }
+}
+
 TEST_F(Matching, TurnsReflections)
 {
     playObjects({{.lookAt = Float3{1, 0, 0}}});
-    EXPECT_EQ(playObjects({{.lookAt = Float3{0, 1, 0}}}).lookAts[0].x, (Float3{0.5f, 0.5f, 0}));
+    playObjects({{.lookAt = Float3{0, 1, 0}}});
+    EXPECT_EQ(matcher.interpolate(workload, 0.25f).lookAts[0].x, (Float3{0.75f, 0.25f, 0}));
+}
+
+TEST_F(Matching, GoesOnFromWhateverWorkloadWasShownLast)
+{
+    const auto at = [](f32 place) { return makeUp({{.objects = {{translation(place, 0, 0)}}}}); };
+    const Workload shown = at(0);
+    Workload leftOut = at(1), next = at(4);
+    matcher.match(leftOut, shown);
+    matcher.match(next, shown);
+    EXPECT_THAT(matcher.interpolate(next, 0.25f).worldTransforms[1], IsNear(translation(1, 0, 0)));
 }
 
 }
