@@ -14,11 +14,12 @@ FixedRect corners(const DisplayListCommand& command)
     return {high(command.w0), low(command.w0), high(command.w1), low(command.w1)};
 }
 
-RectAlign alignment(u32 left, u32 right, const FixedRect& offset = {0, 0, 0, 0})
+// The first origin of two begins at that bit.
+RectAlign anchors(const Cursor& c, u32 bit, const FixedRect& offset = {0, 0, 0, 0})
 {
     RectAlign align;
-    align.leftOrigin = u16(left);
-    align.rightOrigin = u16(right);
+    align.leftOrigin = u16(c->p1(bit, 12));
+    align.rightOrigin = u16(c->p1(bit + 12, 12));
     align.offset = offset;
     return align;
 }
@@ -44,112 +45,124 @@ TransformGroup matrixGroup(u32 id, u32 bits)
     return group;
 }
 
-void texRect(State& state, Cursor& cursor)
+void texRect(State& s, Cursor& c)
 {
-    const DisplayListCommand rect = cursor.next(), texture = cursor.next();
-    state.rdp.texRectAligned(corners(rect), u8(cursor->p1(0, 3)),
-                             {high(texture.w0), low(texture.w0), high(texture.w1), low(texture.w1), cursor->p1(27, 1) != 0},
-                             alignment(cursor->p1(3, 12), cursor->p1(15, 12)));
+    const DisplayListCommand rect = c.next(), texture = c.next();
+    s.rdp.texRectAligned(corners(rect), u8(c->p1(0, 3)),
+                         {high(texture.w0), low(texture.w0), high(texture.w1), low(texture.w1), c->p1(27, 1) != 0},
+                         anchors(c, 3));
 }
 
-void setScissorAlign(State& state, Cursor& cursor)
+void setScissorAlign(State& s, Cursor& c)
 {
-    const DisplayListCommand offset = cursor.next(), bounds = cursor.next();
-    RectAlign& align = state.rdp.scissorAlign = alignment(cursor->p1(0, 12), cursor->p1(12, 12), corners(offset));
+    const DisplayListCommand offset = c.next(), bounds = c.next();
+    RectAlign& align = s.rdp.scissorAlign = anchors(c, 0, corners(offset));
     align.bounds = {s32(bounds.w0 >> 16), s32(bounds.w0 & 0xFFFF), s32(bounds.w1 >> 16), s32(bounds.w1 & 0xFFFF)};
 }
 
-void setViewportAlign(State& state, Cursor& cursor)
+void setViewportAlign(State& s, Cursor& c)
 {
-    const DisplayListCommand offset = cursor.next();
-    const u16 left = u16(cursor->p1(0, 12)), right = u16(cursor->p1(12, 12));
-    const bool hasRight = cursor->p1(24, 1);
-    state.rsp.setViewportAlign({left, hasRight ? right : left, high(offset.w0), low(offset.w0)});
+    const DisplayListCommand offset = c.next();
+    const u16 left = u16(c->p1(0, 12)), right = u16(c->p1(12, 12));
+    const bool hasRight = c->p1(24, 1);
+    s.rsp.setViewportAlign({left, hasRight ? right : left, high(offset.w0), low(offset.w0)});
 }
 
-using Command = ExtendedGbiCommand;
+void loadViewport(State& s, Cursor& c)
+{
+    const u16 origin = u16(c->p1(0, 12));
+    s.rsp.loadViewportAligned(c.next().w1, {origin, origin, 0, 0});
+}
+
+void pushMatrixGroup(State& s, Cursor& c)
+{
+    const u32 bits = c.next().w0;
+    s.rsp.pushMatrixGroup(bits & 1, bits & 2, matrixGroup(c->w1, bits));
+}
+
+void editMatrixGroups(State& s, Cursor& c)
+{
+    const u32 bits = c.next().w0;
+    s.rsp.editMatrixGroups(c->w1, bits & 2, matrixGroup(c->w1, bits));
+}
+
+void setVertexPositionSource(State& s, Cursor& c)
+{
+    const DisplayListCommand addresses = c.next();
+    s.rsp.setVertexPositionSource(c->p1(0, 1), c->p1(1, 4), addresses.w0, addresses.w1);
+}
+
+template <void (RSP::*change)()> void tellRsp(State& s, Cursor&) { (s.rsp.*change)(); }
+template <DrawAttribute attribute> void push(State& s, Cursor&) { s.rdp.push(attribute); }
+template <DrawAttribute attribute> void pop(State& s, Cursor&) { s.rdp.pop(attribute); }
+
+constexpr Handlers extended_commands = [] {
+    using enum ExtendedGbiCommand;
+    return with(
+        {},
+        {{TexRect, texRect},
+         {FillRect, [](State& s, Cursor& c) { s.rdp.fillRectAligned(corners(c.next()), anchors(c, 0)); }},
+         {LoadViewport, loadViewport},
+         {SetScissor, [](State& s, Cursor& c) { s.rdp.setScissorAligned(u8(c->p1(0, 2)), corners(c.next()), anchors(c, 2)); }},
+         {SetRectAlign, [](State& s, Cursor& c) { s.rdp.rectAlign = anchors(c, 0, corners(c.next())); }},
+         {SetViewportAlign, setViewportAlign},
+         {SetScissorAlign, setScissorAlign},
+         {SetRefreshRate, [](State& s, Cursor& c) { s.setRefreshRate(low(c->w1)); }},
+         {BeginVertexDepthTest, [](State& s, Cursor& c) { s.rsp.beginVertexDepthTest(c->p1(0, 8)); }},
+         {EndVertexDepthTest, tellRsp<&RSP::endVertexDepthTest>},
+         {PushMatrixGroup, pushMatrixGroup},
+         {EditMatrixGroups, editMatrixGroups},
+         {PopMatrixGroups, [](State& s, Cursor& c) { s.rsp.popMatrixGroups(c->p1(0, 8), c->p1(8, 1)); }},
+         {SetUpscale, [](State& s, Cursor& c) { s.rdp.changeDrawFlags().upscales = c->p1(0, 1); }},
+         {SetBilinear, [](State& s, Cursor& c) { s.rdp.changeDrawFlags().linear = DrawFlags::Linear(c->p1(0, 2)); }},
+         {SetScaleLod, [](State& s, Cursor& c) { s.rdp.changeDrawFlags().scalesLod = c->p1(0, 1); }},
+         {SetForceBranch, [](State& s, Cursor& c) { s.rsp.forceBranch = c->p1(0, 1); }},
+         {SetRenderToRam, [](State& s, Cursor& c) { s.setRenderToRam(c->p1(0, 1)); }},
+         {LoadVertices, [](State& s, Cursor& c) { s.rsp.loadVerticesExtended(c.next().w1, c->p1(8, 8), c->p1(0, 8)); }},
+         {PushViewport, tellRsp<&RSP::pushViewport>},
+         {PopViewport, tellRsp<&RSP::popViewport>},
+         {PushScissor, push<DrawAttribute::Scissor>},
+         {PopScissor, pop<DrawAttribute::Scissor>},
+         {PushOtherMode, tellRsp<&RSP::pushOtherMode>},
+         {PopOtherMode, tellRsp<&RSP::popOtherMode>},
+         {PushCombine, push<DrawAttribute::Combine>},
+         {PopCombine, pop<DrawAttribute::Combine>},
+         {PushProjectionMatrix, tellRsp<&RSP::pushProjectionMatrix>},
+         {PopProjectionMatrix, tellRsp<&RSP::popProjectionMatrix>},
+         {PushEnvColor, push<DrawAttribute::EnvColor>},
+         {PopEnvColor, pop<DrawAttribute::EnvColor>},
+         {PushBlendColor, push<DrawAttribute::BlendColor>},
+         {PopBlendColor, pop<DrawAttribute::BlendColor>},
+         {PushFogColor, push<DrawAttribute::FogColor>},
+         {PopFogColor, pop<DrawAttribute::FogColor>},
+         {PushFillColor, push<DrawAttribute::FillColor>},
+         {PopFillColor, pop<DrawAttribute::FillColor>},
+         {PushPrimColor, push<DrawAttribute::PrimColor>},
+         {PopPrimColor, pop<DrawAttribute::PrimColor>},
+         {PushGeometryMode, tellRsp<&RSP::pushGeometryMode>},
+         {PopGeometryMode, tellRsp<&RSP::popGeometryMode>},
+         {SetDitherNoiseStrength, [](State& s, Cursor& c) { s.setDitherNoiseStrength(f32(c->p1(0, 16)) / 1024); }},
+         {SetExtendedRdram, [](State& s, Cursor& c) { s.rdp.extendedRdram = c->p1(0, 1); }},
+         {LoadExtProjMatrix, [](State& s, Cursor& c) { s.rsp.loadExtendedMatrix(c->w1, &RSP::extProjMatrix); }},
+         {LoadExtViewMatrix, [](State& s, Cursor& c) { s.rsp.loadExtendedMatrix(c->w1, &RSP::extViewMatrix); }},
+         {SetNearClipping, [](State& s, Cursor& c) { s.rsp.setNearClipping(!c->p1(0, 1)); }},
+         {LoadMatrixFloat,
+          [](State& s, Cursor& c) { s.rsp.loadMatrixFloat(c.next().w1, c->p1(0, 8) ^ s.rsp.constants.pushMatrix); }},
+         {SetVertexPositionSource, setVertexPositionSource},
+         {SetTexcoordWrap,
+          [](State& s, Cursor& c) {
+              s.setTexcoordWrap({f32(high(c->w1)) / 4, f32(low(c->w1)) / 4});
+          }},
+         {SetRectFlags, [](State& s, Cursor& c) { s.rdp.rectFlags = u8(c->p1(0, 2)); }}});
+}();
 
 }
 
 void runExtendedGbiCommand(State& state, Cursor& cursor)
 {
-    RSP& rsp = state.rsp;
-    RDP& rdp = state.rdp;
-    const u32 argument = cursor->w1;
-    switch (Command(cursor->p0(0, 24))) {
-    case Command::TexRect: texRect(state, cursor); break;
-    case Command::FillRect:
-        rdp.fillRectAligned(corners(cursor.next()), alignment(cursor->p1(0, 12), cursor->p1(12, 12)));
-        break;
-    case Command::LoadViewport: {
-        const u16 origin = u16(cursor->p1(0, 12));
-        rsp.loadViewportAligned(cursor.next().w1, {origin, origin, 0, 0});
-        break;
-    }
-    case Command::SetScissor:
-        rdp.setScissorAligned(u8(cursor->p1(0, 2)), corners(cursor.next()), alignment(cursor->p1(2, 12), cursor->p1(14, 12)));
-        break;
-    case Command::SetRectAlign: rdp.rectAlign = alignment(cursor->p1(0, 12), cursor->p1(12, 12), corners(cursor.next())); break;
-    case Command::SetViewportAlign: setViewportAlign(state, cursor); break;
-    case Command::SetScissorAlign: setScissorAlign(state, cursor); break;
-    case Command::SetRefreshRate: state.setRefreshRate(s16(argument)); break;
-    case Command::BeginVertexDepthTest: rsp.beginVertexDepthTest(argument & 0xFF); break;
-    case Command::EndVertexDepthTest: rsp.endVertexDepthTest(); break;
-    case Command::PushMatrixGroup: {
-        const u32 bits = cursor.next().w0;
-        rsp.pushMatrixGroup(bits & 1, bits & 2, matrixGroup(argument, bits));
-        break;
-    }
-    case Command::EditMatrixGroups: {
-        const u32 bits = cursor.next().w0;
-        rsp.editMatrixGroups(argument, bits & 2, matrixGroup(argument, bits));
-        break;
-    }
-    case Command::PopMatrixGroups: rsp.popMatrixGroups(argument & 0xFF, argument & 0x100); break;
-    case Command::SetUpscale: rdp.changeDrawFlags().upscales = argument & 1; break;
-    case Command::SetBilinear: rdp.changeDrawFlags().linear = DrawFlags::Linear(argument & 3); break;
-    case Command::SetScaleLod: rdp.changeDrawFlags().scalesLod = argument & 1; break;
-    case Command::SetForceBranch: rsp.forceBranch = argument & 1; break;
-    case Command::SetRenderToRam: state.setRenderToRam(argument & 1); break;
-    case Command::LoadVertices: rsp.loadVerticesExtended(cursor.next().w1, cursor->p1(8, 8), cursor->p1(0, 8)); break;
-    case Command::PushViewport: rsp.pushViewport(); break;
-    case Command::PopViewport: rsp.popViewport(); break;
-    case Command::PushScissor: rdp.push(DrawAttribute::Scissor); break;
-    case Command::PopScissor: rdp.pop(DrawAttribute::Scissor); break;
-    case Command::PushOtherMode: rsp.pushOtherMode(); break;
-    case Command::PopOtherMode: rsp.popOtherMode(); break;
-    case Command::PushCombine: rdp.push(DrawAttribute::Combine); break;
-    case Command::PopCombine: rdp.pop(DrawAttribute::Combine); break;
-    case Command::PushProjectionMatrix: rsp.pushProjectionMatrix(); break;
-    case Command::PopProjectionMatrix: rsp.popProjectionMatrix(); break;
-    case Command::PushEnvColor: rdp.push(DrawAttribute::EnvColor); break;
-    case Command::PopEnvColor: rdp.pop(DrawAttribute::EnvColor); break;
-    case Command::PushBlendColor: rdp.push(DrawAttribute::BlendColor); break;
-    case Command::PopBlendColor: rdp.pop(DrawAttribute::BlendColor); break;
-    case Command::PushFogColor: rdp.push(DrawAttribute::FogColor); break;
-    case Command::PopFogColor: rdp.pop(DrawAttribute::FogColor); break;
-    case Command::PushFillColor: rdp.push(DrawAttribute::FillColor); break;
-    case Command::PopFillColor: rdp.pop(DrawAttribute::FillColor); break;
-    case Command::PushPrimColor: rdp.push(DrawAttribute::PrimColor); break;
-    case Command::PopPrimColor: rdp.pop(DrawAttribute::PrimColor); break;
-    case Command::PushGeometryMode: rsp.pushGeometryMode(); break;
-    case Command::PopGeometryMode: rsp.popGeometryMode(); break;
-    case Command::SetDitherNoiseStrength: state.setDitherNoiseStrength(f32(argument & 0xFFFF) / 1024); break;
-    case Command::SetExtendedRdram: rdp.extendedRdram = argument & 1; break;
-    case Command::LoadExtProjMatrix: rsp.loadExtendedMatrix(argument, &RSP::extProjMatrix); break;
-    case Command::LoadExtViewMatrix: rsp.loadExtendedMatrix(argument, &RSP::extViewMatrix); break;
-    case Command::SetNearClipping: rsp.setNearClipping(!(argument & 1)); break;
-    case Command::LoadMatrixFloat: rsp.loadMatrixFloat(cursor.next().w1, (argument & 0xFF) ^ rsp.constants.pushMatrix); break;
-    case Command::SetVertexPositionSource: {
-        const DisplayListCommand addresses = cursor.next();
-        rsp.setVertexPositionSource(argument & 1, cursor->p1(1, 4), addresses.w0, addresses.w1);
-        break;
-    }
-    case Command::SetTexcoordWrap: state.setTexcoordWrap({f32(high(argument)) / 4, f32(low(argument)) / 4}); break;
-    case Command::SetRectFlags: rdp.rectFlags = argument & 3; break;
-    case Command::NoOperation:
-    case Command::Count: break;
-    }
+    const u32 number = cursor->p0(0, 24);
+    const Handler handler = number < extended_commands.size() ? extended_commands[number] : nullptr;
+    if (handler) handler(state, cursor);
 }
 
 }

@@ -14,6 +14,20 @@ class State;
 using Handler = void (*)(State& state, Cursor& cursor);
 using Handlers = std::array<Handler, 256>;
 
+struct HandlerEntry {
+    u8 number;
+    Handler handler;
+
+    constexpr HandlerEntry(auto number, Handler handler) : number(u8(number)), handler(handler) {}
+};
+
+// The same table, in which some commands mean something else.
+constexpr Handlers with(Handlers handlers, std::initializer_list<HandlerEntry> entries)
+{
+    for (const HandlerEntry& entry : entries) handlers[entry.number] = entry.handler;
+    return handlers;
+}
+
 // The bits by which a family says what it means.
 struct GBIConstants {
     u32 projectionMatrix = 0, loadMatrix = 0, pushMatrix = 0;  // of a matrix command

@@ -11,17 +11,6 @@ namespace {
 
 using namespace opcodes;
 
-struct Entry {
-    u8 opcode;
-    Handler handler;
-};
-
-constexpr Handlers with(Handlers handlers, std::initializer_list<Entry> entries)
-{
-    for (const Entry& entry : entries) handlers[entry.opcode] = entry.handler;
-    return handlers;
-}
-
 // The rasteriser's commands, which every family has
 
 FixedRect rectangle(const Cursor& c) { return {s32(c->p1(12, 12)), s32(c->p1(0, 12)), s32(c->p0(12, 12)), s32(c->p0(0, 12))}; }
@@ -130,7 +119,6 @@ template <u8 end_list> void fullSync(State& s, Cursor& c)
 }
 
 void setHalf1(State& s, Cursor& c) { s.rdpHalf1 = c->w1; }
-void setHalf2(State& s, Cursor& c) { s.rdpHalf2 = c->w1; }
 void loadMicrocode(State& s, Cursor& c) { s.setupUcode(c->w1, s.rdpHalf1, false); }
 
 // A number that does nothing on the console, so lists can ask whether somebody knows more.
@@ -209,7 +197,6 @@ void drawPackedTriangles(State& s, Cursor& c)
 constexpr Handlers first_generation = with(
     rdp_commands, {{f3d::NoOperation, handleExtendedEscape},
                    {f3d::CallList, callList},
-                   {f3d::Half2, setHalf2},
                    {f3d::Half1, setHalf1},
                    {f3d::EndList, endList},
                    {rdp::FullSync, fullSync<f3d::EndList>},
@@ -255,7 +242,6 @@ constexpr Handlers packed_tris_color_commands =
 constexpr Handlers index_by_5_commands =
     with(f3d_commands, {{f3d::Vertices, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(9, 7), c->p0(16, 8) / 5); }},
                         {f3d::Triangles, drawTwoTriangles<index_by_5_vertex>},
-                        {f3d::ModifyVertex, setHalf2},
                         {f3d::Half2, setHalf1},
                         {f3d::Half1, nullptr},
                         {f3d::Quadrangle, drawQuadrangle<index_by_5_vertex>},
@@ -335,8 +321,7 @@ constexpr Handlers second_generation = with(rdp_commands, {{f3dex2::LoadMicrocod
                                                            {f3dex2::Half1, setHalf1},
                                                            {f3dex2::SetOtherModeL, setOtherModeL},
                                                            {f3dex2::SetOtherModeH, setOtherModeH},
-                                                           {rdp::SetOtherMode, setOtherMode},
-                                                           {f3dex2::Half2, setHalf2}});
+                                                           {rdp::SetOtherMode, setOtherMode}});
 
 constexpr Handlers f3dex2_commands =
     with(second_generation,

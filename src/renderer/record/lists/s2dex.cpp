@@ -296,6 +296,25 @@ void drawStrips(Cursor& cursor, const Strips& strips, const StripSize& size, con
     }
 }
 
+bool isFiltered(const DrawState& draw, const RecordSettings& settings)
+{
+    constexpr u32 filters_objects = 8;
+    return draw.objRenderMode & filters_objects && (!settings.fixBilerpMismatch || draw.otherMode.isBilinear());
+}
+
+void setTiles(const Strips& strips, const BackgroundRecord& background, s32 firstRow)
+{
+    RDP& rdp = strips.state.rdp;
+    rdp.setTextureImage({strips.image + u32(strips.inImage(firstRow)) * strips.rowBytes + strips.column, RGBA, strips.siz,
+                         u16(strips.rowBytes >> (strips.siz - 1))});
+    rdp.setTile(load_tile, makeTile(RGBA, strips.siz, strips.lineWords));
+    TileDescriptor tile =
+        makeTile(background.imageFormat, background.imageSize & 3, strips.lineWords, 0, background.imagePalette & 15);
+    tile.cms = tile.cmt = addressMirror;
+    tile.masks = tile.maskt = 15;
+    rdp.setTile(draw_tile, tile);
+}
+
 }
 
 void drawBackground1Cycle(State& state, Cursor& cursor)
@@ -306,8 +325,7 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
     const s32 scaleX = std::max<u16>(background.scaleX, 1), scaleY = std::max<u16>(background.scaleY, 1);
     if (background.imageWidth == 0 || background.imageHeight < 4) return;
 
-    const DrawState& draw = state.calls.setup();
-    const FixedRect scissor = draw.scissor.rect;
+    const FixedRect scissor = state.calls.setup().scissor.rect;
     const bool flipped = background.imageFlip & 1;
     const Visible horizontal(background.frameX, background.frameWidth, onScreen(background.imageWidth, u32(scaleX)), flipped,
                              scissor.ulx, scissor.lrx);
@@ -315,34 +333,25 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
                            scissor.uly, scissor.lry);
     if (horizontal.size < 1 || vertical.size < 1) return;
 
-    // Filtering reads one texel more.
-    constexpr u32 filters_objects = 8;
-    const bool bilinear =
-        draw.objRenderMode & filters_objects && (!state.settings.fixBilerpMismatch || draw.otherMode.isBilinear());
+    const bool bilinear = isFiltered(state.calls.setup(), state.settings);  // then it reads one texel more
     const ImageStart start(background, scaleX * (flipped ? horizontal.cutAfter : horizontal.cutBefore) >> 7,
                            scaleY * vertical.cutBefore >> 7);
     const StripSize size(background, scaleX, scaleY, bilinear);
     if (size.step <= 0 || start.x < 0) return;
     const FirstStrip first(start, size, scaleY);
 
-    const u8 siz = background.imageSize & 3, loadSize = siz == Bits32 ? Bits32 : Bits16;
+    const u8 siz = background.imageSize & 3;
     const s32 texelsInWord = 512 >> siz, imageWidth = background.imageWidth * 8;
     const s32 span = scaleX * horizontal.size >> 7, inWord = start.x & (texelsInWord - 1);
     const Strips strips{state,
-                        loadSize,
+                        siz == Bits32 ? Bits32 : Bits16,
                         state.rsp.fromSegmented(background.imageAddress),
                         u32(imageWidth / texelsInWord * 8),
                         u32(start.x / texelsInWord * 8),
                         background.imageHeight >> 2,
                         u32(size.lineWords),
                         start.x + span + 32 * bilinear >= imageWidth};
-    state.rdp.setTextureImage({strips.image + u32(strips.inImage(first.row)) * strips.rowBytes + strips.column, RGBA, loadSize,
-                               u16(strips.rowBytes >> (loadSize - 1))});
-    state.rdp.setTile(load_tile, makeTile(RGBA, loadSize, strips.lineWords));
-    TileDescriptor tile = makeTile(background.imageFormat, siz, strips.lineWords, 0, background.imagePalette & 15);
-    tile.cms = tile.cmt = addressMirror;
-    tile.masks = tile.maskt = 15;
-    state.rdp.setTile(draw_tile, tile);
+    setTiles(strips, background, first.row);
 
     const s32 top = vertical.start & ~3;
     const FixedRect area{horizontal.start, top, horizontal.start + horizontal.size, top + vertical.size};

@@ -161,6 +161,7 @@ private:
     void updateLookAt();
     bool accepts(u32 first, u32 count) const;
     void processVertices(u32 first, std::span<const SourceVertex> vertices, u32 address, u32 stride);
+    void projectVertices(u32 first);
     void overridePositions(const PositionSource& source, std::span<Float3> list, u32 address, u32 stride) const;
     bool drawIndexedTriangle(std::array<u32, 3> vertices);  // false when it is culled
     void drawVertexTest(VertexTest mode, u32 vertex);
