@@ -63,7 +63,7 @@ public:
     DrawCallAssembler calls{settings, cursor, workload, framebuffers, pairs};
     RDP rdp{settings, rdram, calls};
     RSP rsp{settings, rdram, cursor, workload, calls, rdp};
-    u32 rdpHalf1 = 0, rdpHalf2 = 0;
+    u32 rdpHalf1 = 0;
     u8 extendedOpcode = 0;  // 0: no extended commands
     ObjectTextures objectTextures;
 

@@ -109,7 +109,7 @@ struct TexcoordRange {
 struct RectPlacement {
     enum : u8 { NeverSqueezed = 1, AlwaysSqueezed = 2 };  // as flags, whether a wide picture leaves its shape to it
 
-    FixedRect rect, rectBeforeSnap;
+    FixedRect rect;
     s16 dsdx = 0, dtdy = 0;
     u16 rectLeftOrigin = 0, rectRightOrigin = 0;
     u8 rectFlags = 0;
@@ -156,7 +156,7 @@ struct DrawCallTile {
     bool usesTileCopy = false;
     bool reinterpret = false;
     TmemTile copy;
-    u64 copyHash = 0;
+    u64 copyHash = 0;  // of what was copied, while the id is another one in each frame
 };
 
 struct Projection {

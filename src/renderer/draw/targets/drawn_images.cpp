@@ -83,7 +83,6 @@ DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSetti
     if (pair.readsDepth || pair.writesDepth || pair.clearsDepth) {
         images.depth =
             &framebuffers.acquire(pair.clearsDepth ? pair.colorImage.address : pair.depthImage, Bits16, width, height);
-        images.depth->usedAsDepth = true;
         images.depthTarget = &targetOf(*images.depth, RenderTarget::Depth);
     }
     if (!pair.clearsDepth) {

@@ -79,7 +79,6 @@ void PairTracker::endFramebufferPair(FramebufferPair::FlushReason reason)
 
     if (pair.readsDepth || pair.writesDepth) {
         Framebuffer& depth = framebuffers.acquire(pair.depthImage, Bits16, width, height);
-        depth.usedAsDepth = true;
         pair.depthOverwritten = trackFramebuffer(depth, Depth, pair.drawDepthArea);
         if (workload.framebufferPairs.size() > 1) {
             FramebufferPair& previous = workload.framebufferPairs[workload.framebufferPairs.size() - 2];

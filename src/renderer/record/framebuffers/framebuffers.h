@@ -74,7 +74,6 @@ struct Framebuffer {
     std::array<u32, 4> ditherCounts{};
     bool widthChanged = false, sizChanged = false;
     bool overwritten = false;  // another one was drawn over it
-    bool usedAsDepth = false;
 
     // The copies made since it was last drawn, by what they copy.
     std::unordered_map<u64, u64> tileCopyCache;

@@ -73,7 +73,7 @@ public:
 private:
     const OtherMode& otherMode() const { return calls.setup().otherMode; }
     FixedRect anchor(const FixedRect& rect, const RectAlign& align) const;
-    void drawRect(const FixedRect& rect, const RectTexture& texture, const RectAlign& align);
+    void drawRect(FixedRect rect, const RectTexture& texture, const RectAlign& align);
 
     const RecordSettings& settings;
     const Rdram& rdram;

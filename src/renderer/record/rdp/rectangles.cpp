@@ -91,23 +91,21 @@ void snap(s32& edge, s32 start, s32 scissorEdge)
 
 }
 
-void RDP::drawRect(const FixedRect& given, const RectTexture& texture, const RectAlign& align)
+void RDP::drawRect(FixedRect rect, const RectTexture& texture, const RectAlign& align)
 {
     const FixedRect& visible = calls.setup().scissor.rect;
-    FixedRect rect = given;
     if (otherMode().drawsWholePixels()) {
         rect.ulx &= ~3;
         rect.uly &= ~3;
     }
     rect = move(rect, align.offset);
-    const FixedRect beforeSnap = anchor(rect, align);
     if (settings.fixLRWithScissor && !visible.isEmpty()) {
         snap(rect.lrx, rect.ulx, visible.lrx);
         snap(rect.lry, rect.uly, visible.lry);
     }
     const FixedRect placed = anchor(rect, align);
     if (!placed.hasArea()) return;
-    calls.addRectangle({placed, beforeSnap, texture.dsdx, texture.dtdy, align.leftOrigin, align.rightOrigin, rectFlags},
+    calls.addRectangle({placed, texture.dsdx, texture.dtdy, align.leftOrigin, align.rightOrigin, rectFlags},
                        findTexcoords(texture, placed, visible));
 }
 

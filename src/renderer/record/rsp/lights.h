@@ -22,7 +22,6 @@ struct LightSet {
 
     std::array<RawLight, slot_count> slots{};
     u32 count = 0;  // the ambient light follows them
-    bool havePoints = false;
 };
 
 }

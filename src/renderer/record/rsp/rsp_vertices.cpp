@@ -41,12 +41,12 @@ void RSP::updateLights()
         return;
     }
     if (std::exchange(lightsChanged, false)) {
-        lights.havePoints = has(has_point_lights) && microcode.pointLighting;
+        const bool havePoints = has(has_point_lights) && microcode.pointLighting;
         calls.change(DrawAttribute::Lights);
         workloadLightIndex = u16(workload.lights.size());
         for (const RawLight& light : std::span(lights.slots).first(lights.count + 1)) {
             const Float3 position{f32(light.half(8)), f32(light.half(10)), f32(light.half(12))};
-            if (lights.havePoints && light.isPoint())
+            if (havePoints && light.isPoint())
                 workload.lights.push_back(
                     {position, light.byte(3), light.color(), light.byte(7), light.color(4), light.byte(14)});
             else workload.lights.push_back({rotate(light.direction(), extWorldMatrix), 0, light.color(), 0, light.color(4), 0});
@@ -205,9 +205,14 @@ void RSP::processVertices(u32 first, std::span<const SourceVertex> vertices, u32
         for (const SourceVertex& vertex : vertices)
             workload.texcoords.push_back({f32(vertex.s * textureScaleS) * texel, f32(vertex.t * textureScaleT) * texel});
     }
+    projectVertices(base);
+}
 
+// For bounds, culling and branches. What is drawn comes from the GPU's own calculation.
+void RSP::projectVertices(u32 first)
+{
     const RSPViewport& view = viewport->viewport;
-    for (u32 i = base; i < end; ++i) {
+    for (std::size_t i = first; i < workload.positions.size(); ++i) {
         const Float4 clip = transform(workload.positions[i], modelViewProj);
         const f32 w = clip[3];
         workload.transformedPositions.push_back(clip);
