@@ -100,6 +100,10 @@ TEST_F(Commands, GiveTheirRecords)
              return numbers(colors.envColor[0], colors.fogColor[0], colors.blendColor[0], lastCall(w).fillColor);
          },
          {0.2, 0.4, 0.6, 77}},
+        {"blend colour that stands for coverage",
+         {{0xF9000000, 0xFFFFFFFF}, {0xEF000000, 0x00002001}},
+         [](const Workload& w) { return numbers(w.rdpParams.back().blendColor); },
+         {1, 1, 1, 0}},
         {"primitive depth",
          {{0xEE000000, 0x2000FFFF}},
          [](const Workload& w) { return numbers(w.rdpParams.back().primDepth); },
@@ -116,13 +120,13 @@ TEST_F(Commands, GiveTheirRecords)
          },
          {0x10, 0x20, 0x400, 0x300}},
         {"tile",
-         {textured, {0xD7000302, 0}, {0xF5480A20, 0x03795D42}, {0xF2004008, 0x0307C03C}},
+         {textured, {0xD7000302, 0}, {0xF5480A20, 0x03795D4E}, {0xF2004008, 0x0307C03C}},
          [](const Workload& w) {
              const RDPTile& tile = w.rdpTiles.back();
              return numbers(tile.fmt, tile.siz, tile.stride, tile.address, tile.palette, tile.cms, tile.masks, tile.shifts,
                             tile.cmt, tile.maskt, tile.shiftt, tile.uls, tile.ult, tile.lrs, tile.lrt);
          },
-         {ColorIndex, Bits8, 40, 256, 7, addressMirror, 16, 0.25, addressClamp, 32, 0x1p-7, 4, 8, 0x7C, 0x3C}},
+         {ColorIndex, Bits8, 40, 256, 7, addressMirror, 16, 4, addressClamp, 32, 0x1p-7, 4, 8, 0x7C, 0x3C}},
         {"tile load",
          {{0xFD10003F, 0x201000}, {0xF5100809, 0x07000000}, {0xF4020008, 0x0705C018}},
          lastLoad,
@@ -168,6 +172,18 @@ TEST_F(Commands, GiveTheirRecords)
          [](const Workload& w) { return numbers(w.lookAts.at(0).x, w.lookAts.at(0).y); },
          {0.6, 0, 0.8, 0, 1, 0}},
         {"forced matrix", {{0xDC38000E, 0x200040}, {0xDB0C0000, 0x00010000}, vertex}, lastCorner, {11, 22, 33, 1}},
+        {"elements of the whole matrix",
+         {{0xDC38000E, 0x200040}, {0xDB000018, 0x00050006}, {0xDB000038, 0x80004000}, vertex},
+         lastCorner,
+         {6.5, 8.25, 33, 1}},
+        {"elements of the projection",
+         {{0xDB00FFD8, 0x00050006}, vertex},
+         [](const Workload& w) { return numbers(w.viewProjTransforms.back()[3]); },
+         {5, 6, 0, 1}},
+        {"elements of the model view",
+         {{0xDA380007, 0x2000C0}, {0xDB00FF98, 0x00050006}, {0xDB0C0000, 0}, vertex},
+         lastCorner,
+         {6, 8, 3, 1}},
         {"multiplied projection", {{0xDA380007, 0x200040}, {0xDA380005, 0x200080}, vertex}, lastCorner, {12, 26, 42, 1}},
     };
     for (const Case& test : cases) {

@@ -32,6 +32,23 @@ TEST_F(DrawCalls, TellShadersWhatTheyNeed)
     }
 }
 
+TEST_F(DrawCalls, HaveATileForEachLevelOfDetail)
+{
+    constexpr u32 lod = 0x10000, levels = 1 << 11;
+    constexpr u32 first_clamps = addressClamp << renderTile0AddressS;
+    const auto draw = [&](u32 last) {
+        DisplayListCommand levelsOn = texture(0, 0xFFFF);
+        levelsOn.w0 |= last * levels;
+        const Workload& workload =
+            record(scene() + List{one_texture, otherMode(lod, 0), tile(0, RGBA, Bits16, 8), tile(1, RGBA, Bits16, 4, 256),
+                                  tile(2, Intensity, Bits8, 2, 384), levelsOn, triangle(0, 1, 2)});
+        EXPECT_EQ(onlyCall(workload).tileCount, last + 1);
+        return workload.renderParams[0].flags & (renderDynamicTiles | first_clamps);
+    };
+    EXPECT_EQ(draw(1), first_clamps);
+    EXPECT_EQ(draw(2), renderDynamicTiles) << "one is not like the others";
+}
+
 TEST_F(DrawCalls, KnowWhichTexelsTheyReach)
 {
     constexpr u32 clamp = 2, mirror = 1;

@@ -90,21 +90,49 @@ TEST_F(Extended, NameMatricesForFramesInBetween)
     EXPECT_EQ(group(3), TransformGroup());
 }
 
+// All that a stack may hold of a draw call's state.
+static std::string stateOf(const Workload& workload, u32 number)
+{
+    std::string bytes;
+    const auto add = [&](const auto&... values) { (bytes.append(reinterpret_cast<const char*>(&values), sizeof values), ...); };
+    add(workload.renderParams.at(number), workload.rdpParams.at(number));
+    for (const Projection& projection : workload.framebufferPairs[0].projections)
+        for (const DrawCall& call : projection.drawCalls)
+            if (call.callIndex == number)
+                add(call.scissor.rect, call.fillColor, call.geometryMode, workload.viewports.at(projection.transformsIndex),
+                    workload.viewProjTransforms[projection.transformsIndex]);
+    return bytes;
+}
+
 TEST_F(Extended, KeepStatesInStacks)
 {
-    const auto color = [](u32 value) { return DisplayListCommand{0xFB000000, value}; };
-    const List colors{color(0xFF000000),
-                      encode(ExtendedGbiCommand::PushEnvColor),
-                      color(0x00FF0000),
-                      triangle(0, 1, 2),
-                      encode(ExtendedGbiCommand::PopEnvColor),
-                      triangle(0, 1, 2),
-                      encode(ExtendedGbiCommand::PopEnvColor),
-                      triangle(0, 1, 2)};
-    const Workload& workload = draw(colors);
-    ASSERT_EQ(workload.rdpParams.size(), 2) << "the last pop has nothing to do";
-    EXPECT_EQ(workload.rdpParams[0].envColor[1], 1);
-    EXPECT_EQ(workload.rdpParams[1].envColor[0], 1);
+    constexpr u32 otherViewport = free, unitMatrix = 0x8040;
+    write(otherViewport, {320, 240, 511, 0, 320, 240, 511, 0});
+    const struct {
+        ExtendedGbiCommand push;
+        DisplayListCommand kept, other;
+    } cases[] = {
+        {ExtendedGbiCommand::PushViewport, viewport(otherViewport), viewport(0x8100)},
+        {ExtendedGbiCommand::PushScissor, {0xED000000, 0x00100100}, {0xED000000, 0x00200200}},
+        {ExtendedGbiCommand::PushOtherMode, otherMode(0, 0x10), otherMode(0, 0x20)},
+        {ExtendedGbiCommand::PushCombine, one_texture, no_texture},
+        {ExtendedGbiCommand::PushProjectionMatrix, matrix(unitMatrix, projection | load), matrix(0x8000, projection | load)},
+        {ExtendedGbiCommand::PushEnvColor, {0xFB000000, 1}, {0xFB000000, 2}},
+        {ExtendedGbiCommand::PushBlendColor, {0xF9000000, 1}, {0xF9000000, 2}},
+        {ExtendedGbiCommand::PushFogColor, {0xF8000000, 1}, {0xF8000000, 2}},
+        {ExtendedGbiCommand::PushFillColor, {0xF7000000, 1}, {0xF7000000, 2}},
+        {ExtendedGbiCommand::PushPrimColor, {0xFA000001, 1}, {0xFA000002, 2}},
+        {ExtendedGbiCommand::PushGeometryMode, geometryMode(1), geometryMode(4)},
+    };
+    const List shape{vertices(0x8200, 4), triangle(0, 1, 2)};
+    for (const auto& [push, kept, other] : cases) {
+        const DisplayListCommand pop = encode(ExtendedGbiCommand(u32(push) + 1));
+        const std::string expected = stateOf(draw(List{kept} + shape), 0);
+        const Workload& workload = draw(List{kept, encode(push), other} + shape + List{pop} + shape + List{pop} + shape);
+        EXPECT_EQ(workload.drawCallCount, 2) << u32(push) << ": the last pop has nothing to do";
+        EXPECT_NE(stateOf(workload, 0), expected) << u32(push);
+        EXPECT_EQ(stateOf(workload, 1), expected) << u32(push);
+    }
 }
 
 TEST_F(Extended, TestVerticesAgainstWhatWasDrawn)
@@ -127,8 +155,8 @@ TEST_F(Extended, AskForTheWholeWorkload)
     EXPECT_EQ(info.refreshRate, 20);
     EXPECT_TRUE(info.inPlace);
     EXPECT_EQ(workload.texcoordWrap, (Float2{-1, 4}));
-    EXPECT_EQ(workload.renderParams[0].flags & (renderRect | renderUpscale | renderLinearFiltering),
-              renderRect | renderUpscale | renderLinearFiltering);
+    EXPECT_EQ(workload.renderParams[0].flags,
+              renderRect | renderUpscale | renderLinearFiltering | renderNoNearClipping | renderSmoothShading);
     draw({});
     EXPECT_EQ(info.refreshRate, -1);
     EXPECT_FALSE(info.inPlace);

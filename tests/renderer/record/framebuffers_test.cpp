@@ -13,6 +13,7 @@ class Framebuffers : public Recorder {
 protected:
     static constexpr u8 drawn = 0x5A;
     std::vector<u32> drawnInPlace, uploads;
+    u32 changedPixels = 4;
 
     void drawInPlace(Workload& workload, u32 end) override
     {
@@ -22,7 +23,7 @@ protected:
     RamUpload uploadRam(Workload&, const Framebuffer& framebuffer) override
     {
         uploads.push_back(framebuffer.addressStart);
-        return {4, 77};
+        return {changedPixels, 77};
     }
 
     // Draws a small picture, and then another one with the first as its texture. Its rows have 16 words.
@@ -57,6 +58,8 @@ TEST_F(Framebuffers, BecomeTexturesWithoutMemory)
     EXPECT_TRUE(workload.drawCallTiles.at(0).usesTileCopy);
     EXPECT_EQ(workload.drawCallTiles.at(0).hash, copy.id);
     EXPECT_TRUE(workload.textureUploads.empty());
+    EXPECT_EQ(record(drawWithDrawn() + texRect(0, 0, 64 * 4, 16 * 4)).framebufferPairs[1].startOperations.size(), 1)
+        << "the next frame has a new picture";
 }
 
 TEST_F(Framebuffers, AreReadAsOtherFormats)
@@ -89,6 +92,29 @@ TEST_F(Framebuffers, GoThroughMemoryWhenTheGameReadsThem)
     EXPECT_EQ(uploads, std::vector<u32>{picture});
     const auto& operations = workloads.back().framebufferPairs[0].startOperations;
     EXPECT_EQ(std::get<RamChanges>(operations.at(0)).textureId, 77);
+
+    changedPixels = 64 * 128;
+    memory[picture / 4 + 9] = 2;
+    run(nothing);
+    EXPECT_THAT(workloads.back().framebufferPairs[0].ramUploads, testing::Contains(picture)) << "the game drew it anew";
+    EXPECT_FALSE(state.framebuffers.contains(picture));
+}
+
+TEST_F(Framebuffers, AreLoadedAgainOnceOthersWereDrawnOverThem)
+{
+    const auto isOverwritten = [&](bool FramebufferPair::*image) {
+        const FramebufferPair& pair = record(scene() + List{otherMode(0, 0x30), triangle(0, 1, 2)}).framebufferPairs[0];
+        EXPECT_EQ(pair.needsSync, pair.*image);
+        return pair.*image;
+    };
+    for (const auto& [place, image] :
+         {std::pair{picture, &FramebufferPair::colorOverwritten}, {depth, &FramebufferPair::depthOverwritten}}) {
+        record(scene() + List{otherMode(0, 0x30), triangle(0, 1, 2)});
+        EXPECT_FALSE(isOverwritten(image));
+        record({fill_cycle, colorImage(place + 64), fillRect(0, 0, 9, 9)});
+        EXPECT_TRUE(isOverwritten(image));
+        EXPECT_FALSE(isOverwritten(image));
+    }
 }
 
 // Texture memory as an array that remembers who wrote each word.

@@ -67,6 +67,23 @@ TEST_F(Geometry, SeesACubeWhereNumpyDoes)
     EXPECT_EQ(workload.framebufferPairs[0].projections[0].type, Projection::Perspective);
 }
 
+// What passes the eye may be seen anywhere, and what lies behind it nowhere.
+TEST_F(Geometry, KnowsNoBoundsBesideTheEye)
+{
+    constexpr u32 lens = free, corners = free + 64;
+    write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
+    for (u32 i = 0; i < 4; ++i) write(corners + 16 * i, {s32(i), 0, i ? 9 : -9, 0, 0, 0, -1, -1});
+    const auto areaOf = [&](u32 first) {
+        return record(scene() + List{list::matrix(lens, list::projection | list::load), list::vertices(corners, 4),
+                                     list::triangle(first, 2, 3)})
+            .framebufferPairs[0]
+            .drawColorArea;
+    };
+    constexpr s32 width = 320 * 4, height = 240 * 4;
+    EXPECT_EQ(areaOf(0), (FixedRect{0, 0, width * 3 / 2, height * 3 / 2})) << "half a screen beyond its edges";
+    EXPECT_TRUE(areaOf(1).isEmpty());
+}
+
 // Cameras that games put into the projection come out again.
 TEST_F(Geometry, TakesProjectionsApart)
 {

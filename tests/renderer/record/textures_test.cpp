@@ -78,6 +78,32 @@ TEST_F(Textures, ComeBackFromTextureMemory)
     std::filesystem::remove(file);
 }
 
+TEST_F(Textures, AreNewWhenTheirTexelsOrColorsAre)
+{
+    const Kind kind{"", ColorIndex, Bits8, 4};
+    const auto drawWith = [&](u32 colors) {
+        return draw(kind,
+                    {list::textureImage(colors, RGBA, Bits16, 1), list::tile(7, RGBA, Bits4, 0, 256),
+                     list::area(list::load_palette, 7, 0, 0, 255 * 4, 0), list::textureImage(texels, kind.fmt, kind.siz, 32),
+                     list::tile(6, kind.fmt, kind.siz, 4), list::area(list::load_tile, 6, 0, 0, 31 * 4, 31 * 4)});
+    };
+    const auto names = [&] {
+        std::vector<u64> hashes;
+        for (const DrawCallTile& tile : record(drawWith(palette) + drawWith(palette + 2)).drawCallTiles)
+            hashes.push_back(tile.hash);
+        return hashes;
+    };
+    for (u32 i = 0; i < 1024; ++i) {
+        writeByte(texels + i, u8(i));
+        writeByte(palette + i, u8(i * i / 7));
+    }
+    const std::vector<u64> before = names();
+    EXPECT_NE(before.at(0), before.at(1));
+    EXPECT_EQ(names(), before);
+    writeByte(texels, 1);
+    EXPECT_NE(names().at(0), before[0]);
+}
+
 // Texture packs name their pictures by these.
 TEST_F(Textures, KeepTheirNames)
 {
