@@ -29,7 +29,6 @@ void State::startWorkload()
 
 void State::setupUcode(u32 text, u32 data, bool fromTask)
 {
-    if (!fromTask) calls.flush();
     text &= 0xFFFFF8;
     data &= 0xFFFFF8;
     if (text != textAddress || data != dataAddress) {
