@@ -24,17 +24,9 @@ struct [[gnu::packed]] UnwindTable {
     u8 version = 1, no_augmentation = 0;
     u8 code_unit = 1, data_unit = 0x78;  // -8
     u8 return_column = 16;
-    u8 rules[19] = {
-        0x0C, 7, distance_to_caller,  // the caller's frame lies so far above rsp
-        0x90, 1, 0x86,
-        2,  // below it lie the return address, rbp,
-        0x83, 3, 0x8C,
-        4,  // rbx, r12,
-        0x8D, 5, 0x8E,
-        6,        // r13, r14
-        0x8F, 7,  // and r15
-        0,    0,
-    };
+    // The caller's frame lies so far above rsp. Below it lie the return address, rbp, rbx, r12, r13, r14 and r15.
+    u8 caller_frame[3] = {0x0C, 7, distance_to_caller};
+    u8 saved_registers[16] = {0x90, 1, 0x86, 2, 0x83, 3, 0x8C, 4, 0x8D, 5, 0x8E, 6, 0x8F, 7};
     u32 size = 20;
     u32 distance_to_common = 36;
     const u8* code;

@@ -53,9 +53,6 @@ Operand Callees::find_outside(const RelocationInfo& relocation)
         code.mov(x86::edx, symbol + assembly.inputs.base_event_index);
         return imm(assembly.inputs.trigger_event);
     }
-    const auto& symbols = section == import_section ? context.import_symbols : context.reference_symbols;
-    if (!context.skip_reference_symbol_validation && (symbol >= symbols.size() || symbols[symbol].section_offset != offset))
-        faults.refuse(print("Function %s uses a MIPS_R_26 addend, which is not supported yet", caller.name.c_str()));
     if (section == import_section) return bind_later(assembly.import_calls[symbol], print("import %u", symbol));
     assembly.reference_calls.push_back({{section, offset}, nullptr});
     return bind_later(assembly.reference_calls.back().second, print("section %u, offset 0x%X", section, offset));

@@ -77,14 +77,15 @@ static void convert(RegisterCode& code, const Instruction& in)
     } else if (in.type == Type::Double) code.cvtss2sd(x86::xmm0, from);
     else if (in.type == Type::Single) code.cvtsd2ss(x86::xmm0, from);
     else {
-        if (in.source == Type::Double) code.cvtsd2si(rax, from);
-        else code.cvtss2si(rax, from);
+        const x86::Gp integer = part(rax, whole);  // takes the lowest number for what doesn't fit
+        if (in.source == Type::Double) code.cvtsd2si(integer, from);
+        else code.cvtss2si(integer, from);
         code.movq(x86::xmm0, rax);
     }
     code.write_float(in.output, x86::xmm0, whole);
 }
 
-// To a word, whatever the rounding mode is.
+// To a word, whatever the rounding mode is. What doesn't fit becomes the lowest number.
 static void round(RegisterCode& code, const Instruction& in)
 {
     x86::Xmm from = code.float_value(in.first, x86::xmm0, in.source == Type::Double);
@@ -92,7 +93,7 @@ static void round(RegisterCode& code, const Instruction& in)
         code.cvtss2sd(x86::xmm0, from);
         from = x86::xmm0;
     }
-    if (in.operation == Truncate) code.cvttsd2si(x86::eax, from);  // what doesn't fit becomes the lowest number
+    if (in.operation == Truncate) code.cvttsd2si(x86::eax, from);
     else {
         code.cvttsd2si(rax, from);
         code.cvtsi2sd(x86::xmm1, rax);
@@ -100,7 +101,8 @@ static void round(RegisterCode& code, const Instruction& in)
             code.movaps(x86::xmm2, from);
             code.subsd(x86::xmm2, x86::xmm1);
             code.addsd(x86::xmm2, x86::xmm2);
-            code.cvttsd2si(rcx, x86::xmm2);
+            code.cvttsd2si(x86::ecx, x86::xmm2);
+            code.movsxd(rcx, x86::ecx);
             code.add(rax, rcx);
         } else if (in.operation == Ceiling) {
             code.ucomisd(x86::xmm1, from);
@@ -109,6 +111,8 @@ static void round(RegisterCode& code, const Instruction& in)
             code.ucomisd(from, x86::xmm1);
             code.sbb(rax, 0);
         }
+        code.cvtsi2sd(x86::xmm0, rax);
+        code.cvttsd2si(x86::eax, x86::xmm0);
     }
     code.movd(x86::xmm0, x86::eax);
     code.write_float(in.output, x86::xmm0, false);

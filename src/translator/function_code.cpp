@@ -168,10 +168,8 @@ bool FunctionCode::is_relocated(const Instruction& in) const
 
 const s32* FunctionCode::section_address(const RelocationInfo& relocation) const
 {
-    const auto moved = context.bss_to_data_section.find(relocation.target_section);
-    const u32 section = moved == context.bss_to_data_section.end() ? relocation.target_section : moved->second;
     const auto addresses = relocation.is_reference_symbol ? inputs.reference_section_addresses : inputs.local_section_addresses;
-    return section < addresses.size() ? &addresses[section] : nullptr;
+    return relocation.target_section < addresses.size() ? &addresses[relocation.target_section] : nullptr;
 }
 
 void FunctionCode::run_relocated(const Instruction& in)
@@ -531,7 +529,6 @@ void FunctionCode::write_switches()
 void FunctionCode::write()
 {
     code.bind(assembly.label_of(function_index));
-    if (function.stubbed) return void(code.ret());
     enter_frame(code);
     code.mov(context_register, x86::rsi);
     code.lea(memory_register, x86::ptr(x86::rdi, s32(guest::memory_start)));

@@ -40,7 +40,6 @@ struct FunctionInfo {
     std::vector<u32> words;  // as they lie in the image, big-endian
     std::string name;
     u16 section_index;
-    bool stubbed = false;  // returns at once
 
     u32 end() const { return address + u32(4 * words.size()); }
 };
@@ -54,22 +53,15 @@ inline std::vector<u32> copy_words(const std::vector<u8>& rom, u32 offset, u32 s
     return words;
 }
 
-struct ReferenceSymbolInfo {
-    u32 section_offset;
-};
-
 // A mod is refused for what can't be translated. The cartridge's code comes without symbols: any address of it can be called,
 // what leaves a function is looked up when it runs, and only who comes to what can't be translated ends.
 enum class CodeOrigin : u8 { Mod, Cartridge };
 
 struct TranslationContext {
-    std::vector<ReferenceSymbolInfo> reference_symbols, import_symbols;
     std::vector<SectionInfo> sections;
     std::vector<FunctionInfo> functions;
     std::unordered_map<u32, std::vector<std::size_t>> functions_by_address;
-    std::unordered_map<u16, u16> bss_to_data_section;
     std::vector<u8> rom;
-    bool skip_reference_symbol_validation = true;
     CodeOrigin origin = CodeOrigin::Mod;
 };
 

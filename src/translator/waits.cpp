@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <bitset>
+#include <cstdlib>
 #include <utility>
 
 namespace N64Zarn {
@@ -22,8 +23,9 @@ class Loop {
 
     Sources sources_after_a_round() const;
     s32 decider() const { return flow.block_at(tail).is_slot ? tail - 1 : tail; }  // has the jump backwards
+    const Instruction* find_comparison(const Instruction& branch) const;
     bool runs_every_round(const auto& is_meant) const;
-    bool is_stepped(u8 reg) const;
+    s32 step_of(u8 reg) const;
     bool counts_to_a_limit() const;
     bool walks_through_memory() const;
 
@@ -34,6 +36,8 @@ public:
     Loop(const Flow& flow, const Predecessors& predecessors, s32 head, s32 tail, s32 lowest, s32 highest);
 
     bool carries_a_register() const;
+
+    bool closes() const { return !blocks.empty(); }
 
     // Most loops are seen to do so, and counting their rounds would slow them down.
     bool ends_by_itself() const { return counts_to_a_limit() || walks_through_memory(); }
@@ -119,32 +123,56 @@ bool Loop::runs_every_round(const auto& is_meant) const
     return has_it(head) || has_it(decider()) || has_it(tail);
 }
 
-// Whether every round adds a constant to the register and nothing else changes it.
-bool Loop::is_stepped(u8 reg) const
+// The constant that every round adds to the register. Zero when it changes in any other way.
+s32 Loop::step_of(u8 reg) const
 {
-    return writes[reg] == 1 && runs_every_round([reg](const Instruction& in) {
-               return in.operation == Operation::Add && in.output == reg && in.first == reg && in.immediate != 0;
-           });
+    s32 step = 0;
+    const auto steps = [&](const Instruction& in) {
+        return in.operation == Operation::Add && in.output == reg && in.first == reg && (step = in.immediate) != 0;
+    };
+    return writes[reg] == 1 && runs_every_round(steps) ? step : 0;
 }
 
 bool Loop::walks_through_memory() const
 {
-    return runs_every_round([this](const Instruction& in) { return (in.is_load() || in.is_store()) && is_stepped(in.first); });
+    return runs_every_round(
+        [this](const Instruction& in) { return (in.is_load() || in.is_store()) && step_of(in.first) != 0; });
 }
 
-bool Loop::counts_to_a_limit() const
+// What made the value that the branch compares with zero, if that was another comparison.
+const Instruction* Loop::find_comparison(const Instruction& branch) const
 {
     const Block& block = flow.block_at(decider());
-    const Instruction* compare = &flow.instructions[block.end - 1];
-    if (!compare->is_branch()) return false;
-    for (u32 i = block.end - 1; compare->second == 0 && i-- > block.first;) {
+    if (branch.second != 0) return nullptr;
+    for (u32 i = block.end - 1; i-- > block.first;) {
         const Instruction& in = flow.instructions[i];
-        if (in.output != compare->first) continue;
-        if (in.operation == Operation::Less || in.operation == Operation::LessUnsigned) compare = &in;
-        break;
+        if (in.output != branch.first) continue;
+        return in.operation == Operation::Less || in.operation == Operation::LessUnsigned ? &in : nullptr;
     }
-    const auto counts = [&](u8 counter, u8 limit) { return writes[limit] == 0 && is_stepped(counter); };
-    return counts(compare->first, compare->second) || counts(compare->second, compare->first);
+    return nullptr;
+}
+
+// A step away from the limit or past it doesn't count: such a loop may well wait for something else.
+bool Loop::counts_to_a_limit() const
+{
+    const auto approach = [this](u8 lower, u8 higher) {
+        return (step_of(lower) > 0 && writes[higher] == 0) || (step_of(higher) < 0 && writes[lower] == 0);
+    };
+    const auto meets = [this](u8 counter, u8 limit) { return std::abs(step_of(counter)) == 1 && writes[limit] == 0; };
+
+    const Instruction& branch = flow.instructions[flow.block_at(decider()).end - 1];
+    const Instruction* const comparison = find_comparison(branch);
+    switch (branch.operation) {
+    case Operation::BranchLess:
+    case Operation::BranchLessEqual: return approach(branch.first, 0);
+    case Operation::BranchGreater:
+    case Operation::BranchGreaterEqual: return approach(0, branch.first);
+    case Operation::BranchEqual: return comparison && approach(comparison->second, comparison->first);
+    case Operation::BranchNotEqual:
+        if (comparison) return approach(comparison->first, comparison->second);
+        return meets(branch.first, branch.second) || meets(branch.second, branch.first);
+    default: return false;
+    }
 }
 
 static std::optional<Wait> judge(const Flow& flow, const Predecessors& predecessors, s32 head, s32 tail)
@@ -153,7 +181,7 @@ static std::optional<Wait> judge(const Flow& flow, const Predecessors& predecess
     const Loop inner(flow, predecessors, head, tail, head, tail);
     const Loop whole(flow, predecessors, head, tail, 0, s32(flow.blocks.size()));
     for (const Loop* loop : {&inner, &whole}) {
-        if (!loop->loads || loop->stores || loop->calls || loop->ends_by_itself()) continue;
+        if (!loop->closes() || loop->stores || loop->calls || loop->ends_by_itself()) continue;
         if (!loop->carries_a_register()) return Wait::Surely;
     }
     if (whole.calls) return Wait::PerhapsInCalls;

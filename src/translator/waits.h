@@ -8,7 +8,7 @@
 namespace N64Zarn {
 
 enum class Wait : u8 {
-    Surely,          // only reads memory and carries nothing from round to round
+    Surely,          // writes nothing and carries nothing from round to round
     Perhaps,         // reads memory, and nothing shows that it ends by itself
     PerhapsInCalls,  // what it calls may do the reading
 };

@@ -86,6 +86,28 @@
     jr $ra
     nop
 
+    starts steps_past_its_limit
+    li $t0, 0
+    li $t1, 101
+1:  lw $v0, 0($a0)
+    bnez $v0, 2f
+    addiu $t0, $t0, 2
+    bne $t0, $t1, 1b
+    nop
+2:  jr $ra
+    nop
+
+    starts counts_away_from_its_limit
+    li $t0, 0
+1:  lw $v0, 0($a0)
+    bnez $v0, 2f
+    addiu $t0, $t0, -1
+    slti $at, $t0, 100
+    bnez $at, 1b
+    nop
+2:  jr $ra
+    nop
+
     starts stores_while_it_waits
 1:  lw $v0, 0($a0)
     beqz $v0, 1b
@@ -99,6 +121,11 @@
     beqz $v0, waits_across_two_pieces
     nop
     jr $ra
+    nop
+
+    starts rests_for_ever
+1:  nop
+    b 1b
     nop
 
 /* No waits. */

@@ -131,6 +131,9 @@ GAME_ROUTINE(0x808F1040, void, raise_flag)(u32) { *flag = 1; }
 static s32 result;
 static bool has_yielded;
 
+extern Routine<void(u32)> end_test;
+GAME_ROUTINE(0x808F1060, void, end_test)(u32) { finish(); }
+
 // A lower thread is ready to raise the flag, but only runs if the function lets it.
 extern Routine<void(u32 address)> call_piece;
 GAME_ROUTINE(0x808F1050, void, call_piece)(u32 address)
@@ -159,6 +162,8 @@ constexpr Case cases[] = {
     {"loads_what_it_compares_with_in_the_slot", 1, Yields::AtOnce},
     {"enters_its_wait_in_the_middle", 1, Yields::AtOnce},
     {"counts_while_it_waits", 1, Yields::AfterALongLoop},
+    {"steps_past_its_limit", 1, Yields::AfterALongLoop},
+    {"counts_away_from_its_limit", 1, Yields::AfterALongLoop},
     {"stores_while_it_waits", 1, Yields::AfterALongLoop},
     {"waits_across_two_pieces", 1, Yields::AfterALongLoop},
     {"jumps_back_to_a_shared_return", 7},
@@ -222,6 +227,12 @@ TEST_P(Pieces, RunAsOnTheConsole)
 
 INSTANTIATE_TEST_SUITE_P(CartridgeCode, Pieces, testing::ValuesIn(pieces::cases),
                          [](const auto& info) { return info.param.function; });
+
+TEST_F(Pieces, LetOthersRunWhileTheyRest)
+{
+    schedule_thread(create_thread(pieces::end_test, 5));
+    run(create_thread(pieces::call_piece, 10, symbols.at("rests_for_ever")));
+}
 
 // The first jump there brings its code, the next one finds it.
 TEST_F(Pieces, ReachRoutinesThatAreDeclaredInCpp)

@@ -157,6 +157,20 @@ TEST_F(TranslatedMod, TellsWhereItLeavesAFunction)
               "[Info] Indirect tail call in func_1\n");
 }
 
+// The console's processor would stop there, and ours does what C++ of the game does.
+TEST_F(TranslatedMod, GivesTheLowestWordForFloatsThatAreTooLarge)
+{
+    constexpr u32 from_single = 0x46001000, from_double = 0x46201000, move_to_v0 = 0x44020000;
+    for (const u32 operation : {12 /* round.w */, 13 /* trunc.w */, 14 /* ceil.w */, 15 /* floor.w */, 36 /* cvt.w */})
+        for (const u32 type : {from_single, from_double}) add_function({type | operation, move_to_v0, jr_ra, nop});
+    const auto output = translate();
+    for (const f64 value : {3e9, -3e9, 1e10, -1e30, 1e30, std::numeric_limits<f64>::quiet_NaN()})
+        for (std::size_t i = 0; i < output.functions.size(); ++i) {
+            cpu->f[2] = i % 2 ? std::bit_cast<u64>(value) : std::bit_cast<u32>(f32(value));
+            EXPECT_EQ(run(output.functions[i]), std::numeric_limits<s32>::min()) << value << ' ' << i;
+        }
+}
+
 // Game threads end by an exception, which passes through translated code.
 TEST_F(TranslatedMod, LetsExceptionsPass)
 {
