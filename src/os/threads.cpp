@@ -30,7 +30,6 @@ struct Companion {
     std::thread host;
 
     Companion(u32 number, OSThread& thread) : number(number), record(address_of(thread)) {}
-    bool lives() const { return !ended && record->companion == number; }
     void end()
     {
         ended = true;
@@ -38,7 +37,8 @@ struct Companion {
     }
 };
 
-// The numbers of companions stand in game memory, where a mod may write anything, so the PC's pointers stay here.
+// The numbers of companions stand in game memory, where a mod may write anything, so the PC's pointers stay here. A thread whose
+// record has a wrong number never runs again.
 // Only the thread that has the processor adds and finds; the lock is for those that end beside it, and for who ends them all.
 class Companions {
     std::map<u32, Companion> all;
@@ -63,7 +63,7 @@ public:
     void add(OSThread& thread, const auto& run)
     {
         const std::lock_guard lock(mutex);
-        join_finished();
+        if (!are_ending) join_finished();  // else who waits next still finds those that were ready
         thread.companion = ++last_number;
         Companion& companion = all.try_emplace(last_number, last_number, thread).first->second;
         companion.host = std::thread(run, std::ref(companion));
@@ -73,7 +73,7 @@ public:
     Companion* find(const OSThread& thread)
     {
         const auto found = all.find(thread.companion);
-        return found == all.end() ? nullptr : &found->second;
+        return found != all.end() && found->second.record == address_of(thread) ? &found->second : nullptr;
     }
 
     void finish(Companion& companion)
@@ -162,13 +162,14 @@ static void wait_for_resumed()
 {
     if (!this_companion) base::fail("Only the game's threads can wait for each other\n");
     this_companion->resumed.acquire();
-    if (!this_companion->lives()) throw thread_terminated();
+    if (this_companion->ended) throw thread_terminated();
 }
 
 static OSThread& next_ready()
 {
-    if (!first_ready) base::fail("No threads left to run!\n");
-    return *thread_queue_pop(run_queue);
+    while (first_ready)
+        if (const auto thread = thread_queue_pop(run_queue); companions.find(*thread)) return *thread;
+    base::fail("No threads left to run!\n");
 }
 
 void schedule_thread(OSThread& thread)
@@ -197,9 +198,8 @@ void check_running_queue()
     if (this_companion->ended) throw thread_terminated();
     OSThread& self = *this_thread();
     if (!first_ready || first_ready->priority <= self.priority) return;
-    OSThread& next = next_ready();
     schedule_thread(self);
-    hand_over_to(next);
+    run_next_thread();
 }
 
 void yield_hook()
@@ -239,8 +239,8 @@ static void run_companion(Companion& companion, s32 id, Ptr<void(u32)> entry, u3
         wait_for_resumed();
         run_entry(entry, thread.sp, argument);
     } catch (const thread_terminated&) {}
-    if (companion.lives()) {
-        thread.companion = 0;
+    if (!companion.ended) {
+        if (thread.companion == companion.number) thread.companion = 0;
         resume(next_ready());
     }
     companions.finish(companion);

@@ -81,6 +81,13 @@ TEST_F(Threads, HandOverInTheConsolesOrder)
              try_send(*shared_queue, Message('x')), note('1'), osStartThread(thread('D'));
          },
          "C1"},
+        {"threads whose records a mod has spoiled are left out",
+         [] {
+             osStartThread(thread('A')), osStartThread(thread('B')), osStartThread(thread('C'));
+             thread('A').companion = 12345, thread('C').companion = thread('B').companion;
+             send(*shared_queue, Message('x')), osSetThreadPri(nullptr, 1), note('1');
+         },
+         "CBxB1"},
         {"a thread can ask for itself",
          [] { note(char('0' + osGetThreadPri(nullptr) - 5)), note(osGetThreadId(nullptr) == this_thread()->id ? 'y' : 'n'); },
          "5y"},
