@@ -24,8 +24,8 @@ for i in range(int(sys.argv[3])):
         for name in example.namelist():
             package.writestr(name, example.read(name).replace(b"\"rainbow\"", b"\"mod%d\"" % i)))";
     create_directories(get_mods_folder());
-    const std::string command = "python3 -c '" + script + "' " + (base::program_folder() / "rainbow.vxk").string() + " " +
-                                get_mods_folder().string() + " " + std::to_string(mod_count);
+    const std::string command = "/usr/bin/python3 -c '" + script + "' " + (base::program_folder() / "rainbow.vxk").string() +
+                                " " + get_mods_folder().string() + " " + std::to_string(mod_count);
     if (std::system(command.c_str()) != 0) std::abort();
 }
 

@@ -23,7 +23,7 @@ ulimit -c 0
 kill -ABRT $started
 wait $started 2> /dev/null || [ $? = 134 ]
 
-python3 - "$program" << 'END'
+/usr/bin/python3 - "$program" << 'END'
 import os, re, subprocess, sys, wave
 program = sys.argv[1]
 assert wave.open("sound.wav").getparams()[:2] == (2, 2)

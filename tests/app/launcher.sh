@@ -30,7 +30,7 @@ wait_for demonstration_saves
 # The question saves the page that is open beneath it, which shows that it has come.
 rm -f controls.json
 xdotool key Escape
-python3 "$tests/app/close_window.py" "$(printf 0x%x "$window")"
+/usr/bin/python3 "$tests/app/close_window.py" "$(printf 0x%x "$window")"
 wait_for controls.json
 xdotool key Down Left Return
 wait $started

@@ -11,7 +11,7 @@ for try in $(seq 100); do
 done
 grep "Width: 640" <<< "$window"
 grep "Height: 480" <<< "$window"
-python3 "$tests/app/close_window.py" "$(grep -o '0x[0-9a-f]*' <<< "$window" | head -1)"
+/usr/bin/python3 "$tests/app/close_window.py" "$(grep -o '0x[0-9a-f]*' <<< "$window" | head -1)"
 wait $started
 
 # What a PC may lack is told, and never an abort.

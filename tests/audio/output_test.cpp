@@ -111,7 +111,7 @@ TEST(OutputPath, FollowsItsConditionsAtOnceAndDumps)
                                     "  audio queue: mean 36.0 ms, max 100.0 ms; of 6 buffers, 3 drained, 1 found it empty\n"));
     EXPECT_THAT(told, testing::HasSubstr("0 frames played, 192 without a match\n[audio] can't write " + folder.path.string()));
 
-    EXPECT_EQ(output_of("python3 tests/audio/last_frame.py " + audio).str(), "48000 1344 0.5 -0.25\n");
-    EXPECT_THAT(output_of("python3 tests/audio/last_frame.py " + played).str(),
+    EXPECT_EQ(output_of("/usr/bin/python3 tests/audio/last_frame.py " + audio).str(), "48000 1344 0.5 -0.25\n");
+    EXPECT_THAT(output_of("/usr/bin/python3 tests/audio/last_frame.py " + played).str(),
                 testing::MatchesRegex("48000 37.. 8192 -4096\n"));
 }

@@ -80,7 +80,7 @@ TEST_F(Cartridge, ImageHoldsTheSameData)
     const base::Path path = folder.path / "image";
     std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(image.data()), std::streamsize(image.size()));
     std::string found;
-    std::getline(output_of("python3 tests/cartridge/read_image.py " + path.string()), found);
+    std::getline(output_of("/usr/bin/python3 tests/cartridge/read_image.py " + path.string()), found);
     EXPECT_EQ(found, "Dravik 3fc000000000fffe00010203 3fe0000000000000 0007 0009 1234414200 1234414200 3f800000 1");
 }
 

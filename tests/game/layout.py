@@ -45,9 +45,14 @@ def variables_of(paths):
             for address, size, space, name in re.findall(r"#@ (\S+) (\d+) (\S+) (.*)", code)]
 
 
+def files_with_variables(folder):
+    return [path for path in sorted(folder.glob("*.cpp")) if declaration.search(path.read_text())]
+
+
 def overlaps():
-    # All headers at once, so that the compiler also finds a name that two of them give to different things.
-    units = [sorted(game.rglob("*.h")), *([path] for path in game.rglob("*.cpp"))]
+    # All headers at once, so that the compiler also finds a name that two of them give to different things. The files of a
+    # folder make one, as in the build.
+    units = [sorted(game.rglob("*.h")), *map(files_with_variables, game.rglob("*/"))]
     with concurrent.futures.ThreadPoolExecutor(8) as pool:
         variables = sorted(sum(pool.map(variables_of, units), []))
     assert variables

@@ -47,7 +47,7 @@ TEST_F(Game, CodeIsLoadedWhereItsBlockGoes)
 TEST(GameCode, IsInflatedBehindTheCartridgesEnd)
 {
     const std::string path = testing::TempDir() + "/code-" + std::to_string(getpid());
-    std::istringstream checksums = output_of("python3 tests/game/pack_code.py " + path);
+    std::istringstream checksums = output_of("/usr/bin/python3 tests/game/pack_code.py " + path);
     const std::string cartridge = base::read_file(path).value();
     std::filesystem::remove(path);
     const std::span bytes(reinterpret_cast<const u8*>(cartridge.data()), cartridge.size());

@@ -18,7 +18,7 @@ using Memory = Console;
 // The console sees big-endian bytes, whatever width they were written in.
 TEST_F(Memory, LanesAreBigEndian)
 {
-    std::istringstream writes = output_of("python3 tests/guest/lanes.py");
+    std::istringstream writes = output_of("/usr/bin/python3 tests/guest/lanes.py");
     u32 width = 0, offset = 0;
     u64 value = 0;
     while (writes >> width >> offset >> value && width) {

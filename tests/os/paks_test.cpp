@@ -83,7 +83,7 @@ protected:
     static std::string on_disk(const base::Path& file = pak_folder / "controllerpak_1.mpk")
     {
         EXPECT_TRUE(base::finish_saving(5s));
-        return output_of("python3 tests/os/pak.py \"" + file.string() + '"').str();
+        return output_of("/usr/bin/python3 tests/os/pak.py \"" + file.string() + '"').str();
     }
 };
 

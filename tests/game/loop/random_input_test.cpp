@@ -77,7 +77,7 @@ TEST_F(RandomInput, NeitherStopsTheGameNorDamagesAPak)
 
     EXPECT_TRUE(base::finish_saving(std::chrono::seconds(10)));
     for (const auto& entry : std::filesystem::directory_iterator(miravon::pak_folder))
-        if (entry.path().extension() == ".mpk") output_of("python3 tests/os/pak.py " + entry.path().string());
+        if (entry.path().extension() == ".mpk") output_of("/usr/bin/python3 tests/os/pak.py " + entry.path().string());
     if (std::getenv("DRAVIK_RANDOM_INPUT"))
         for (const auto& [state, count] : frames_in_state) std::printf("%08x: %u frames\n", state, count);
 }

@@ -88,5 +88,5 @@ base::Path pak_file(s32 port) { return pak_folder / ("controllerpak_" + std::to_
 std::string notes_on_disk(s32 port)
 {
     EXPECT_TRUE(base::finish_saving(10s));
-    return output_of("python3 tests/game/saves/notes.py \"" + pak_file(port).string() + '"').str();
+    return output_of("/usr/bin/python3 tests/game/saves/notes.py \"" + pak_file(port).string() + '"').str();
 }

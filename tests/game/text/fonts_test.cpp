@@ -93,7 +93,7 @@ TEST_F(Fonts, TextsAreBrokenAsPythonDoes)
 {
     select_font(0);
     set_letter_spacing(0);
-    std::istringstream texts = output_of(R"(python3 -c '
+    std::istringstream texts = output_of(R"(/usr/bin/python3 -c '
 import random, textwrap
 random.seed(1)
 for _ in range(300):

@@ -32,7 +32,7 @@ TEST_F(Packs, HaveTheFilesThatOtherToolsSee)
     const PackFiles files{{"a.png", "one"}, {"deep/er/b.dds", std::string(9000, 'x')}, {"z", dds(8), Method::Zstandard}};
     const TexturePackSource loose = folder.make("loose", files), ours = folder.make("ours.vtz", files);
     const std::string there = "cd " + loose.path.string() + " && ";
-    output_of(there + "zip -qr ../zip.zip . && python3 -m zipfile -c ../python.zip .");
+    output_of(there + "zip -qr ../zip.zip . && /usr/bin/python3 -m zipfile -c ../python.zip .");
     for (const auto& source : {loose, ours, {folder.path / "zip.zip"}, {folder.path / "python.zip"}}) {
         const auto system = openFileSystem(source);
         std::vector<std::string> names = system->list();
