@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <complex>
+#include <numeric>
 
 namespace {
 
@@ -139,6 +140,24 @@ TEST_F(Hires, FollowsTheGamesMix)
             far_off += std::abs(heard[side][2 * i + hires_delay] - original[side][i]) > 40;
         EXPECT_LT(far_off, 40u) << side;
     }
+}
+
+// The mix may set in when the game has long been playing. What it finds in the filter then goes round with the echoes.
+TEST_F(Hires, TakesOverWhatTheEchoesFilterHolds)
+{
+    effects->delay_line = delay_line;
+    effects->length = 4 * frame_samples;
+    effects->tap_count = 1;
+    effects->tap_delays[0] = frame_samples;
+    effects->tap_gains[0] = effects->filter[0] = effects->filter_gain = 0x7FFF;
+    for (u32 i = 1; i < 4; ++i) state->filter_history[i] = 3000 * i;
+    play(3, [](orvane::SoundFrame& frame, u32 index) {
+        frame.effects = effects;
+        frame.delay_block = index % 4;
+    });
+    const auto sum_of = [](const std::vector<f32>& samples) { return std::accumulate(samples.begin(), samples.end(), 0.0); };
+    EXPECT_NEAR(sum_of(original[Left]), 3 * 18000, 100);
+    EXPECT_NEAR(sum_of(heard[Left]), 3 * (2 * 18000 + 3000), 100) << "the newest stands in for the one after it";
 }
 
 TEST_F(Hires, GivesWayWhereTheBufferIsNotTheMixers)
