@@ -37,7 +37,8 @@ public:
 
     bool carries_a_register() const;
 
-    bool closes() const { return !blocks.empty(); }
+    // A thread rests there for ever.
+    bool changes_nothing() const { return !blocks.empty() && std::ranges::count(writes, 0u) == register_count; }
 
     // Most loops are seen to do so, and counting their rounds would slow them down.
     bool ends_by_itself() const { return counts_to_a_limit() || walks_through_memory(); }
@@ -181,8 +182,9 @@ static std::optional<Wait> judge(const Flow& flow, const Predecessors& predecess
     const Loop inner(flow, predecessors, head, tail, head, tail);
     const Loop whole(flow, predecessors, head, tail, 0, s32(flow.blocks.size()));
     for (const Loop* loop : {&inner, &whole}) {
-        if (!loop->closes() || loop->stores || loop->calls || loop->ends_by_itself()) continue;
-        if (!loop->carries_a_register()) return Wait::Surely;
+        if (loop->stores || loop->calls) continue;
+        if (loop->changes_nothing()) return Wait::Surely;
+        if (loop->loads && !loop->ends_by_itself() && !loop->carries_a_register()) return Wait::Surely;
     }
     if (whole.calls) return Wait::PerhapsInCalls;
     if (whole.loads && !whole.ends_by_itself()) return Wait::Perhaps;
