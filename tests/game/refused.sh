@@ -2,18 +2,21 @@
 # Code that must not compile. Each line holds a mistake and, behind the bar, the same code without it, which shows that the
 # mistake is what the compiler refuses. Called with the compiler and its flags.
 set -u
-errors=$(mktemp)
-trap 'rm "$errors"' EXIT
+folder=$(mktemp -d)
+trap 'rm -r "$folder"' EXIT
+
+# The compiler reads the headers once for all lines.
+printf '#include "%s"\n' game/core/race_rules.h game/text/elements.h game/vehicle/physics/car_body.h > "$folder/headers.h"
+"$@" -O1 "$folder/headers.h" || exit 1
 
 compiles() {
-    printf '#include "game/core/race_rules.h"\n#include "game/text/elements.h"\n#include "game/vehicle/physics/car_body.h"\nnamespace game { %s }\n' "$1" |
-        "${@:2}" -O1 -S -o /dev/null -x c++ - 2> "$errors"
+    "${@:2}" -O1 -include "$folder/headers.h" -S -o /dev/null -x c++ - 2> "$folder/errors" <<< "namespace game { $1 }"
 }
 
 failed=0
 while IFS='|' read -r wrong right; do
     if compiles "$wrong" "$@"; then echo "This compiles: $wrong"; failed=1; fi
-    if ! compiles "$right" "$@"; then cat "$errors"; failed=1; fi
+    if ! compiles "$right" "$@"; then cat "$folder/errors"; failed=1; fi
 done << 'END'
 struct R { u32 a; u8 b; }; u32 f(Ptr<R> r) { return r->a; }|struct R { u32 a; Small<u8> b; }; u32 f(Ptr<R> r) { return r->a; }
 struct R { u32 a; GAP(0x08, 0x0C) };|struct R { u32 a; GAP(0x04, 0x0C) };

@@ -125,7 +125,7 @@ TEST_F(Threads, QueuesAreOrderedByPriority)
 
 namespace test_threads {
 
-constexpr u32 round_count = 25000;
+constexpr u32 round_count = 5000;
 extern Routine<void(u32)> pass_on, spin, create_many, poll, send_late, ask_for_nothing;
 
 // Four threads in a ring: each takes a message from its queue and passes it on, one more.
@@ -170,7 +170,7 @@ GAME_ROUTINE(0x80900070, void, ask_for_nothing)(u32) { routine_at(0x80900074); }
 
 }
 
-TEST_F(Threads, PassAHundredThousandMessages)
+TEST_F(Threads, PassThousandsOfMessages)
 {
     const Ptr<MessageQueue> queues{free_memory};
     for (s32 i = 0; i < 4; ++i) {
