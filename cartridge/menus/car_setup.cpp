@@ -36,11 +36,11 @@ static std::vector<const char*> rim_words()
 
 static const Words words(
     {{no_ghost_text, "No ghost"}, {ghosts_withheld_text, "No ghosts here"}},
-    {{option_texts,
+    {{option_names,
       {"Car", "Transmission", "Tuning", "Engine", "Tyres", "Chassis", "Wings", "Body paint", "Stripes and roof",
        "Sills and spoilers", "Team", "Rims", "Horn", "Front wheels", "Rear wheels", "Decal", "First ghost", "Second ghost",
        "Third ghost"}},
-     {short_option_texts,
+     {short_option_names,
       {"Car", "Gears", "Tuning", "Engine", "Tyres", "Chassis", "Wings", "Body", "Stripes", "Sills", "Team", "Rims", "Horn",
        "Front wheels", "Rear wheels", "Decal", "Ghost 1", "Ghost 2", "Ghost 3"}},
      {value_texts[Transmission],
@@ -117,12 +117,8 @@ static void put_drum()
     put(title_nearness, 1);
     for (const auto* white : {&item_colour, &row_colour, &colour_without_parts, &frontend::shown_car_colour})
         put(*white, 0xFFFFFFFF);
-    put_text(title_image, image_of_title);
-    put_text(cursor_image, image_of_cursor);
-    put_text(button_images[0], image_of_a);
-    put_text(button_images[1], image_of_b);
-    put_text(row_out, image_out);
-    put_text(row_at_rest, image_at_rest);
+    put_images(fixture_images);
+    put_images(row_images);
 }
 
 static void put_labels()

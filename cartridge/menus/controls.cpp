@@ -145,8 +145,7 @@ static void put_column()
     put_text(title_image, image_of_title);
     put_text(cursor_image, image_of_cursor);
     put_text(button_image, image_of_b);
-    put_text(row_out, image_out);
-    put_text(row_at_rest, image_at_rest);
+    put_images(row_images);
 }
 
 static const Subject subject("controls", [] {

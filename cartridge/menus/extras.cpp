@@ -4,6 +4,7 @@
 #include "cartridge/elements.h"
 #include "cartridge/menus/plates.h"
 #include "cartridge/texts.h"
+#include "game/core/devices/controllers.h"
 #include "game/frontend/codes.h"
 #include "game/race/start.h"
 

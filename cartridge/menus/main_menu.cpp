@@ -41,19 +41,15 @@ static const Subject subject("main menu", Section::FrontEnd, [] {
     put_items(room(items), {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 3, 5, 6, 7});
     *room(layout) = {.scale = 1, .spacing = 38, .x = -70, .top = 95, .depth = 300, .cursor_depth = 225};
     *room(motion) = {plate_speed, plate_threshold, 0.97f, plate_out, cursor_spin, cursor_size, 0.5f};
-    *room(furniture) = hints_at(hint_y).places();
+    *room(fixture_places) = hints_at(hint_y).places();
     room(label_bounds)->pulsing = plate_threshold;
     put(passing_music_fade, 0.5);
     put(colour, 0xFFFFFFFF);
     for (const Text format : {plain_number_format, number_format}) put_text(format, "%d");
-    put_text(title_image, image_of_title);
-    put_text(first_button_image, image_of_a);
-    put_text(second_button_image, image_of_b);
-    put_text(cursor_image, image_of_cursor);
-    put_text(row_out, image_out);
-    put_text(row_at_rest, image_at_rest);
-    for (const Text image : {count_out, count_at_rest}) put_text(image, "count");
-    for (const Text image : {marker_out, marker_at_rest}) put_text(image, "marker");
+    put_images(fixture_images);
+    put_images(row_images);
+    for (const Text image : {count_images.out, count_images.at_rest}) put_text(image, "count");
+    for (const Text image : {marker_images.out, marker_images.at_rest}) put_text(image, "marker");
     put_code();
 });
 

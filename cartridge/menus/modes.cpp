@@ -25,15 +25,11 @@ static const Subject subject("modes", Section::FrontEnd, [] {
     put_items(room(items), {0, 0, 0, 0, 0, 0, 0, 5, 2, 3, 2, 4, 1});
     *room(layout) = {.scale = 1, .spacing = 38, .x = 0, .top = 105, .depth = 300, .cursor_depth = 225};
     *room(motion) = {plate_threshold, plate_speed, plate_out, cursor_spin};
-    *room(furniture) = hints_at(hint_y);
+    *room(hints) = hints_at(hint_y);
     room(label_bounds)->pulsing = plate_threshold;
     put(colour, 0xFFFFFFFF);
-    put_text(title_image, image_of_title);
-    put_text(first_button_image, image_of_a);
-    put_text(second_button_image, image_of_b);
-    put_text(cursor_image, image_of_cursor);
-    put_text(row_out, image_out);
-    put_text(row_at_rest, image_at_rest);
+    put_images(fixture_images);
+    put_images(row_images);
 });
 
 }

@@ -34,12 +34,18 @@ void put_names(Ptr<Text> table, std::initializer_list<const char*> names)
     for (s32 i = 0; const char* name : names) table[i++] = free_text(name);
 }
 
-void put_fixture_images(const frontend::FixtureImages& images)
+void put_images(const frontend::FixtureImages& images)
 {
     put_text(images.title, image_of_title);
     put_text(images.cursor, image_of_cursor);
     put_text(images.first_button, image_of_a);
     put_text(images.second_button, image_of_b);
+}
+
+void put_images(const PlateImages& images)
+{
+    put_text(images.out, image_out);
+    put_text(images.at_rest, image_at_rest);
 }
 
 static Mesh sheet(f32 left, f32 right, f32 height, f32 slant, f32 texels_across, f32 texels_down)

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cartridge/models/model_file.h"
-#include "game/frontend/list.h"
+#include "game/frontend/menu_scene.h"
 
 namespace cartridge {
 
@@ -31,7 +31,8 @@ constexpr game::frontend::HintRow hints_at(f32 y)
 void put_hints(const Global<game::frontend::ViewHints>& hints);
 void put_text(game::Text place, std::string_view text);
 void put_names(Ptr<game::Text> table, std::initializer_list<const char*> names);
-void put_fixture_images(const game::frontend::FixtureImages& images);
+void put_images(const game::frontend::FixtureImages& images);
+void put_images(const game::PlateImages& images);
 
 // Gives each item its model, by its place among the screen's names.
 template <class Item> void put_items(Ptr<Item> items, std::initializer_list<s32> models)

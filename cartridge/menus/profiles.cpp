@@ -4,6 +4,7 @@
 #include "cartridge/menus/plates.h"
 #include "cartridge/texts.h"
 #include "game/frontend/profiles/labels.h"
+#include "game/text/text_bank.h"
 
 namespace cartridge {
 
@@ -13,7 +14,7 @@ using namespace frontend::profiles;
 static const Words words(
     {
         {player_text, "Player"},
-        {others_text, "the others"},
+        {frontend::others_text, "the others"},
         {controls_text, "Controls"},
         {guest_hint_text, "A guest's results are not saved"},
         {delete_title_text, "Delete a profile"},
@@ -22,7 +23,7 @@ static const Words words(
         {deleted_text, "%s has been deleted."},
         {no_profiles_text, "No profiles on this pak"},
         {name_text, "Your name"},
-        {waiting_text, "Waiting for"},
+        {frontend::waiting_text, "Waiting for"},
         {pak_full_text, "This pak is full"},
         {165, "No controller"},
         {166, "This pak is damaged"},
@@ -65,12 +66,8 @@ static const Subject screen("profile screen", Section::FrontEnd, [] {
     put(scale_of_four, 1.25);
     room(menu_bounds)->pulsing = room(deleting_bounds)->pulsing = plate_threshold;
     put(colour, 0xFFFFFFFF);
-    put_text(title_image, image_of_title);
-    put_text(cursor_image, image_of_cursor);
-    put_text(first_button_image, image_of_a);
-    put_text(second_button_image, image_of_b);
-    for (const Text image : {row_out, controls_out}) put_text(image, image_out);
-    for (const Text image : {row_at_rest, controls_at_rest}) put_text(image, image_at_rest);
+    put_images(fixture_images);
+    for (const PlateImages& images : {row_images, controls_images}) put_images(images);
     put_text(title_format, "%s %d");
     put_text(question_format, "%s %s%s");
     for (s32 i = 0; const char* name : {"SP", "DEL", "END"}) put_text(wide_key_names[i++], name);

@@ -148,13 +148,12 @@ static const Subject screen("race options", Section::FrontEnd, [] {
     put_items(all + first_fixture, {2, 3, 4, 5, 4, 6});
     *room(layout) = {.scale = 1, .spacing = 34, .x = 40, .top = -16, .bottom = -118, .depth = 300, .cursor_depth = 210};
     *room(motion) = {cursor_spin, cursor_size, plate_threshold, plate_out, plate_speed, plate_speed};
-    put_fixture_images(fixture_images);
+    put_images(fixture_images);
     *room(fixture_places) = hints_at(hint_y).places();
     for (const auto bounds : {room(gauge_bounds), room(name_bounds), room(value_bounds)}) bounds->pulsing = plate_threshold;
     put(colour, 0xFFFFFFFF);
     put(row_colour, 0xFFFFFFFF);
-    for (const Text image : {row_out, value_out}) put_text(image, image_out);
-    for (const Text image : {row_at_rest, value_at_rest}) put_text(image, image_at_rest);
+    for (const PlateImages& images : {row_images, value_images}) put_images(images);
     for (const auto& format : number_formats) put_text(address_of(format[0]).address, "%d");
     put_offers();
     put_track_models();

@@ -93,13 +93,12 @@ static const cartridge::Subject screen("records", Section::FrontEnd, [] {
     put_items(room(items), {0, port_model, message_model, 0, 0, 0, 0, 0, 0, 0, 0, 7, 7, 0, 1, 8, 8, 2, 3, 4, 5, 4, 6});
     *room(layout) = {.scale = 1, .spacing = 36, .x = 0, .top = 118, .bottom = -134, .depth = 300, .cursor_depth = 205};
     *room(source_motion) = *room(page_motion) = {cursor_spin, plate_threshold, cursor_size, plate_speed, plate_out};
-    put_fixture_images(fixture_images);
+    put_images(fixture_images);
     *room(hints) = hints_at(low_hint_y);
     room(source_bounds)->pulsing = room(page_bounds)->pulsing = plate_threshold;
     put<s16>(address_of(message_size).address, 200, 100);
     for (const auto word : {room(colour), room(source_colour), room(page_colour)}) *word = 0xFFFFFFFF;
-    for (const Text image : {source_out, erase_out, page_out}) put_text(image, image_out);
-    for (const Text image : {source_at_rest, erase_at_rest, page_at_rest}) put_text(image, image_at_rest);
+    for (const PlateImages& images : {source_images, erase_images, page_images}) put_images(images);
     put_offers();
     put_formats();
 });

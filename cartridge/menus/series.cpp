@@ -6,6 +6,7 @@
 #include "game/core/data/files.h"
 #include "game/frontend/series/code_entry.h"
 #include "game/frontend/series/labels.h"
+#include "game/text/text_bank.h"
 
 namespace cartridge {
 
@@ -33,7 +34,7 @@ static const Words::Texts texts = {
 };
 
 static const Words words(texts, {{row_texts, {"Continue", "Standings", "New series", "Enter a code"}},
-                                 {frontend::series_names, {"Rookie", "Club", "Expert", "Master"}}});
+                                 {series_names, {"Rookie", "Club", "Expert", "Master"}}});
 
 // A cup with two handles on a dark foot.
 static Model trophy(const Colour& metal)
@@ -82,14 +83,13 @@ static const Subject screen("series screen", Section::FrontEnd, [] {
     put_items(room(items), {0, 0, 0, 0, 1, 1, 2, 3, 4, 5, 4, 6});
     *room(layout) = {.scale = 1, .spacing = 36, .x = -24, .top = 118, .bottom = -20, .depth = 300, .cursor_depth = 215};
     *room(motion) = {plate_threshold, plate_out, plate_speed, plate_speed, cursor_spin, cursor_size};
-    put_fixture_images(fixture_images);
+    put_images(fixture_images);
     // The hints stand in the corners, for the longest panel reaches down between them.
     *room(fixture_places) = {0, low_hint_y, -90, 0, -70, low_hint_y, 60, 80};
     room(label_bounds)->pulsing = plate_threshold;
     put(colour, 0xFFFFFFFF);
     put(row_colour, 0xFFFFFFFF);
-    put_text(row_out, image_out);
-    put_text(row_at_rest, image_at_rest);
+    put_images(row_images);
     put_formats();
 
     put_names(room(trophy_names), {"gold", "silver", "bronze"});

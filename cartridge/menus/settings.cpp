@@ -44,17 +44,16 @@ constexpr ColumnMotion column_motion{plate_threshold, plate_speed, plate_out, cu
 static void put_page(const SettingsPage& page)
 {
     enum Model : s32 { Row, Value, Title, Cursor, Button, Word, count };
-    put_names(room<Text>(page.model_names.address, count),
+    put_names(room<Text>(page.models.names.address, count),
               {"setting plate", "value plate", "title plate", "cursor", "button", "back"});
     const Ptr<MenuRow> items = room<MenuRow>(page.items.address, page.item_count());
     for (s32 row = 0; row < 2 * page.rows; ++row) put_items(items + row, {row < page.rows ? Row : Value});
     put_items(items + 2 * page.rows, {Cursor, Button, Word, Title});
     *room(page.hints) = {0, hint_y - 3.5f, back_button_x, back_word_x};  // below the test pattern
-    put(page.colour, 0xFFFFFFFF);
+    put(page.models.colour, 0xFFFFFFFF);
     put_text(page.cursor_image, image_of_cursor);
     put_text(page.button_image, image_of_b);
-    put_text(page.image_out, image_out);
-    put_text(page.image_at_rest, image_at_rest);
+    put_images(page.row_images);
     for (const Text format : {page.panel_title_format, page.title_format}) put_text(format, "Controller %d %s");
 }
 
@@ -95,7 +94,7 @@ static const Subject sound("sound screen", [] {
     put(cursor_scale, 1);
     *room(motion) = column_motion;
     *room(fades) = {0.5f, 0.1f, 0.5f, 0.1f, 0.1f, 0.1f};
-    room(label_bounds)->pulsing_from = plate_threshold;
+    room(label_bounds)->pulsing = plate_threshold;
 });
 
 static const Subject position("screen position", [] {
@@ -112,7 +111,7 @@ static const Subject position("screen position", [] {
     for (const Text widest : {widest_offset_tested, widest_offset}) put_text(widest, "+32");
     put(cursor_scale, 1);
     *room(motion) = column_motion;
-    room(label_bounds)->pulsing_from = plate_threshold;
+    room(label_bounds)->pulsing = plate_threshold;
 });
 
 }

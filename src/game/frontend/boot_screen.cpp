@@ -4,13 +4,14 @@
 #include "game/core/data/heap.h"
 #include "game/core/devices/controllers.h"
 #include "game/core/game_state.h"
-#include "game/hud/drawing.h"
 #include "game/menus/pak_messages.h"
 #include "game/saves/paks/paks.h"
 #include "game/saves/profiles/profile_block.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_layer.h"
+#include "game/text/text_style.h"
 
 #include <algorithm>
 
@@ -49,14 +50,14 @@ static bool is_button_held()
 static void show_title()
 {
     if (boot_screen_is_shown) return;
-    title = start_hud_element_group(0, 0, title_picture, title_picture.size());
+    open_group(title, title_picture);
     boot_screen_is_shown = 1;
     game_clock_start_timer(title_seconds);
 }
 
 static void leave()
 {
-    unlink_hud_elements(std::exchange(*address_of(title), nullptr));
+    close_group(title);
     boot_screen_is_shown = 0;
     request_game_state(title_was_seen ? state_start_screen : state_pak_check);
     title_was_seen = 1;

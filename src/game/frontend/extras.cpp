@@ -1,13 +1,13 @@
 #include "game/frontend/extras.h"
 
+#include "game/core/devices/controllers.h"
 #include "game/core/extras.h"
 #include "game/frontend/codes.h"
 #include "game/frontend/lines.h"
-#include "game/frontend/list.h"
-#include "game/hud/drawing.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
 #include "game/race/start.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
@@ -57,7 +57,7 @@ static void open()
         levels[i] = level > 0 && level < all[i].levels ? level : 0;
     }
     create_view_overlays();
-    group = start_hud_element_group(0, 0, address_of(panel), 1);
+    open_group(group, panel);
     cursor = 0;
     select_button_sequence(cursor);
     is_shown = 1;
@@ -106,7 +106,7 @@ static void draw_row(s32 extra, s32 y)
     const bool chosen = extra == cursor, changeable = chosen && codes_entered[extra];
     const Ptr<Text> words = Ptr<Text>(option_texts) + option_first_text[option_group_first[0] + extra];
     select_font_locked(chosen ? plain_font : small_font);
-    set_choice_colour(chosen);
+    set_text_color(choice_colour(chosen));
     draw_text(right_align_text_x(words[0], 150), y - chosen, words[0]);
     select_font_locked(changeable ? plain_font : small_font);
     set_text_color(!codes_entered[extra] ? locked_colour : chosen ? changeable_colour : normal_colour);
@@ -117,7 +117,7 @@ static void draw_row(s32 extra, s32 y)
 GAME_ROUTINE(0x803A5358, HudResult, draw_unlockable_options)(HudElement&)
 {
     set_text_depth(0);
-    select_font_locked(row_font);
+    select_font_locked(large_font);
     set_text_color(title_colour);
     draw_centred(151, (18 - get_font_height()) / 2 + 6, text_bank_strings[title_text]);
     for (s32 row = -rows_on_either_side, y = 47; row <= rows_on_either_side; ++row, y += get_line_height())

@@ -1,8 +1,8 @@
 #include "game/frontend/lines.h"
 
 #include "game/frontend/screens.h"
-#include "game/menus/column.h"
 #include "game/text/font.h"
+#include "game/text/text_bank.h"
 #include "game/text/text_style.h"
 
 #include <algorithm>
@@ -26,6 +26,14 @@ void Lines::frame(Ptr<TextPanel> panel, s32 top, s32 margin) const
     update_hud_element_group(panel, screen_middle - half, top, screen_middle + half, y + lower_margin);
 }
 
-void set_choice_colour(bool chosen) { set_text_color(chosen ? pulsing_colour : normal_colour); }
+void draw_answers(s32 x, s32 y, bool is_yes)
+{
+    constexpr s32 gap = 5;
+    const Text yes = grouped_text(answer_texts, 0);
+    set_text_color(choice_colour(is_yes));
+    draw_text(right_align_text_x(yes, x - gap), y, yes);
+    set_text_color(choice_colour(!is_yes));
+    draw_text(x + gap, y, grouped_text(answer_texts, 1));
+}
 
 }

@@ -4,10 +4,10 @@
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/frontend/codes.h"
-#include "game/frontend/list.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
 #include "game/sound/commands.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_layer.h"
@@ -17,7 +17,7 @@ namespace game::frontend::main_menu {
 
 constexpr Global<u8> is_shown{0x803B65DC};
 constexpr Global<ElementGroup> group{0x803B65E0};
-constexpr Global<s32> scene_is_built{0x803B6A48}, snap{0x803B6A4C}, controller_count{0x803B6A6C};
+constexpr Global<s32> controller_count{0x803B6A6C};
 constexpr Global<Decision> decision{0x803B6A70};
 constexpr Global<f32> cursor_speed{0x803BAC1C}, marker_speed{0x803BAC60};
 
@@ -50,18 +50,8 @@ GAME_ROUTINE(0x8038FFD8, void, main_menu_build)()
 {
     start_music(motion->music_fade);
     create_view_overlays();
-    for (MenuItem& item : items) create_item(item, model_names, item.model <= 1, colour);
-    const FixturePlaces& at = furniture;
-    place_title(items[Title], title_image, at.tilt);
-    place_button_hint(items[FirstButton], items[FirstWord], first_button_image, at.tilt, at.first_button_x, at.first_word_x,
-                      at.first_y);
-    rotate_matrix_z(at.first_word_turn, items[FirstWord].transform.rotation);
-    place_button_hint(items[SecondButton], items[SecondWord], second_button_image, at.tilt, at.second_button_x,
-                      at.second_word_x, at.second_y);
-    set_item_image(items[Cursor], cursor_image);
-    scene_is_built = snap = 1;
-    views_reset_all();
-    group = start_hud_element_group(0, 0, address_of(panel), 1);
+    scene.build(fixture_places);
+    open_group(group, panel);
     decision = Decision::None;
     reset_player_inputs();
     if (!codes_entered[extras_code]) select_button_sequence(extras_code);
@@ -72,25 +62,24 @@ static void tear_down()
 {
     close_group(group);
     close_message_boxes();
-    for (MenuItem& item : items) free_item(item);
-    scene_is_built = 0;
+    scene.remove();
     is_shown = 0;
 }
 
 // The numbers stand on a plate of their own, with a marker behind the one that counts.
-static void move_player_count(PlateStyle style, f32 nearness)
+static void move_player_count(PlateStyle style, f32 nearness, bool snap)
 {
     const f32 scale = layout->scale;
     MenuItem &plate = items[CountPlate], &marker = items[CountMarker];
     plate.slide = items[Race].slide;
     plate.transform.position = Vec3{layout->x + 160 * scale, layout->top, layout->depth} * motion->count_plate_nearness;
-    style.image_at_rest = count_at_rest, style.image_out = count_out;
+    style.images = count_images;
     pose_plate(plate, style, scale);
 
     Vec3& position = marker.transform.position;
-    follow(position.x, nearness * layout->x + scale * (22.5f * f32(player_count) + 72), marker_speed, scale, snap != 0);
+    follow(position.x, nearness * layout->x + scale * (22.5f * f32(player_count) + 72), marker_speed, scale, snap);
     position.y = nearness * layout->top, position.z = layout->cursor_depth;
-    set_item_image(marker, plate.slide > style.threshold ? marker_out : marker_at_rest);
+    set_item_image(marker, plate.slide > style.threshold ? marker_images.out : marker_images.at_rest);
     tilt_item(marker, plate.slide + style.threshold, scale);
     Mat3& axes = marker.transform.rotation;
     axes.right *= 0.6f, axes.up *= motion->cursor_size, axes.forward *= motion->cursor_size;
@@ -98,25 +87,26 @@ static void move_player_count(PlateStyle style, f32 nearness)
 
 GAME_ROUTINE(0x8038F79C, void, main_menu_draw)()
 {
-    if (!scene_is_built) return;
-    const PlateStyle style{motion->speed, motion->threshold, motion->out, row_at_rest, row_out};
+    if (!state->is_built) return;
+    const bool snap = std::exchange(state->snaps, 0);
+    const PlateStyle style{motion->speed, motion->threshold, motion->out, row_images};
     const f32 scale = layout->scale, nearness = layout->cursor_depth / layout->depth;
     f32 y = layout->top;
     for (s32 row = 0; row < row_count; ++row) {
         const bool available = main_menu_item_available(row);
         show_item(items[row], available);
         if (!available) continue;
-        slide_plate(items[row], style, row == selected, snap != 0);
+        slide_plate(items[row], style, row == selected, snap);
         items[row].transform.position = {layout->x, y, layout->depth};
         pose_plate(items[row], style, scale);
         y -= scale * layout->spacing;
     }
-    Vec3& cursor = items[Cursor].transform.position;
-    cursor.x = nearness * layout->x - 60 * scale, cursor.z = layout->cursor_depth;
-    follow(cursor.y, nearness * items[selected].transform.position.y, cursor_speed, scale, snap != 0);
-    spin_cursor(items[Cursor], motion->spin, motion->threshold, motion->cursor_size * scale);
-    move_player_count(style, nearness);
-    snap = 0;
+    MenuItem& cursor = scene[CursorItem];
+    Vec3& place = cursor.transform.position;
+    place.x = nearness * layout->x - 60 * scale, place.z = layout->cursor_depth;
+    follow(place.y, nearness * items[selected].transform.position.y, cursor_speed, scale, snap);
+    spin_cursor(cursor, motion->spin, motion->threshold, motion->cursor_size * scale);
+    move_player_count(style, nearness, snap);
 }
 
 // Players use the ports from the first on, without a gap.
@@ -140,7 +130,7 @@ static void read_buttons(u32 pressed)
         if (selected == Race) player_count = (player_count - 1 + (pressed & button_left ? most - 1 : 1)) % most + 1;
     } else if (pressed & (button_up | button_down)) {
         play_menu_move_sound(pressed);
-        selected = next_choice(selected, pressed & button_up ? -1 : 1, row_count, main_menu_item_available);
+        selected = next_choice(selected, vertical_step(pressed), row_count, main_menu_item_available);
     }
 }
 
@@ -177,12 +167,10 @@ static void run()
 static void draw_player_counts()
 {
     const auto [x, y] = label_place(items[CountPlate].transform.position);
-    const Local<u8> number(16);
     for (s32 count = 1; count <= port_count; ++count) {
         const bool pulses = selected == Race && count == player_count;
         set_text_color(count > controller_count ? missing_colour : pulses ? pulsing_colour : shadow_colour);
-        format_text(number, number_format, count);
-        draw_centred(x - 18 + 16 * (count - 1), y, number);
+        draw_centred(x - 18 + 16 * (count - 1), y, Formatted(number_format, count));
     }
 }
 
@@ -194,15 +182,11 @@ static void set_row_colour(bool chosen)
 
 GAME_ROUTINE(0x803ADDA8, void, draw_menu_panel_3d)()
 {
-    draw_title(items[Title], text_bank_strings[title_text]);
-    select_font_locked(row_font);
-    const LabelBounds& bounds = label_bounds;
+    draw_title(scene[TitlePlate], text_bank_strings[title_text]);
+    select_font_locked(large_font);
     for (s32 row = 0; row < row_count; ++row) {
-        const f32 slide = items[row].slide;
-        if (!main_menu_item_available(row) || lies_between(slide, bounds.gone_lower, bounds.gone_upper)) continue;
-        set_2d_alpha(lies_between(slide, bounds.faint_lower, bounds.faint_upper) ? 128.0f : -1.0f);
-        reset_pulse_colours();
-        set_row_colour(slide >= bounds.pulsing);
+        if (!main_menu_item_available(row) || !begin_words(items[row], label_bounds)) continue;
+        set_row_colour(items[row].slide >= label_bounds->pulsing);
         const auto [x, y] = label_place(items[row].transform.position);
         draw_text(x - 35, y, grouped_text(row_texts, row));
         if (row == Race) draw_player_counts();
@@ -211,10 +195,9 @@ GAME_ROUTINE(0x803ADDA8, void, draw_menu_panel_3d)()
 
 static void draw_plain_counts(s32 y)
 {
-    const Local<u8> number(16);
     for (s32 count = 1; count <= port_count; ++count) {
         const s32 x = 230 + 16 * (count - 1);
-        format_text(number, plain_number_format, count);
+        const Formatted number(plain_number_format, count);
         if (count == player_count && selected != Race) {
             set_text_rgba(0, 0, 0, 255);
             draw_text(x + 1, y + 1, number);
@@ -230,7 +213,7 @@ static void draw_plain_list()
     set_text_alignment(AlignH::Centre, AlignV::Top);
     select_font_locked(title_font);
     draw_text_in_color(screen_middle, 10, normal_colour, text_bank_strings[title_text]);
-    select_font_locked(row_font);
+    select_font_locked(large_font);
     f32 y = 40;
     for (s32 row = 0; row < row_count; ++row) {
         if (!main_menu_item_available(row)) continue;
@@ -244,7 +227,7 @@ static void draw_plain_list()
 GAME_ROUTINE(0x803AE1C0, HudResult, draw_menu_panel)(HudElement&)
 {
     set_text_depth(0);
-    if (scene_is_built == 1) draw_menu_panel_3d();
+    if (state->is_built == 1) draw_menu_panel_3d();
     else draw_plain_list();
     end_labels();
     return HudResult::Keep;

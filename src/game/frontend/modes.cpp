@@ -3,7 +3,6 @@
 #include "game/core/profiles.h"
 #include "game/core/race_rules.h"
 #include "game/frontend/lines.h"
-#include "game/frontend/list.h"
 #include "game/hooks.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
@@ -17,7 +16,6 @@
 
 namespace game::frontend::modes {
 
-constexpr Global<s32> scene_is_built{0x803B4634}, snap{0x803B4638};
 constexpr Global<u8> is_shown{0x803B4678};
 constexpr Global<ElementGroup> group{0x803B467C};
 constexpr Global<Decision> decision{0x803B46A0};
@@ -39,18 +37,8 @@ GAME_ROUTINE(0x803998C0, void, mode_select_build)()
 {
     write_dirty_pak_notes(1);
     create_view_overlays();
-    for (MenuItem& item : items) create_item(item, model_names, item.model <= 1, colour);
-    set_item_image(items[Cursor], cursor_image);
-    const HintRow& at = furniture;
-    place_button_hint(items[FirstButton], items[FirstWord], first_button_image, at.tilt, at.first_button_x, at.first_word_x,
-                      at.y);
-    rotate_matrix_z(at.first_word_turn, items[FirstWord].transform.rotation);
-    place_button_hint(items[SecondButton], items[SecondWord], second_button_image, at.tilt, at.second_button_x,
-                      at.second_word_x, at.y);
-    place_title(items[Title], title_image, at.tilt);
-    scene_is_built = snap = 1;
-    views_reset_all();
-    group = start_hud_element_group(0, 0, address_of(panel), 1);
+    scene.build(hints->places());
+    open_group(group, panel);
     decision = Decision::None;
     reset_player_inputs();
     const s32 last = get_profile_class(profile_of(player_inputs[0]));
@@ -60,12 +48,13 @@ GAME_ROUTINE(0x803998C0, void, mode_select_build)()
 
 GAME_ROUTINE(0x803993EC, void, mode_select_draw)()
 {
-    if (scene_is_built != 1) return;
-    const PlateStyle style{motion->speed, motion->threshold, motion->out, row_at_rest, row_out};
+    if (state->is_built != 1) return;
+    const bool snap = std::exchange(state->snaps, 0);
+    const PlateStyle style{motion->speed, motion->threshold, motion->out, row_images};
     f32 y = layout->top, selected_y = y;
     for (s32 mode = 0; mode < mode_count; ++mode) {
         MenuItem& item = items[mode];
-        slide_plate(item, style, mode == selected, snap != 0);
+        slide_plate(item, style, mode == selected, snap);
         pose_plate(item, style, 1);
         Vec3& position = item.transform.position;
         position.x = layout->x, position.z = layout->depth;
@@ -76,17 +65,16 @@ GAME_ROUTINE(0x803993EC, void, mode_select_draw)()
         show_item(item, available);
         if (available) y -= layout->scale * layout->spacing;
     }
-    Vec3& cursor = items[Cursor].transform.position;
-    cursor.x = layout->x - 80, cursor.z = layout->cursor_depth;
-    follow(cursor.y, layout->cursor_depth * selected_y / layout->depth, cursor_speed, layout->scale, snap != 0);
-    spin_cursor(items[Cursor], motion->spin, motion->threshold, cursor_size);
-    snap = 0;
+    MenuItem& cursor = scene[CursorItem];
+    Vec3& place = cursor.transform.position;
+    place.x = layout->x - 80, place.z = layout->cursor_depth;
+    follow(place.y, layout->cursor_depth * selected_y / layout->depth, cursor_speed, layout->scale, snap);
+    spin_cursor(cursor, motion->spin, motion->threshold, cursor_size);
 }
 
 static void leave(u32 next_state)
 {
-    for (MenuItem& item : items) free_item(item);
-    scene_is_built = 0;
+    scene.remove();
     close_group(group);
     close_message_boxes();
     is_shown = 0;
@@ -101,7 +89,7 @@ static void read_buttons(u32 pressed)
         decision = pressed & (button_start | button_a) ? Decision::Confirm : Decision::Back;
     } else if (pressed & (button_up | button_down)) {
         play_menu_move_sound(pressed);
-        selected = next_choice(selected, pressed & button_up ? -1 : 1, mode_count, mode_is_available);
+        selected = next_choice(selected, vertical_step(pressed), mode_count, mode_is_available);
     }
 }
 
@@ -123,10 +111,10 @@ static void draw_plain_list()
 {
     draw_centred(screen_middle, plain_title_y, text_bank_strings[title_text]);
     s32 y = plain_title_y + 4 * get_line_height();
-    select_font_locked(row_font);
+    select_font_locked(large_font);
     for (s32 mode = 0; mode < mode_count; ++mode) {
         if (!mode_is_available(mode)) continue;
-        set_choice_colour(mode == selected);
+        set_text_color(choice_colour(mode == selected));
         draw_text(screen_middle, y, grouped_text(row_texts, mode));
         y += get_line_height();
     }
@@ -134,15 +122,10 @@ static void draw_plain_list()
 
 static void draw_on_plates()
 {
-    draw_title(items[Title], text_bank_strings[title_text]);
-    select_font_locked(row_font);
-    const LabelBounds& bounds = label_bounds;
+    draw_title(scene[TitlePlate], text_bank_strings[title_text]);
+    select_font_locked(large_font);
     for (s32 mode = 0; mode < mode_count; ++mode) {
-        const f32 slide = items[mode].slide;
-        if (!mode_is_available(mode) || lies_between(slide, bounds.gone_lower, bounds.gone_upper)) continue;
-        set_2d_alpha(lies_between(slide, bounds.faint_lower, bounds.faint_upper) ? 128.0f : -1.0f);
-        reset_pulse_colours();
-        set_choice_colour(slide >= bounds.pulsing);
+        if (!mode_is_available(mode) || !begin_words(items[mode], label_bounds->by_slide())) continue;
         const auto [x, y] = words_place(items[mode], 45);
         draw_text(x, y, grouped_text(row_texts, mode));
     }
@@ -153,7 +136,7 @@ GAME_ROUTINE(0x803A6B50, HudResult, draw_mode_list_panel)(HudElement&)
     set_text_depth(0);
     select_font_locked(title_font);
     set_text_color(normal_colour);
-    if (scene_is_built == 1) draw_on_plates();
+    if (state->is_built == 1) draw_on_plates();
     else draw_plain_list();
     end_labels();
     return HudResult::Keep;

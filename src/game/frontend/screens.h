@@ -26,12 +26,10 @@ inline s32 mode_number() { return s32(RaceMode(race_mode)); }
 // What the player wants of a screen that he leaves.
 enum class Decision : s32 { None, Confirm, Back };
 
-constexpr s32 title_font = 13, row_font = 10, plain_font = 11, small_font = 12;
 constexpr s32 screen_middle = 160;
 
 // Words that several screens use.
-constexpr s32 series_text = 42, points_text = 130, totals_text = 176;
-constexpr s32 series_names = 44;  // a group of texts
+constexpr s32 others_text = 31, waiting_text = 151, totals_text = 176;
 
 inline constexpr Global<s32> ghosts_are_offered{0x803AF980};
 inline constexpr Global<u8> profile_pages_needed{0x803BA7EB};

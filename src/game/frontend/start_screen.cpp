@@ -3,11 +3,12 @@
 #include "game/core/clock.h"
 #include "game/core/devices/controllers.h"
 #include "game/core/game_state.h"
-#include "game/hud/drawing.h"
 #include "game/menus/help_texts.h"
 #include "game/sound/system.h"
 #include "game/text/font.h"
+#include "game/text/text.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 
 namespace game::frontend {
 
@@ -37,7 +38,7 @@ GAME_ROUTINE(0x803AE51C, HudResult, draw_screen_notice)(HudElement&)
 static void show_picture()
 {
     if (start_screen_is_shown) return;
-    start_screen_group = start_hud_element_group(0, 0, start_picture, start_picture.size());
+    open_group(start_screen_group, start_picture);
     game_clock_start_timer(shown_seconds);
     start_screen_is_shown = 1;
     if (menu_was_open && front_end_aborted) menu_was_open = front_end_aborted = 0;
@@ -46,7 +47,7 @@ static void show_picture()
 
 static void leave(u32 next_state)
 {
-    unlink_hud_elements(std::exchange(*address_of(start_screen_group), nullptr));
+    close_group(start_screen_group);
     start_screen_is_shown = 0;
     request_game_state(next_state);
 }

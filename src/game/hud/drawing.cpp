@@ -7,20 +7,6 @@ namespace game {
 
 constexpr u32 blink_ticks = 8;
 
-void begin_texts(AlignH horizontal, AlignV vertical)
-{
-    set_text_depth(0.0f);
-    text_align_h = horizontal;
-    text_align_v = vertical;
-}
-
-void end_texts()
-{
-    text_align_h = AlignH::Left;
-    text_align_v = AlignV::Top;
-    set_text_depth(-1.0f);
-}
-
 void draw_character(s32 x, s32 y, char character)
 {
     const Local<u8> text(2);

@@ -2,35 +2,16 @@
 #pragma once
 
 #include "game/hud/layout.h"
-#include "game/library/format.h"
+#include "game/text/composed.h"
 #include "game/text/element_table.h"
-#include "game/text/text.h"
 #include "game/text/text_style.h"
 
 namespace game {
-
-// Between these two, texts are drawn at once and not with the text layer.
-void begin_texts(AlignH horizontal = AlignH::Centre, AlignV vertical = AlignV::Top);
-void end_texts();
 
 void draw_character(s32 x, s32 y, char character);
 void draw_shadowed(s32 x, s32 y, s32 colour, Text text);
 void draw_shadowed(s32 x, s32 y, s32 colour, char character);
 void draw_lit(s32 x, s32 y, s32 colour, char digit);  // over the unlit parts of its display
-
-// Names come from the players' paks, so what doesn't fit is left out.
-class Formatted : public Local<u8> {
-    static constexpr u32 room = 256;
-
-public:
-    template <class... Values> explicit Formatted(Text format, Values... values) : Local<u8>(room)
-    {
-        const Local<u32> words(sizeof...(values));
-        [[maybe_unused]] s32 i = 0;
-        ((words[i++] = std::bit_cast<u32>(values)), ...);
-        format_within(room, *this, format, words);
-    }
-};
 
 // Boxes lie behind their digits.
 constexpr s32 box_depth = 100;

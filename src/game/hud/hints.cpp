@@ -16,8 +16,7 @@ constexpr Global<s32> demo_hint_width{0x801543A8}, demo_hint_lines{0x801543B0};
 constexpr Global<f32> demo_hint_interval{0x8015462C}, demo_hint_next_time{0x80154644};
 
 constexpr f32 seconds_for_all = 90.0f;
-constexpr s32 hint_font = 11, line_step = 10, title_step = 15, padding = 10;
-constexpr u8 panel_alpha = 192;
+constexpr s32 line_step = 10, title_step = 15, padding = 10;
 
 static Text title() { return grouped_text(hint_titles, demo_hint_index); }
 
@@ -37,7 +36,7 @@ void start_hints()
 
 static void measure_hint()
 {
-    select_font_locked(hint_font);
+    select_font_locked(plain_font);
     demo_hint_width = measure_text_width(title(), whole_text);
     demo_hint_lines = 0;
     for (const Text line : demo_hint_line_table[demo_hint_index]) {
@@ -57,15 +56,15 @@ void update_hints()
 
     const HudPlace place = title_place();
     close_text_panels(0);
-    open_text_panel(place.x - padding, place.y - padding, place.x + demo_hint_width + padding,
-                    place.y + 22 + line_step * demo_hint_lines, panel_alpha, nullptr, 0, 0);
+    open_panel(place.x - padding, place.y - padding, place.x + demo_hint_width + padding,
+               place.y + 22 + line_step * demo_hint_lines, dark_panel_alpha);
 }
 
 GAME_ROUTINE(0x8010A53C, HudResult, draw_hud_demo_hint)(HudElement& element)
 {
     if (set_hidden(element, !is_demo_race() || !demo_hints_enabled) || demo_hint_index < 0) return HudResult::Keep;
     const HudPlace place = title_place();
-    select_font_locked(hint_font);
+    select_font_locked(plain_font);
     draw_text_in_color(place.x, place.y, bright_colour, title());
     for (s32 i = 0; i < demo_hint_lines; ++i)
         draw_text_in_color(place.x, place.y + title_step + line_step * i, normal_colour,

@@ -11,7 +11,6 @@
 namespace game {
 
 constexpr s32 miles_text = 202, kilometres_text = 203, gear_text = 204;
-constexpr s32 unit_font = 12;
 constexpr u8 barely_blended = 254;
 constexpr f32 mile = 5280.0f, tenth_of_a_mile = 528.0f;
 
@@ -44,7 +43,7 @@ static void draw_speed(s32 view)
     }
 
     const s32 below = place.y + get_font_line_advance() - 4;
-    select_font_locked(unit_font);
+    select_font_locked(small_font);
     draw_shadowed(place.x, below, normal_colour, text_bank_strings[speed_in_kilometres ? kilometres_text : miles_text]);
 }
 
@@ -77,7 +76,7 @@ GAME_ROUTINE(0x800EFEA8, HudResult, update_hud_speed_panel)(HudElement& element)
 GAME_ROUTINE(0x800EF288, HudResult, draw_hud_gear)(HudElement&)
 {
     set_text_depth(0.0f);
-    select_font_locked(view_count == 1 ? 10 : view_count == 2 ? 11 : 12);
+    select_font_locked(view_count == 1 ? large_font : view_count == 2 ? plain_font : small_font);
     for (s32 view = 0; view < view_count; ++view) {
         if (!gear_shown || !shifts_by_hand(view)) continue;
         const HudPlace place = place_in(gear_places, view);

@@ -14,9 +14,8 @@
 
 namespace game {
 
-constexpr s32 points_text = 130, position_text = 198, winner_text = 199, computer_wins_text = 200, tie_text = 201;
-constexpr s32 unfinished_text = 207, time_text = 208, failed_text = 214, no_rumble_text = 226;
-constexpr s32 ordinal_endings = 55;  // a group of texts
+constexpr s32 position_text = 198, winner_text = 199, computer_wins_text = 200, tie_text = 201;
+constexpr s32 unfinished_text = 207, failed_text = 214, no_rumble_text = 226;
 
 constexpr HudPlace middle_of_screen{160, 110};
 constexpr s32 half_result_width = 69;
@@ -38,8 +37,8 @@ static bool needs_notice(s32 view)
 static s32 select_notice_font()
 {
     const s32 room = view_count > 2 ? 168 : view_count == 2 ? 248 : 328;
-    select_font_locked(11);
-    if (measure_text_width(text_bank_strings[no_rumble_text], whole_text) > room) select_font_locked(12);
+    select_font_locked(plain_font);
+    if (measure_text_width(text_bank_strings[no_rumble_text], whole_text) > room) select_font_locked(small_font);
     return measure_text_width(text_bank_strings[no_rumble_text], whole_text);
 }
 
@@ -49,7 +48,7 @@ GAME_ROUTINE(0x80106874, HudResult, draw_hud_rumble_notice_panels)(HudElement& e
     for (s32 view = 0; view < view_count; ++view) {
         Ptr<TextPanel>& panel = hud_panel_slots[view];
         if (!needs_notice(view)) {
-            close_hud_group(std::exchange(panel, nullptr));
+            close_panel(panel);
         } else if (!panel) {
             panel = open_panel_around(place_in(notice_places, view), width / 2 + 8, get_line_height(), 255, view);
             create_sprite_group(panel, notice_colours[view].inside, notice_colours[view].frame);
@@ -140,7 +139,7 @@ static void draw_result(s32 view, HudPlace place)
 GAME_ROUTINE(0x80105EA8, HudResult, draw_race_over_panels)(HudElement&)
 {
     begin_texts(AlignH::Centre, AlignV::Middle);
-    select_font_locked(10);
+    select_font_locked(large_font);
     if (has_winner()) draw_winner();
 
     set_text_color(normal_colour);

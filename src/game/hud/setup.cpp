@@ -16,21 +16,16 @@ constexpr Global<ElementGroup> race_hud_group{0x80154198};  // null while there 
 constexpr Global<ElementGroup> race_hud_item_group{0x801541A0}, race_hud_split_group{0x801541A4};
 constexpr s32 last_circuit = 5;
 
-template <class Table> static ElementGroup start_group(const Table& descriptors)
-{
-    return start_hud_element_group(0, 0, descriptors, descriptors.size());
-}
-
-static ElementGroup start_players_screen()
+static void open_players_screen()
 {
     // Without the memory expansion, circuits leave no room for these images.
     if (expansion_memory_flag || s8(selected_track) > last_circuit) {
-        if (view_count == 2) race_hud_split_group = start_group(race_hud_split2_descriptor);
-        if (view_count == 3) race_hud_split_group = start_group(race_hud_split3_descriptor);
+        if (view_count == 2) open_group(race_hud_split_group, race_hud_split2_descriptor);
+        if (view_count == 3) open_group(race_hud_split_group, race_hud_split3_descriptor);
     }
     if (races_in_arena()) battle::setup_mode46_hud();
-    else race_hud_item_group = start_group(race_hud_descriptors);
-    return start_group(race_hud_common_descriptors);
+    else open_group(race_hud_item_group, race_hud_descriptors);
+    open_group(race_hud_group, race_hud_common_descriptors);
 }
 
 static void build()
@@ -40,7 +35,8 @@ static void build()
         for (ViewIconRecord& icon : view_icons[view]) icon.node = Node{};
     }
     const bool nobody_drives = state_flags & (state_demo_race | state_results);
-    race_hud_group = nobody_drives ? start_group(race_hud_demo_descriptor) : start_players_screen();
+    if (nobody_drives) open_group(race_hud_group, race_hud_demo_descriptor);
+    else open_players_screen();
     track_map_slots_ready = 0;
 }
 

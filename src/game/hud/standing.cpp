@@ -24,9 +24,9 @@ GAME_ROUTINE(0x80107AF4, HudResult, draw_hud_race_position)(HudElement&)
     if (is_demo_race() || car_count <= 1 || race_mode == RaceMode::Practice || !standing_shown) return HudResult::Keep;
 
     const bool alone = view_count == 1;
-    const s32 large_font = alone ? 8 : 5, small_font = alone ? 5 : 6;
+    const s32 place_font = alone ? 8 : 5, count_font = alone ? 5 : 6;
     begin_texts();
-    select_font_locked(large_font);
+    select_font_locked(place_font);
     const s32 width = get_char_width('8');
 
     for (s32 view = 0; view < view_count; ++view) {
@@ -35,13 +35,13 @@ GAME_ROUTINE(0x80107AF4, HudResult, draw_hud_race_position)(HudElement&)
         const Rgba& colour = position_colours[view];
         const char position = char('1' + players[view].race_position);
 
-        select_font_locked(large_font);
+        select_font_locked(place_font);
         set_text_color(shadow_colour);
         draw_character(place.x - width + 1, place.y + 1, position);
         set_text_rgba(colour.red, colour.green, colour.blue, 255);
         draw_character(place.x - width, place.y, position);
         draw_shadowed(place.x, place.y, normal_colour, '/');
-        select_font_locked(small_font);
+        select_font_locked(count_font);
         draw_shadowed(place.x + width, place.y, normal_colour, char('0' + car_count));
     }
     end_texts();
@@ -55,7 +55,7 @@ GAME_ROUTINE(0x80107EDC, HudResult, draw_hud_lap_counter)(HudElement&)
         return HudResult::Keep;
 
     begin_texts();
-    select_font_locked(view_count == 1 ? 11 : 12);
+    select_font_locked(view_count == 1 ? plain_font : small_font);
     for (s32 view = 0; view < view_count; ++view) {
         const s32 laps = cars[view].laps_done;
         if (laps == race_laps || has_finished(view)) continue;
@@ -83,7 +83,7 @@ GAME_ROUTINE(0x80108AB0, HudResult, draw_hud_wrong_way)(HudElement&)
         if (clock_timer_seconds - wrong_way_since[view] < wrong_way_patience) continue;
 
         const HudPlace place = place_in(message_places, view);
-        select_font_locked(view_count == 1 ? 10 : 11);
+        select_font_locked(view_count == 1 ? large_font : plain_font);
         set_2d_alpha(text_pulse * 255.0f);
         draw_shadowed(place.x, place.y, bright_colour, text_bank_strings[wrong_way_text]);
     }

@@ -46,7 +46,7 @@ static void update_icon(s32 view, s32 kind)
 GAME_ROUTINE(0x800B7A40, s32, view_icons_update)(s32)
 {
     begin_texts(AlignH::Left, AlignV::Middle);
-    select_font_locked(view_count == 1 ? 10 : 12);
+    select_font_locked(view_count == 1 ? large_font : small_font);
     for (s32 view = 0; view < view_count; ++view)
         for (const s32 kind : {0, 1}) update_icon(view, kind);
     end_texts();

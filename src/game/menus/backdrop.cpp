@@ -40,7 +40,7 @@ GAME_ROUTINE(0x800B8374, void, create_view_overlays)()
 {
     backdrop_depth = 1025;
     for (s32 view = 0; view < 4; ++view) view_pictures[view] = create_picture(view);
-    backdrop_frame = start_hud_element_group(0, 0, state_flags & state_race_options ? race_options_frame : usual_frame, 2);
+    open_group(backdrop_frame, state_flags & state_race_options ? race_options_frame : usual_frame);
 }
 
 GAME_ROUTINE(0x800B557C, void, close_message_boxes)()

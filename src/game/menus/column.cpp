@@ -4,8 +4,6 @@
 #include "game/library/maths.h"
 #include "game/scene/models.h"
 #include "game/text/elements.h"
-#include "game/text/text_layer.h"
-#include "game/text/text_style.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,7 +12,6 @@ namespace game {
 
 // Angles within these turn nothing.
 constexpr Global<f32[2]> dead_band_x{0x80123DB4}, dead_band_z{0x80123DBC};
-constexpr Global<u32[2]> menu_pulse_colours{0x801146BC};
 
 constexpr s32 no_node = -1;
 constexpr u32 plate_flags = 1 << 18 | node_coloured;
@@ -42,14 +39,14 @@ GAME_ROUTINE(0x800B5940, void, rotate_matrix_z)(f32 angle, Mat3& matrix)
 
 Node node_of(const MenuItem& item) { return Node(s16(item.node)); }
 
-void create_item(MenuItem& item, Ptr<Text> model_names, bool is_plate, u32 colour)
+void create_item(MenuItem& item, const ItemModels& models)
 {
     if (item.node != no_node) return;
     item.transform.rotation = initial_rotation;
-    const Node node = node_alloc_short(find_model(model_names[item.model]), address_of(item.transform), Node(no_node),
-                                       is_plate ? plate_flags : 0);
+    const Node node = node_alloc_short(find_model(models.names[item.model]), address_of(item.transform), Node(no_node),
+                                       models.plates >> item.model & 1 ? plate_flags : 0);
     item.node = node.number;
-    node_set_word3c(node, colour);
+    node_set_word3c(node, models.colour);
 }
 
 void free_item(MenuItem& item)
@@ -92,7 +89,7 @@ void slide_plate(MenuItem& item, const PlateStyle& style, bool chosen, bool snap
 void pose_plate(MenuItem& item, const PlateStyle& style, f32 scale)
 {
     tilt_item(item, item.slide - style.threshold, scale);
-    set_item_image(item, item.slide > style.threshold ? style.image_out : style.image_at_rest);
+    set_item_image(item, item.slide > style.threshold ? style.images.out : style.images.at_rest);
 }
 
 void spin_cursor(MenuItem& cursor, f32 period, f32 tilt, f32 scale)
@@ -135,23 +132,6 @@ u8 row_alpha(f32 y, f32 top, f32 bottom, f32 pitch)
 {
     const f32 beyond = std::max({y - top, bottom - y, 0.0f});
     return beyond >= pitch ? 0 : u8(truncate(255 * (1 - beyond / pitch)));
-}
-
-LabelPlace label_place(const Vec3& point, s32 view)
-{
-    const Local<ScreenPoint> screen(1);
-    point_to_view_space(view, point, views[view], nullptr, *screen);
-    return {screen->x, screen->y};
-}
-
-void reset_pulse_colours() { set_text_pulse_colors(menu_pulse_colours[0], menu_pulse_colours[1]); }
-
-void end_labels()
-{
-    set_2d_alpha(-1);
-    set_text_alignment(AlignH::Left, AlignV::Top);
-    reset_pulse_colours();
-    set_text_depth(-1);
 }
 
 }

@@ -20,8 +20,19 @@ struct MenuRow : MenuItem {
 };
 static_assert(sizeof(MenuRow) == 64);
 
-// A plate takes its node's colour. An item that has a node keeps it.
-void create_item(MenuItem& item, Ptr<Text> model_names, bool is_plate, u32 colour);
+// What a screen's items are made of.
+struct ItemModels {
+    Ptr<Text> names;
+    u32 plates;  // a bit for each model that its node colours
+    const Global<u32>& colour;
+};
+
+// Whether the items have nodes, and whether all is at once where it belongs in the next frame.
+struct SceneState {
+    s32 is_built, snaps;
+};
+
+void create_item(MenuItem& item, const ItemModels& models);  // unless it has a node
 void free_item(MenuItem& item);
 Node node_of(const MenuItem& item);
 void show_item(const MenuItem& item, bool shown, u32 in_views = all_views);
@@ -34,10 +45,14 @@ void place_item(MenuItem& item, const Vec3& position, f32 tilt, f32 scale = 1);
 // Around a column stand its title, and buttons with a word for what they do.
 constexpr f32 title_depth = 200, hint_depth = 100, hint_button_scale = 0.5;
 
-// How the plates of a screen move, and what they look like before and beyond the threshold.
+struct PlateImages {
+    Text out, at_rest;
+};
+
+// How the plates of a screen move. Their image changes at the threshold.
 struct PlateStyle {
     f32 speed, threshold, out;
-    Text image_at_rest, image_out;
+    PlateImages images;
 };
 
 // With snap, here and below, things are at once where they belong.
@@ -61,15 +76,5 @@ s32 next_choice(s32 choice, s32 step, s32 count, const auto& can_be_chosen)
         if (const s32 other = (choice + count + i * step) % count; can_be_chosen(other)) return other;
     return choice;
 }
-
-// The words on the plates.
-struct LabelPlace {
-    s32 x, y;
-};
-LabelPlace label_place(const Vec3& point, s32 view = 0);
-void reset_pulse_colours();
-void end_labels();  // leaves the texts' style as others expect it
-
-inline bool lies_between(f32 value, f32 lower, f32 upper) { return value > lower && value < upper; }
 
 }

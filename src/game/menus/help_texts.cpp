@@ -18,14 +18,14 @@ GAME_ROUTINE(0x80100B8C, HudResult, draw_controls_menu_help)(HudElement&)
 {
     set_text_depth(0);
     set_text_alignment(AlignH::Centre, AlignV::Middle);
-    select_font_locked(help_variant == 1 ? 13 : 11);
+    select_font_locked(help_variant == 1 ? title_font : plain_font);
     set_text_color(pulsing_colour);
     if (help_variant == 1) {
         draw_help_line(10, menu_help);
         draw_help_line(190, text_bank_strings[menu_hint]);
     } else {
         draw_help_line(185, text_bank_strings[press_start_text]);
-        set_text_color(1);
+        set_text_color(normal_colour);
     }
     set_text_alignment(AlignH::Left, AlignV::Top);
     set_text_depth(-1);

@@ -28,7 +28,7 @@ void NameEntry::move(u32 buttons) const
         key = key_above_or_below(key, buttons & button_up);
     } else if (buttons & (button_left | button_right)) {
         play_menu_confirm_sound(buttons);
-        key = key_beside(key, buttons & button_left ? -1 : 1);
+        key = key_beside(key, sideways_step(buttons));
     }
 }
 

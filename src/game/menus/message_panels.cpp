@@ -4,29 +4,13 @@
 #include "game/core/game_state.h"
 #include "game/library/format.h"
 #include "game/menus/menu_sounds.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
 
 namespace game {
 
-namespace {
-
-// Two texts of the bank as one.
-struct Joined : Local<u8> {
-    static constexpr s32 room = 1024;
-
-    Joined(s32 first, Text join, s32 second) : Local<u8>(room)
-    {
-        copy_text(*this, text_bank_strings[first]);
-        append_text(*this, join);
-        append_text(*this, text_bank_strings[second]);
-    }
-};
-
-}
-
-constexpr s32 plain_font = 11, chosen_font = 10;
 constexpr s32 title_height = 20, title_room = 64;
 
 extern Routine<void(u32, s32 port, s32 slot)> panel_ack_input;
@@ -39,6 +23,7 @@ extern Routine<void(s32 port, s32 slot)> draw_panel_pak_question;
 
 static s32 middle_of(const PanelMessage& message) { return message.left + message.width / 2; }
 static Text bank_text(s32 number) { return text_bank_strings[number]; }
+static Joined both(s32 first, Text join, s32 second) { return Joined{bank_text(first), join, bank_text(second)}; }
 
 // In what remains of the box when these margins are left above and below.
 static void draw_in_box(const PanelMessage& message, s32 above, s32 below, Text text)
@@ -51,8 +36,8 @@ static void draw_in_box(const PanelMessage& message, s32 above, s32 below, Text 
 
 s32 select_choice_style(bool chosen)
 {
-    select_font_locked(chosen ? chosen_font : plain_font);
-    set_text_color(chosen ? pulsing_colour : normal_colour);
+    select_font_locked(chosen ? large_font : plain_font);
+    set_text_color(choice_colour(chosen));
     return chosen;
 }
 
@@ -94,7 +79,7 @@ GAME_ROUTINE(0x800DD0C0, void, draw_panel_pak_question, stack, stack + 4)(s32 po
 {
     using namespace message_texts;
     const PanelMessage& message = panel_messages[port][slot];
-    const Joined text(no_pak, joins[0], is_in_race() ? put_pak_back : press_button);
+    const Joined text = both(no_pak, joins[0], is_in_race() ? put_pak_back : press_button);
     if (is_in_race()) draw_panel_yes_no(message.answer, port, slot, text);
     else draw_in_box(message, title_height, 0, text);
 }
@@ -152,19 +137,19 @@ static void serve(s32 port, s32 slot)
     switch (message.kind) {
     case PakReport::NoController:
         panel_choice_input(port, slot);
-        return draw_in_box(message, title_height, 0, Joined(no_controller, joins[0], press_button));
+        return draw_in_box(message, title_height, 0, both(no_controller, joins[0], press_button));
     case PakReport::NoPak:
         is_in_race() ? panel_choice_input(port, slot) : panel_ack_input(0, port, slot);
         return draw_panel_pak_question(port, slot);
-    case PakReport::OtherPak: return ask(Joined(message.has_rumble_pak ? rumble_pak : other_pak, joins[1], put_first_pak_back));
-    case PakReport::Unusable: return tell(Joined(unusable, joins[2], go_on_without));
+    case PakReport::OtherPak: return ask(both(message.has_rumble_pak ? rumble_pak : other_pak, joins[1], put_first_pak_back));
+    case PakReport::Unusable: return tell(both(unusable, joins[2], go_on_without));
     case PakReport::Unreadable:
     case PakReport::BadNote: return ask(bank_text(failed));
     case PakReport::PakFull:
         panel_choice_input(port, slot);
-        return draw_panel_message(port, slot, Joined(pak_full, joins[3], make_room));
+        return draw_panel_message(port, slot, both(pak_full, joins[3], make_room));
     case PakReport::NoteExists: return ask(bank_text(note_exists));
-    case PakReport::BadData: return tell(Joined(bad_data, joins[4], go_on_without));
+    case PakReport::BadData: return tell(both(bad_data, joins[4], go_on_without));
     case PakReport::Damaged:
         choose_one_of_three(message);
         return draw_panel_three_way(message.answer, message.second_answer, port, slot, bank_text(repair), bank_text(go_on),
@@ -175,7 +160,7 @@ static void serve(s32 port, s32 slot)
         message.answered = s32(retrace_count - message.deadline) > 0;
         return draw_panel_message(port, slot, bank_text(change_pak + s32(message.kind) - s32(PakReport::ChangePak)));
     case PakReport::Passing: message.answered = 1; return;
-    case PakReport::Failed: return tell(Joined(failed, joins[5], press_button));
+    case PakReport::Failed: return tell(both(failed, joins[5], press_button));
     case PakReport::None: return;
     }
 }

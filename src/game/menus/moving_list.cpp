@@ -38,7 +38,7 @@ void MovingList::end_rows(f32& speed) const
     if (rests) speed = 0;
 }
 
-void MovingList::lead_cursor(MenuItem& cursor, f32 x, f32& speed) const
+void MovingList::move_cursor(MenuItem& cursor, f32 x, f32& speed) const
 {
     const f32 nearness = layout.cursor_depth / layout.depth;
     Vec3& position = cursor.transform.position;

@@ -22,6 +22,7 @@ class MovingList {
     f32 next_y;
     bool rests = true;
 
+    void move_cursor(MenuItem& cursor, f32 x, f32& speed) const;
     void show(MenuRow& plate, const PlateStyle& style, f32 x, f32 y, u8 alpha) const;
 
 public:
@@ -30,7 +31,13 @@ public:
     void add_row(MenuRow& row, const PlateStyle& style, f32 x, bool listed, f32& speed);  // only a listed one takes room
     void add_beside(MenuRow& plate, const MenuRow& row, const PlateStyle& style, f32 x, bool listed = true) const;
     void end_rows(f32& speed) const;
-    void lead_cursor(MenuItem& cursor, f32 x, f32& speed) const;
+
+    // Beside the chosen row, where it spins.
+    template <class Motion> void lead_cursor(MenuItem& cursor, f32 x, f32& speed, const Global<Motion>& motion) const
+    {
+        move_cursor(cursor, x, speed);
+        spin_cursor(cursor, motion->spin, motion->threshold, motion->cursor_size * layout.scale);
+    }
 };
 
 }

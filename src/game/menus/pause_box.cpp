@@ -39,11 +39,8 @@ const Live<ElementGroup> background_group{0x80117338}, title_group{0x8011733C}, 
 const Live<ElementGroup> question_group{0x80117344}, rumble_group{0x80117348};
 const Live<Ptr<TextPanel>> title_panel{0x8011734C};
 
-constexpr s32 title_font = 13, item_font = 10, rumble_font = 11;
-constexpr s32 pause_texts = 56, answer_texts = 24;
+constexpr s32 pause_texts = 56;
 constexpr s32 no_rumble_pak_text = 170, rumble_pak_text = 171, question_text = 216, insert_rumble_pak_text = 226;
-constexpr s32 plain_colour = 1;
-constexpr u8 panel_alpha = 176;
 constexpr s32 pause_title_room = 128;
 
 extern Routine<void()> close_menu_boxes;
@@ -68,19 +65,8 @@ static s32 top_of_lines()
 {
     select_font_locked(title_font);
     const s32 top = box_place->y + 2 * get_line_height();
-    select_font_locked(item_font);
+    select_font_locked(large_font);
     return top;
-}
-
-static void open_panel(s32 x, s32 top, s32 width, s32 lines, Ptr<UpdateElement> update = nullptr)
-{
-    open_text_panel(x - width / 2 - 8, top - 4, x + width / 2 + 8, top + lines * get_line_height() + 4, panel_alpha, update, 0,
-                    0);
-}
-
-static void open_group(const Global<ElementGroup>& group, const Global<ElementDescriptor>& descriptor)
-{
-    group = start_hud_element_group(0, 0, address_of(descriptor), 1);
 }
 
 GAME_ROUTINE(0x800B438C, void, update_title_panel)()
@@ -90,7 +76,7 @@ GAME_ROUTINE(0x800B438C, void, update_title_panel)()
     write_title(title, numbered_panel_format, named_panel_format);
     const s32 width = *title ? width_of(title) : 0;
 
-    if (!title_panel) title_panel = open_hidden_panel(panel_alpha);
+    if (!title_panel) title_panel = open_hidden_panel(usual_panel_alpha);
     const s32 x = box_place->x, top = box_place->y;
     if (width == 0) hide_panel(title_panel);
     else update_hud_element_group(title_panel, x - width / 2 - 8, top - 4, x + width / 2 + 8, top + get_line_height() + 4);
@@ -103,7 +89,7 @@ static void open_items()
     const s32 top = top_of_lines();
     s32 width = 0;
     for (s32 item = 0; item < pause_item_count; ++item) width = std::max(width, width_of(item_text(item)));
-    open_panel(box_place->x, top, width, pause_item_count);
+    open_panel_behind(box_place->x, top, width, pause_item_count);
     open_group(title_group, pause_title);
     open_group(items_group, pause_items);
 }
@@ -113,7 +99,7 @@ static void open_question()
     race_menu_confirm = 0;
     update_title_panel();
     const s32 top = top_of_lines();
-    open_panel(box_place->x, top, width_of(text_bank_strings[question_text]), 2);
+    open_panel_behind(box_place->x, top, width_of(text_bank_strings[question_text]), 2);
     open_group(title_group, pause_title);
     open_group(question_group, pause_question);
 }
@@ -122,15 +108,15 @@ static void open_rumble_paks()
 {
     race_menu_confirm = 0;
     update_title_panel();
-    select_font_locked(item_font);
+    select_font_locked(large_font);
     const Place& warning = rumble_warning_place();
-    open_panel(warning.x, warning.y - get_line_height() / 2, width_of(text_bank_strings[insert_rumble_pak_text]), 1,
-               hud_check_rumble_paks);
+    open_panel_behind(warning.x, warning.y - get_line_height() / 2, width_of(text_bank_strings[insert_rumble_pak_text]), 1,
+                      hud_check_rumble_paks);
 
-    select_font_locked(rumble_font);
+    select_font_locked(plain_font);
     const s32 width = std::max(width_of(text_bank_strings[rumble_pak_text]), width_of(text_bank_strings[no_rumble_pak_text]));
     for (s32 player = 0; player < player_count; ++player)
-        open_panel(rumble_place(player).x, rumble_place(player).y - get_line_height(), width, 2);
+        open_panel_behind(rumble_place(player).x, rumble_place(player).y - get_line_height(), width, 2);
     open_group(title_group, pause_title);
     open_group(rumble_group, pause_rumble_paks);
 }
@@ -165,8 +151,6 @@ static void draw_centred(s32 x, s32 y, s32 colour, Text text)
     set_text_depth(-1);
 }
 
-static s32 colour_for(bool chosen) { return chosen ? pulsing_colour : plain_colour; }
-
 GAME_ROUTINE(0x8010B5D0, HudResult, draw_pause_title)(HudElement& element)
 {
     set_hidden(element, false);
@@ -174,7 +158,7 @@ GAME_ROUTINE(0x8010B5D0, HudResult, draw_pause_title)(HudElement& element)
     const Local<u8> title(pause_title_room);
     write_title(title, numbered_title_format, named_title_format);
     draw_centred(box_place->x, box_place->y,
-                 race_menu_pad_missing || asks_something() ? plain_colour : player_text_colours[race_menu_player], title);
+                 race_menu_pad_missing || asks_something() ? normal_colour : player_text_colours[race_menu_player], title);
     return HudResult::Keep;
 }
 
@@ -183,7 +167,7 @@ GAME_ROUTINE(0x8010B7FC, HudResult, draw_pause_items)(HudElement& element)
     set_hidden(element, false);
     const s32 top = top_of_lines();
     for (s32 item = 0; item < pause_item_count; ++item)
-        draw_centred(box_place->x, top + item * get_line_height(), colour_for(PauseItem(item) == race_menu_cursor),
+        draw_centred(box_place->x, top + item * get_line_height(), choice_colour(PauseItem(item) == race_menu_cursor),
                      item_text(item));
     return HudResult::Keep;
 }
@@ -193,10 +177,10 @@ GAME_ROUTINE(0x8010B9C8, HudResult, draw_pause_confirm)(HudElement& element)
     if (set_hidden(element, open_menu_box() < MenuBox::Restart)) return HudResult::Keep;
     const s32 x = box_place->x, top = top_of_lines();
     const Text question = text_bank_strings[question_text];
-    draw_centred(x, top, plain_colour, question);
-    draw_centred(x - width_of(question) / 4, top + get_line_height(), colour_for(race_menu_confirm),
+    draw_centred(x, top, normal_colour, question);
+    draw_centred(x - width_of(question) / 4, top + get_line_height(), choice_colour(race_menu_confirm),
                  grouped_text(answer_texts, 0));
-    draw_centred(x + width_of(question) / 4, top + get_line_height(), colour_for(!race_menu_confirm),
+    draw_centred(x + width_of(question) / 4, top + get_line_height(), choice_colour(!race_menu_confirm),
                  grouped_text(answer_texts, 1));
     return HudResult::Keep;
 }
@@ -205,15 +189,15 @@ GAME_ROUTINE(0x8010BC84, HudResult, draw_pause_rumble_status)(HudElement& elemen
 {
     if (set_hidden(element, open_menu_box() != MenuBox::RumblePaks)) return HudResult::Keep;
     if (!std::ranges::all_of(std::views::iota(0, s32(player_count)), player_has_rumble_pak)) {
-        select_font_locked(item_font);
+        select_font_locked(large_font);
         const Place& warning = rumble_warning_place();
         draw_centred(warning.x, warning.y - get_line_height() / 2, pulsing_colour, text_bank_strings[insert_rumble_pak_text]);
     }
-    select_font_locked(rumble_font);
+    select_font_locked(plain_font);
     for (s32 player = 0; player < player_count; ++player) {
         const Place& place = rumble_place(player);
         draw_centred(place.x, place.y - get_line_height(), player_text_colours[player], PlayerName(player));
-        draw_centred(place.x, place.y, plain_colour,
+        draw_centred(place.x, place.y, normal_colour,
                      text_bank_strings[player_has_rumble_pak(player) ? rumble_pak_text : no_rumble_pak_text]);
     }
     return HudResult::Keep;

@@ -31,6 +31,14 @@ void show_in_view(const MenuItem& item, s32 view, bool shown)
     if (shown) show_item(item, true, 1u << view);
 }
 
+void create_items_in_view(std::span<MenuRow> items, const ItemModels& models, s32 view)
+{
+    for (MenuItem& item : items) {
+        create_item(item, models);
+        show_in_view(item, view, true);
+    }
+}
+
 f32 title_level() { return view_count > 1 ? 105 : 115; }
 
 void return_to_one_view()

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/menus/moving_list.h"
+#include "game/menus/words.h"
 
 namespace game {
 
@@ -17,6 +18,7 @@ struct ViewColumn {
 };
 
 void show_in_view(const MenuItem& item, s32 view, bool shown);  // and in no other
+void create_items_in_view(std::span<MenuRow> items, const ItemModels& models, s32 view);
 
 f32 title_level();  // the height of its plate
 

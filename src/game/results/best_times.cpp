@@ -1,14 +1,15 @@
 #include "game/results/best_times.h"
 
-#include "game/hud/drawing.h"
 #include "game/library/maths.h"
 #include "game/library/memory.h"
 #include "game/results/looks.h"
 #include "game/results/names.h"
 #include "game/results/times.h"
 #include "game/saves/records.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 
 namespace game {
 
@@ -16,8 +17,8 @@ constexpr u32 time_room = 10;
 constexpr Global<Text[ranked_places]> listed_names{0x80143FE0};
 constexpr Global<u8[ranked_places][time_room]> listed_times{0x80143F20};
 
-constexpr s32 list_titles = 27, ordinal_endings = 55;  // groups of texts
-constexpr s32 rank_font = 5, ending_font = 11, name_font = 10;
+constexpr s32 list_titles = 27;  // a group of texts
+constexpr s32 rank_font = 5;
 
 Text shown_list_title() { return grouped_text(list_titles, shown_list); }
 
@@ -68,9 +69,9 @@ void draw_best_times()
         const Formatted rank(rank_format, place + 1);
         draw_text(16, y - 4, rank);
         const s32 rank_width = measure_text_width(rank, whole_text);
-        select_font_locked(ending_font);
+        select_font_locked(plain_font);
         draw_text(16 + rank_width, y - 2, grouped_text(ordinal_endings, place));
-        select_font_locked(name_font);
+        select_font_locked(large_font);
         draw_text_fitted(69, y, 160, listed_names[place]);
         select_font_locked(time_font);
         const Text time = address_of(listed_times[place]);

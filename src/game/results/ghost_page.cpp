@@ -12,6 +12,7 @@
 #include "game/text/font.h"
 #include "game/text/names.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 
 namespace game {
 
@@ -33,11 +34,10 @@ constexpr Global<u8> tells_of_saving{0x80146148}, tells_of_owner{0x801460F0};
 
 constexpr s32 profile_note_name_length = 14, note_name_length = 16;
 
-constexpr s32 heading_font = 11, plain_font = 10;
 constexpr s32 barred_colour = 4, foreign_colour = 5;
 constexpr s32 title_text = 219, heading_text = 220, replace_text = 221, saved_text = 222, owner_text = 223;
 constexpr s32 trouble_texts[] = {160, 165, 169, 166, 168};  // from Room::Unreadable on
-constexpr s32 answer_texts = 24, row_texts = 46;            // groups
+constexpr s32 row_texts = 46;                               // a group
 constexpr s32 rows_top = 110, rows_left = 95, rows_right = 225;
 
 extern Routine<void(s32 port)> check_ghost_save;
@@ -149,10 +149,9 @@ GAME_ROUTINE(0x800F1930, void, update_save_screen)()
     if (asks_to_replace && menu_input_held & sideways) {
         if (pressed & sideways) wants_to_replace = !wants_to_replace;
     } else if (save_row == Port && menu_input_held & sideways) {
-        if (pressed & sideways && !tells_of_saving)
-            save_port = (save_port + (pressed & button_left ? port_count - 1 : 1)) % port_count;
+        if (pressed & sideways && !tells_of_saving) save_port = (save_port + port_count + sideways_step(pressed)) % port_count;
     } else if (pressed & (button_up | button_down)) {
-        move_row(pressed & button_up ? -1 : 1);
+        move_row(vertical_step(pressed));
     } else if (pressed & (button_start | button_a) && take_answer(pressed & button_a)) {
         keep_ghost_in_memory();
         show_results_page(ResultsPage::BestTimes);
@@ -163,12 +162,12 @@ GAME_ROUTINE(0x800F1930, void, update_save_screen)()
 // Its name, and its time in the next line.
 static void draw_ghost(s32 y, GhostRecord& ghost, Text time_format)
 {
-    select_font_locked(plain_font);
+    select_font_locked(large_font);
     draw_centred(160, y, address_of(ghost.name));
     const s32 line = get_line_height();
     select_font_locked(time_font);
     draw_centred(160, y + line, TimeText(time_format, ghost.race_time));
-    select_font_locked(plain_font);
+    select_font_locked(large_font);
 }
 
 static void draw_notice(s32 lines, Text text)
@@ -182,7 +181,7 @@ static void draw_question()
 {
     draw_notice(4, text_bank_strings[replace_text]);
     for (const bool yes : {true, false}) {
-        set_text_color(yes == bool(wants_to_replace) ? pulsing_colour : normal_colour);
+        set_text_color(choice_colour(yes == bool(wants_to_replace)));
         draw_centred(yes ? 145 : 175, rows_top + 2 * get_line_height(), grouped_text(answer_texts, !yes));
     }
 }
@@ -201,7 +200,7 @@ static void draw_rows()
     const s32 line = get_line_height();
     for (const Row row : {Port, Save, GoOn}) {
         const s32 y = rows_top + line * (row + (row > Status));
-        set_text_color(!can_be_chosen(row) ? barred_colour : row == save_row ? pulsing_colour : normal_colour);
+        set_text_color(can_be_chosen(row) ? choice_colour(row == save_row) : barred_colour);
         draw_text(rows_left, y, grouped_text(row_texts, row));
         if (row == Port) draw_text(right_align_text_x(pak_names[save_port], rows_right), y, pak_names[save_port]);
     }
@@ -213,9 +212,9 @@ GAME_ROUTINE(0x80104B14, void, draw_ghost_save_page)()
     select_font_locked(title_font);
     set_text_color(normal_colour);
     draw_centred(160, 10, text_bank_strings[title_text]);
-    select_font_locked(heading_font);
-    draw_centred(160, 55, text_bank_strings[heading_text]);
     select_font_locked(plain_font);
+    draw_centred(160, 55, text_bank_strings[heading_text]);
+    select_font_locked(large_font);
     if (const Ptr<GhostRecord> ghost = shown_ghost()) draw_ghost(55 + get_line_height(), *ghost, new_ghost_time_format);
 
     if (tells_of_owner && old_ghosts[save_port])

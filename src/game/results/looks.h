@@ -5,7 +5,6 @@
 
 namespace game {
 
-constexpr s32 title_font = 13, time_font = 2;
-constexpr u8 panel_alpha = 176;
+constexpr s32 time_font = 2;
 
 }

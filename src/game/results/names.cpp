@@ -1,14 +1,15 @@
 #include "game/results/names.h"
 
 #include "game/core/clock.h"
-#include "game/hud/drawing.h"
 #include "game/library/memory.h"
 #include "game/menus/keyboard.h"
 #include "game/menus/menu_sounds.h"
 #include "game/results/results.h"
 #include "game/saves/records.h"
 #include "game/text/font.h"
+#include "game/text/text.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 
 #include <algorithm>
 
@@ -20,8 +21,6 @@ constexpr Global<s16[4]> entered_lengths{0x80144C40}, chosen_keys{0x80144010};
 constexpr Global<s32[4]> record_owners{0x801424F0};
 
 constexpr Global<Text> censored_word{0x80156940}, censored_end{0x80156948};
-
-constexpr s32 keyboard_font = 12, name_text = 150;
 
 extern Routine<bool(Text word, Text name)> censor_word;
 
@@ -140,7 +139,7 @@ GAME_ROUTINE(0x800F207C, void, update_name_entry, s0)(s32 player)
 GAME_ROUTINE(0x80104704, void, draw_name_entry_keyboard, s5)(s32 player)
 {
     const ResultsArea& area = results_area(player);
-    select_font_locked(keyboard_font);
+    select_font_locked(small_font);
     set_text_color(normal_colour);
     draw_centred(area.centre_x, area.y + 4, text_bank_strings[name_text]);
     set_text_color(pulsing_colour);

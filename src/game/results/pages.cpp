@@ -1,23 +1,24 @@
 #include "game/results/pages.h"
 
-#include "game/hud/drawing.h"
 #include "game/results/best_times.h"
 #include "game/results/ghost_page.h"
 #include "game/results/names.h"
 #include "game/results/results.h"
 #include "game/results/unlocks.h"
 #include "game/text/font.h"
+#include "game/text/text.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 
 namespace game {
 
-constexpr s32 code_font = 11, code_heading_text = 64, code_advice_text = 65;
+constexpr s32 code_heading_text = 64, code_advice_text = 65;
 constexpr s32 longest_code = 22, code_cell = 10;
 
 // In two lines, each character in a cell of its own.
 static void draw_code()
 {
-    select_font_locked(code_font);
+    select_font_locked(plain_font);
     set_text_color(normal_colour);
     draw_centred(160, 80, text_bank_strings[code_heading_text]);
     draw_centred(160, 120, text_bank_strings[code_advice_text]);

@@ -3,19 +3,19 @@
 #include "game/core/devices/controllers.h"
 #include "game/core/game_state.h"
 #include "game/core/series.h"
-#include "game/hud/drawing.h"
 #include "game/hud/setup.h"
 #include "game/menus/menu_sounds.h"
 #include "game/race/course/loading.h"
 #include "game/race/snapshot.h"
-#include "game/results/looks.h"
 #include "game/results/tables.h"
 #include "game/results/upwards.h"
 #include "game/scene/game_objects.h"
 #include "game/scene/viewports.h"
 #include "game/text/font.h"
 #include "game/text/panels.h"
+#include "game/text/text.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 #include "game/vehicle/player.h"
 
 namespace game {
@@ -36,7 +36,6 @@ constexpr Global<s32> race_menu_selection{0x801391E0};
 constexpr u32 next_screens[entry_count] = {
     0, state_race_load, state_race_kinds, state_race_options, state_car_setup, state_series, state_main_menu};
 
-constexpr s32 entry_font = 10;
 constexpr s32 lap_times_text = 0, menu_title_text = 63, entry_texts = 45;
 constexpr s32 entries_top = 118;
 constexpr u16 black = 0x0001;
@@ -53,13 +52,6 @@ GAME_ROUTINE(0x800F84B0, bool, race_mode_allows)(s32 entry)
     return entry != OtherKind && entry != NextInSeries;
 }
 
-static void open_panel(s32 top, s32 width, s32 lines)
-{
-    const s32 x = race_menu_place->x;
-    open_text_panel(x - width / 2 - 8, top - 4, x + width / 2 + 8, top + lines * get_line_height() + 4, panel_alpha, nullptr, 0,
-                    0);
-}
-
 GAME_ROUTINE(0x800F857C, void, open_race_menu_page, s0)(MenuPage page)
 {
     if (page == race_menu_page) return;
@@ -68,15 +60,16 @@ GAME_ROUTINE(0x800F857C, void, open_race_menu_page, s0)(MenuPage page)
     if (page != MenuPage::Entries) return;
 
     select_font_locked(title_font);
-    open_panel(race_menu_place->y, measure_text_width(text_bank_strings[menu_title_text], whole_text), 1);
-    select_font_locked(entry_font);
+    open_panel_behind(race_menu_place->x, race_menu_place->y,
+                      measure_text_width(text_bank_strings[menu_title_text], whole_text), 1);
+    select_font_locked(large_font);
     s32 width = 0, lines = 0;
     for (s32 entry = 0; entry < entry_count; ++entry) {
         if (!race_mode_allows(entry)) continue;
         width = std::max(width, measure_text_width(grouped_text(entry_texts, entry), whole_text));
         ++lines;
     }
-    open_panel(entries_top, width, lines);
+    open_panel_behind(race_menu_place->x, entries_top, width, lines);
 }
 
 GAME_ROUTINE(0x800F8754, void, close_race_menu)()
@@ -124,7 +117,7 @@ GAME_ROUTINE(0x800F87A0, void, race_menu_input)()
         else leave_for(next_screens[race_menu_selection]);
     } else if (menu_input_repeat & (button_up | button_down)) {
         play_menu_move_sound(menu_input_repeat);
-        move_selection(menu_input_repeat & button_up ? -1 : 1);
+        move_selection(vertical_step(menu_input_repeat));
     }
 }
 
@@ -134,7 +127,7 @@ GAME_ROUTINE(0x800F8B70, void, run_race_menu_state)()
         open_race_menu_page(MenuPage::Entries);
         race_menu_selection = MainMenu;
         move_selection(1);
-        race_menu_group = start_hud_element_group(0, 0, address_of(race_menu_element), 1);
+        open_group(race_menu_group, race_menu_element);
         race_menu_open = 1;
     }
     cars_update_state_counters();
@@ -155,11 +148,11 @@ GAME_ROUTINE(0x8010221C, void, draw_results_list)()
     begin_texts();
     select_font_locked(title_font);
     draw_text_in_color(race_menu_place->x, race_menu_place->y, normal_colour, text_bank_strings[menu_title_text]);
-    select_font_locked(entry_font);
+    select_font_locked(large_font);
     for (s32 entry = 0, y = entries_top; entry < entry_count; ++entry) {
         if (!race_mode_allows(entry)) continue;
         const bool names_laps = entry == Details && !races_in_arena();
-        draw_text_in_color(race_menu_place->x, y, entry == race_menu_selection ? pulsing_colour : normal_colour,
+        draw_text_in_color(race_menu_place->x, y, choice_colour(entry == race_menu_selection),
                            names_laps ? text_bank_strings[lap_times_text] : grouped_text(entry_texts, entry));
         y += get_line_height();
     }

@@ -6,7 +6,6 @@
 #include "game/menus/menu_sounds.h"
 #include "game/results/best_times.h"
 #include "game/results/ghost_page.h"
-#include "game/results/looks.h"
 #include "game/results/names.h"
 #include "game/results/record_updates.h"
 #include "game/results/unlocks.h"
@@ -29,19 +28,10 @@ constexpr Global<Ptr<TextPanel>> ghost_title_panel{0x80149798}, ghost_panel{0x80
 constexpr Global<Ptr<TextPanel>> best_times_title_panel{0x80149778}, best_times_panel{0x8014977C};
 
 constexpr s32 results_music = 5;
-constexpr s32 ghost_font = 10;
-constexpr u8 code_panel_alpha = 192;
 constexpr f32 seconds_to_answer = 600, seconds_for_list = 15, seconds_for_only_list = 30;
 constexpr u32 buttons_to_go_on = button_start | button_a;
 
 extern Routine<void()> process_race_results, update_results_acknowledge, leave_results;
-
-static Ptr<TextPanel> open_panel(s32 left, s32 top, s32 right, s32 bottom, u8 alpha = panel_alpha)
-{
-    return open_text_panel(left, top, right, bottom, alpha, nullptr, 0, 0);
-}
-
-static void close_panel(Ptr<TextPanel>& panel) { close_hud_group(std::exchange(panel, nullptr)); }
 
 static void close_panels()
 {
@@ -70,7 +60,7 @@ static void open_player_panels()
 static void open_ghost_page()
 {
     fit_title_panel(ghost_title_panel, ghost_title_measure);
-    select_font_locked(ghost_font);
+    select_font_locked(large_font);
     ghost_panel = open_panel(91, 51, 229, 59 + 3 * get_line_height());
     ghost_choices_panel = open_panel(91, 106, 229, 114 + 5 * get_line_height());
     begin_ghost_saving();
@@ -102,13 +92,13 @@ GAME_ROUTINE(0x800F1210, void, show_results_page, s2)(ResultsPage page)
 
     game_clock_start_timer(seconds_to_answer);
     if (page == ResultsPage::Unlocks || page == ResultsPage::Names) open_player_panels();
-    else if (page == ResultsPage::Code) code_panel = open_panel(83, 70, 237, 136, code_panel_alpha);
+    else if (page == ResultsPage::Code) code_panel = open_panel(83, 70, 237, 136, dark_panel_alpha);
     else if (page == ResultsPage::Ghost) open_ghost_page();
     else if (page == ResultsPage::BestTimes) {
         show_best_times(race_mode == RaceMode::Ghost ? best_ghost_races : best_laps);
         best_times_panel = open_panel(8, 75, 312, 200);
     }
-    results_group = start_hud_element_group(0, 0, address_of(results_element), 1);
+    open_group(results_group, results_element);
 }
 
 static bool keeps_best_times()

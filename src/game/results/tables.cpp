@@ -2,6 +2,7 @@
 
 #include "game/core/display_list.h"
 #include "game/core/profiles.h"
+#include "game/core/race_rules.h"
 #include "game/core/series.h"
 #include "game/race/standings.h"
 #include "game/race/tricks/combos.h"
@@ -9,6 +10,7 @@
 #include "game/scene/flat.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 #include "game/vehicle/progress.h"
 
 namespace game {
@@ -16,11 +18,10 @@ namespace game {
 using namespace table_texts;
 
 constexpr s32 cell_width = 60;
-constexpr s32 table_font = 11, small_font = 12, table_time_font = 3;
+constexpr s32 table_time_font = 3;
 constexpr s32 warning_colour = 4;
-constexpr s32 deaths_text = 12, place_text = 22, points_text = 130, lap_text = 205, time_text = 208, best_lap_text = 210;
+constexpr s32 place_text = 22, lap_text = 205, best_lap_text = 210;
 constexpr s32 best_combo_text = 213, no_time_text = 215;
-constexpr s32 trick_names = 37, place_names = 54;  // groups of texts
 
 constexpr u32 heading_box = 0x000000C0;
 constexpr u32 team_boxes[] = {0x000080C0, 0x800000C0, 0x808000C0, 0x008000C0};
@@ -41,15 +42,15 @@ struct Cell {
     s32 row, column;
     s32 x, y;  // its middle
 
-    void write(Text text, s32 font = table_font, s32 colour = normal_colour) const
+    void write(Text text, s32 font = plain_font, s32 colour = normal_colour) const
     {
         select_font_locked(font);
         draw_text_in_color(x, y, colour, text);
     }
-    void write_label(s32 text, s32 font = table_font) const { write(text_bank_strings[text], font); }
+    void write_label(s32 text, s32 font = plain_font) const { write(text_bank_strings[text], font); }
     void write_number(Text format, s32 number, s32 colour = normal_colour) const
     {
-        write(Formatted(format, number), table_font, colour);
+        write(Formatted(format, number), plain_font, colour);
     }
     void write_time(Text format, f32 seconds, bool was_driven) const
     {
@@ -57,8 +58,8 @@ struct Cell {
     }
     void write_name(s32 player, s32 team, Text computer = nullptr) const
     {
-        if (player >= player_count) return write(computer, table_font, warning_colour);
-        select_font_locked(table_font);
+        if (player >= player_count) return write(computer, plain_font, warning_colour);
+        select_font_locked(plain_font);
         set_text_color(player_text_colours[team & 3]);
         draw_text_fitted(x, y, cell_width, PlayerName(player));
     }
@@ -147,7 +148,7 @@ GAME_ROUTINE(0x80101904, void, draw_results_summary_mode6)()
 {
     const auto box_colour = [](const Cell& cell) { return box_of(car_teams[car_in_row(cell)]); };
     draw_table(summary_table(3), box_colour, [](const Cell& cell) {
-        if (cell.row == 0) return cell.write_label(cell.column == 1 ? points_text : deaths_text);
+        if (cell.row == 0) return cell.write_label(cell.column == 1 ? points_text : wrecks_text);
         const s32 car = car_in_row(cell);
         if (cell.column == 0) cell.write_name(car, car_teams[car], battle_computer);
         else cell.write_number(battle_number, cell.column == 1 ? battle_score(car) : deaths_of(car));

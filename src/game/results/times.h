@@ -1,7 +1,7 @@
 // A time as the results show it.
 #pragma once
 
-#include "game/hud/drawing.h"
+#include "game/text/composed.h"
 
 namespace game {
 

@@ -1,12 +1,13 @@
 #include "game/results/unlocks.h"
 
-#include "game/hud/drawing.h"
 #include "game/library/memory.h"
 #include "game/results/results.h"
 #include "game/saves/awards.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/names.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 
 namespace game {
 
@@ -36,9 +37,9 @@ constexpr Global<s8[4][9]> engines_before{0x80142AD8};
 constexpr Global<s8[4][5]> tyres_before{0x80142D78};
 constexpr Global<s8[4][6]> chassis_before{0x80142DC0};
 
-constexpr s32 unlocks_font = 11, heading_lines = 3;
-constexpr s32 unlock_heading_text = 55, series_text = 42;
-constexpr s32 series_names = 44, part_kinds = 2;  // groups of texts
+constexpr s32 heading_lines = 3;
+constexpr s32 unlock_heading_text = 55;
+constexpr s32 part_kinds = 2;  // a group of texts
 
 static void draw_series(s32 x, s32 y, s32 kind)
 {
@@ -56,10 +57,10 @@ static std::array<Unlockables, 7> all_unlockables()
         {open_tracks, tracks_before, [](s32 x, s32 y, s32 track) { draw_centred(x, y, track_names[track]); }},
         {open_cars, cars_before, [](s32 x, s32 y, s32 car) { draw_centred(x, y, car_names[car]); }},
         {open_series, series_before, draw_series},
-        {open_transmissions, transmissions_before, draw_part<1, 4, 1>},
-        {open_engines, engines_before, draw_part<2, 6, 3>},
-        {open_tyres, tyres_before, draw_part<3, 7, 4>},
-        {open_chassis, chassis_before, draw_part<4, 8, 5>},
+        {open_transmissions, transmissions_before, draw_part<1, transmission_names, 1>},
+        {open_engines, engines_before, draw_part<2, engine_names, 3>},
+        {open_tyres, tyres_before, draw_part<3, tyre_names, 4>},
+        {open_chassis, chassis_before, draw_part<4, chassis_names, 5>},
     }};
 }
 
@@ -100,7 +101,7 @@ static void draw_unlocks_of(s32 player)
 
 GAME_ROUTINE(0x80103D28, void, draw_results_unlocks)()
 {
-    select_font_locked(unlocks_font);
+    select_font_locked(plain_font);
     for (s32 player = 0; player < player_count; ++player)
         if (shows_unlocks[player]) draw_unlocks_of(player);
 }

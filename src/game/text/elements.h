@@ -47,6 +47,17 @@ static_assert(sizeof(ElementDescriptor) == 36);
 using ElementGroup = Ptr<HudElement>;
 extern Routine<ElementGroup(s16 x, s16 y, Ptr<ElementDescriptor> descriptors, s32 count)> start_hud_element_group;
 extern Routine<void(ElementGroup group)> unlink_hud_elements;
+
+// Most groups are kept in a variable of their screen.
+inline void open_group(const Global<ElementGroup>& group, const Global<ElementDescriptor>& descriptor)
+{
+    group = start_hud_element_group(0, 0, address_of(descriptor), 1);
+}
+template <std::size_t count>
+void open_group(const Global<ElementGroup>& group, const Global<ElementDescriptor[count]>& descriptors)
+{
+    group = start_hud_element_group(0, 0, descriptors, count);
+}
 void close_group(const Global<ElementGroup>& group);  // if it is open; it is null afterwards
 
 extern Routine<Ptr<HudElement>(Ptr<u8> image_name, s16 x, s16 y)> create_hud_element;  // null when there are too many

@@ -1,6 +1,7 @@
 #include "game/text/panels.h"
 
 #include "game/text/element_table.h"
+#include "game/text/font.h"
 
 #include <algorithm>
 
@@ -56,6 +57,12 @@ GAME_ROUTINE(0x800B3B4C, Ptr<TextPanel>, open_text_panel)
     colour_parts(*panel);
     update_hud_element_group(panel, x0, y0, x1, y1);
     return panel;
+}
+
+Ptr<TextPanel> open_panel_behind(s32 x, s32 top, s32 width, s32 lines, Ptr<UpdateElement> update)
+{
+    return open_text_panel(x - width / 2 - 8, top - 4, x + width / 2 + 8, top + lines * get_line_height() + 4,
+                           usual_panel_alpha, update, 0, 0);
 }
 
 static bool is_open(Ptr<TextPanel> panel) { return panel && panel->in_use; }

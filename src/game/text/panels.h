@@ -26,8 +26,18 @@ extern Routine<void(Ptr<TextPanel> panel, s16 x0, s16 y0, s16 x1, s16 y1)> updat
 extern Routine<void(Ptr<TextPanel> panel, const Rgba& inside, const Rgba& frame)> create_sprite_group;  // colours it
 extern Routine<void(Ptr<TextPanel> panel)> close_hud_group;
 
+constexpr u8 usual_panel_alpha = 176, dark_panel_alpha = 192;
+inline Ptr<TextPanel> open_panel(s32 left, s32 top, s32 right, s32 bottom, u8 alpha = usual_panel_alpha)
+{
+    return open_text_panel(left, top, right, bottom, alpha, nullptr, 0, 0);
+}
+inline void close_panel(Ptr<TextPanel>& panel) { close_hud_group(std::exchange(panel, nullptr)); }
+
+// Behind lines of the current font, around the middle of the first one's upper edge.
+Ptr<TextPanel> open_panel_behind(s32 x, s32 top, s32 width, s32 lines, Ptr<UpdateElement> update = nullptr);
+
 // A panel waits beside the screen until it is needed.
-inline Ptr<TextPanel> open_hidden_panel(u8 alpha = 192) { return open_text_panel(-20, 0, -10, 10, alpha, nullptr, 0, 0); }
+inline Ptr<TextPanel> open_hidden_panel(u8 alpha = dark_panel_alpha) { return open_panel(-20, 0, -10, 10, alpha); }
 inline void hide_panel(Ptr<TextPanel> panel) { update_hud_element_group(panel, -20, 0, -10, 10); }
 
 extern Routine<void(s32 kept_too)> close_text_panels;

@@ -50,6 +50,20 @@ GAME_ROUTINE(0x800B669C, void, set_text_alignment)(AlignH horizontal, AlignV ver
     text_align_v = vertical;
 }
 
+void begin_texts(AlignH horizontal, AlignV vertical)
+{
+    set_text_depth(0.0f);
+    text_align_h = horizontal;
+    text_align_v = vertical;
+}
+
+void end_texts()
+{
+    text_align_h = AlignH::Left;
+    text_align_v = AlignV::Top;
+    set_text_depth(-1.0f);
+}
+
 GAME_ROUTINE(0x800B7360, void, set_text_rgba)(s32 red, s32 green, s32 blue, s32 alpha)
 {
     const u32 colour = u32(red & 0xFF) << 24 | u32(green & 0xFF) << 16 | u32(blue & 0xFF) << 8 | u32(alpha & 0xFF);

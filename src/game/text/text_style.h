@@ -23,8 +23,14 @@ constexpr u32 draws_with_depth = 0x10, draws_with_alpha = 0x20, tall_picture = 0
 extern Routine<void(f32 depth)> set_text_depth;
 extern Routine<void(f32 distance)> draw2d_set_depth_from_distance;  // from the camera
 extern Routine<void(AlignH horizontal, AlignV vertical)> set_text_alignment;
+
+// Between these two, texts are drawn at once and not with the text layer.
+void begin_texts(AlignH horizontal = AlignH::Centre, AlignV vertical = AlignV::Top);
+void end_texts();
+
 constexpr s32 shadow_colour = 0, normal_colour = 1, bright_colour = 14, pulsing_colour = 22;
 extern Routine<void(s32 colour)> set_text_color;  // of the game's palette
+constexpr s32 choice_colour(bool chosen) { return chosen ? pulsing_colour : normal_colour; }
 inline constexpr Global<s32[4]> player_text_colours{0x801146AC};
 extern Routine<void(s32 red, s32 green, s32 blue, s32 alpha)> set_text_rgba;
 extern Routine<void(u32 strong, u32 weak)> set_text_pulse_colors;

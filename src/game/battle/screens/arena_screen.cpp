@@ -13,11 +13,10 @@ constexpr Global<ElementGroup> arena_group{0x80395ED4};
 GAME_ROUTINE(0x803925D0, void, setup_mode46_hud)()
 {
     if (arena_group) return;
-    if (race_mode == RaceMode::Battle)
-        arena_group = start_hud_element_group(0, 0, battle_descriptors, battle_descriptors.size());
+    if (race_mode == RaceMode::Battle) open_group(arena_group, battle_descriptors);
     if (race_mode == RaceMode::Tricks) {
         open_trick_panels();
-        arena_group = start_hud_element_group(0, 0, trick_descriptors, trick_descriptors.size());
+        open_group(arena_group, trick_descriptors);
     }
     clear_notices();
     for (s32 view = 0; view < most_fighters; ++view) {

@@ -23,7 +23,6 @@ struct BarTint {
 
 constexpr Global<BarTint[most_fighters]> bar_tints{0x80395060};
 
-constexpr s32 number_font = 10;
 constexpr u8 frame_option = 0x1;  // that only the cartridge's own drawing knows
 
 // How much red and how much green it has.
@@ -74,7 +73,7 @@ GAME_ROUTINE(0x80392FE4, HudResult, draw_health_bar)(HudElement& element)
 GAME_ROUTINE(0x80393518, HudResult, draw_ammo_counts)(HudElement&)
 {
     begin_texts(AlignH::Centre, AlignV::Middle);
-    select_font_locked(number_font);
+    select_font_locked(large_font);
     for (s32 view = 0; view < view_count; ++view) {
         const PlayerRecord& player = players[view];
         const ScreenPoint& place = weapon_icon_places[view_count - 1][view];
@@ -88,7 +87,7 @@ GAME_ROUTINE(0x80393518, HudResult, draw_ammo_counts)(HudElement&)
 GAME_ROUTINE(0x803936A8, HudResult, draw_mode6_scores)(HudElement&)
 {
     begin_texts(AlignH::Centre, AlignV::Middle);
-    select_font_locked(number_font);
+    select_font_locked(large_font);
     for (s32 player = 0; player < player_count; ++player) {
         const HudPlace place = place_in(score_places, player);
         draw_shadowed(place.x, place.y, normal_colour, Formatted(score_format, s32(players[player].score)));

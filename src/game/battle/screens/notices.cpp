@@ -75,7 +75,7 @@ static void tell_victim(const Notice& notice)
 {
     constexpr s32 width = 144, height = 110;
     const auto [x, y] = place_in(message_places, notice.victim);
-    select_font_locked(11);
+    select_font_locked(plain_font);
     if (notice.scorer == notice.victim) return draw_shadowed(x, y, normal_colour, text_bank_strings[own_fault_text]);
 
     const PlayerName name(notice.scorer);

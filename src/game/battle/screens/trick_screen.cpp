@@ -139,7 +139,7 @@ void update_trick_markers()
 void open_trick_panels()
 {
     constexpr u8 alpha = 128;
-    select_font_locked(view_count == 1 ? 10 : view_count == 2 ? 11 : 12);
+    select_font_locked(view_count == 1 ? large_font : view_count == 2 ? plain_font : small_font);
     const s32 half_width = (measure_text_width(widest_trick_score, whole_text) + 8) / 2,
               half_height = (get_line_height() + 4) / 2;
     for (s32 player = 0; player < player_count; ++player) {
@@ -150,7 +150,7 @@ void open_trick_panels()
     }
 }
 
-static void draw_around(HudPlace place, Text text) { draw_text(center_text_x(text, place.x), place.y, text); }
+static void draw_around(HudPlace place, Text text) { draw_centred(place.x, place.y, text); }
 
 static void draw_combo(const TrickScore& score, s32 player)
 {
@@ -215,7 +215,7 @@ GAME_ROUTINE(0x80392894, HudResult, draw_mode4_scores)(HudElement&)
 {
     if (state_flags & screen_states) return HudResult::Keep;
     begin_texts(AlignH::Left, AlignV::Middle);
-    select_font_locked(view_count == 1 ? 10 : 12);
+    select_font_locked(view_count == 1 ? large_font : small_font);
     for (s32 player = 0; player < player_count; ++player) draw_tricks(player);
     end_texts();
     return HudResult::Keep;

@@ -25,6 +25,10 @@ enum class Steering : u32 { DeadZone = 25 };  // any other: little in the middle
 constexpr u32 button_start = 0x1, button_a = 0x2, button_b = 0x4;
 constexpr u32 button_up = 0x400, button_down = 0x800, button_left = 0x1000, button_right = 0x2000;
 
+// Up and left lead back (-1), down and right lead on (1).
+constexpr s32 vertical_step(u32 buttons) { return buttons & button_up ? -1 : buttons & button_down ? 1 : 0; }
+constexpr s32 sideways_step(u32 buttons) { return buttons & button_left ? -1 : buttons & button_right ? 1 : 0; }
+
 struct PlayerInputRecord {
     Small<u8> car;
     Small<u8> port;  // no_port without a controller

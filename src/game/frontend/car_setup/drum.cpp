@@ -17,15 +17,10 @@ void lay_out_drums()
 GAME_ROUTINE(0x8039FF04, void, build_option_drum_items)(s32 player)
 {
     auto& own = items[player];
-    for (MenuItem& item : own) {
-        create_item(item, model_names, item.model <= 2, item_colour);
-        show_in_view(item, player, true);
-    }
+    create_items_in_view(own, {model_names, 0b111, item_colour}, player);
     if (view_count == 1) title_nearness = 1;
-    place_title(own[Title], title_image, hints->tilt, title_level());
+    place_fixtures(&own[Title], fixture_images, hints->places(), title_level());
     if (race_mode == RaceMode::Ghost) show_item(own[Title], true);
-    set_item_image(own[Cursor], cursor_image);
-    hints->place(address_of(own[FirstHint]), button_images[0], button_images[1]);
 
     Vec3& title = own[Title].transform.position;
     title = {0, title.y / title_nearness, title.z / title_nearness};
@@ -38,7 +33,7 @@ static void add_option(MovingList& list, s32 player, Option option, bool snap)
 {
     const DrumMotion& motion = drum_motion;
     const bool chosen = option == chosen_option(player);
-    const PlateStyle style{chosen ? motion.speed_out : motion.speed_back, motion.threshold, motion.out, row_at_rest, row_out};
+    const PlateStyle style{chosen ? motion.speed_out : motion.speed_back, motion.threshold, motion.out, row_images};
     MenuRow &name = items[player][option], &value = items[player][FirstValue + s32(option)];
     slide_plate(name, style, chosen, snap);
     value.slide = name.slide;
@@ -54,8 +49,7 @@ GAME_ROUTINE(0x8039D6A4, void, update_option_drum)(s32 player)
     auto& own = items[player];
     const bool snap = std::exchange(drum_snaps[player], 0);
     MovingList list = drum->move(player, row_colour, cursors[player], option_counts[player], snap);
-    list.lead_cursor(own[Cursor], cursor_aside, cursor_speeds[player]);
-    spin_cursor(own[Cursor], drum_motion->spin, drum_motion->threshold, drum->list.scale * drum_motion->cursor_size);
+    list.lead_cursor(own[Cursor], cursor_aside, cursor_speeds[player], drum_motion);
     if (is_ready[player]) own[Cursor].transform.position.z = out_of_sight;
     for (s32 option = 0; option < option_count; ++option) add_option(list, player, Option(option), snap);
     list.end_rows(row_speeds[player]);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/frontend/car_setup/state.h"
-#include "game/frontend/furniture.h"
+#include "game/frontend/menu_scene.h"
 #include "game/menus/view_column.h"
 
 namespace game::frontend::car_setup {
@@ -27,8 +27,8 @@ inline constexpr Global<ViewHints> hints{0x803B96F8};
 inline constexpr Global<DrumSize[2]> drum_sizes{0x803B9720};  // for one view, and for several
 inline constexpr Global<s32[4]> has_drum{0x803B9B90}, drum_snaps{0x803B9BA0};
 
-constexpr Text title_image{0x803B8630}, cursor_image{0x803B8640}, button_images[]{Text{0x803B8648}, Text{0x803B864C}};
-constexpr Text row_out{0x803B8650}, row_at_rest{0x803B8660};
+constexpr FixtureImages fixture_images{Text{0x803B8630}, Text{0x803B8640}, Text{0x803B8648}, Text{0x803B864C}};
+constexpr PlateImages row_images{Text{0x803B8650}, Text{0x803B8660}};
 
 void lay_out_drums();  // for the number of views
 extern Routine<void(s32 player)> build_option_drum_items, update_option_drum;

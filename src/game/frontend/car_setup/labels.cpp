@@ -5,6 +5,7 @@
 #include "game/frontend/car_setup/gauges.h"
 #include "game/frontend/car_setup/ghosts.h"
 #include "game/frontend/car_setup/options.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/names.h"
 #include "game/text/text_bank.h"
@@ -15,14 +16,6 @@
 namespace game::frontend::car_setup {
 
 namespace {
-
-// A pak may hold a name without an end.
-struct GhostName : Local<u8> {
-    explicit GhostName(Ghost ghost) : Local<u8>(longest_name + 1)
-    {
-        for (s32 i = 0; i < longest_name; ++i) (*this)[i] = (*ghost)->name[i];
-    }
-};
 
 // Who is not ready yet.
 struct Awaited {
@@ -37,11 +30,12 @@ struct Awaited {
 
 }
 
-constexpr s32 box_margin = 4, text_room = 40;
+constexpr s32 box_margin = 4;
 
 static s32 width_of(Text text) { return measure_text_width(text, whole_text); }
 static void select_title_font() { select_font_locked(view_count == 1 ? title_font : small_font); }
 static const Vec3& title_of(s32 player) { return items[player][Title].transform.position; }
+static Text name_of(Ghost ghost) { return address_of((*ghost)->name); }
 static Text no_ghost() { return text_bank_strings[ghosts_are_offered ? no_ghost_text : ghosts_withheld_text]; }
 
 static LabelPlace ghost_place(s32 view)
@@ -73,7 +67,7 @@ void fit_ghost_boxes()
     select_font_locked(small_font);
     for (s32 view = 1; view <= ghost_count; ++view) {
         const Ghost ghost = car_ghosts[view];
-        const s32 width = width_of(ghost ? Text(GhostName(ghost)) : no_ghost());
+        const s32 width = width_of(ghost ? name_of(ghost) : no_ghost());
         fit_box(view, ghost_place(view), !ghost || width_of(time_measures[0]) < width ? width : width_of(time_measures[1]),
                 ghost ? 2 : 1);
     }
@@ -81,19 +75,17 @@ void fit_ghost_boxes()
 
 static void draw_ghost(s32 view)
 {
-    const Local<u8> text(text_room);
     const LabelPlace title = label_place(title_of(0), view), at = ghost_place(view);
-    format_text(text, ghost_title_format, view);
-    draw_centred(title.x, title.y, text);
+    draw_centred(title.x, title.y, Formatted(ghost_title_format, view));
     const Ghost ghost = car_ghosts[view];
     if (!ghost) return draw_centred(at.x, at.y, no_ghost());
 
     set_text_color(player_text_colours[view]);
-    draw_centred(at.x, at.y, GhostName(ghost));
+    draw_centred(at.x, at.y, name_of(ghost));
     set_text_color(normal_colour);
     const s32 seconds = truncate((*ghost)->race_time);
-    format_text(text, time_format, seconds / 60, seconds % 60, truncate((*ghost)->race_time * 1000) % 1000);
-    draw_centred(at.x, at.y + get_line_height(), text);
+    draw_centred(at.x, at.y + get_line_height(),
+                 Formatted(time_format, seconds / 60, seconds % 60, truncate((*ghost)->race_time * 1000) % 1000));
 }
 
 static void draw_value(s32 player, Option option, LabelPlace at)
@@ -101,7 +93,7 @@ static void draw_value(s32 player, Option option, LabelPlace at)
     const auto draw = [=](Text text) { draw_text(at.x, at.y, text); };
     if (option == Car) draw(car_names[chosen_cars[player]]);
     else if (option == Decal) draw_text_formatted(at.x, at.y, decal_format, decals[player] + 1);
-    else if (option >= FirstGhost) draw(ghost_of(option) ? Text(GhostName(ghost_of(option))) : grouped_text(no_ghost_texts, 0));
+    else if (option >= FirstGhost) draw(ghost_of(option) ? name_of(ghost_of(option)) : grouped_text(no_ghost_texts, 0));
     else if (option <= Horn && value_texts[option])
         draw(grouped_text(value_texts[option], option == Team ? s32(car_teams[player]) : value_of(player, option)));
 }
@@ -109,12 +101,10 @@ static void draw_value(s32 player, Option option, LabelPlace at)
 static void draw_option(s32 player, Option option)
 {
     const MenuRow& row = items[player][option];
-    if (row.alpha == 0 || lies_between(row.slide, plate_limits->labels.from, plate_limits->labels.to)) return;
-    set_2d_alpha(f32(row.alpha));
-    reset_pulse_colours();
-    set_text_color(row.slide >= plate_limits->pulsing_from ? pulsing_colour : normal_colour);
+    const PlateLimits& limits = plate_limits;
+    if (!begin_words(row, SlideBounds{limits.labels.from, limits.labels.to, limits.pulsing_from})) return;
     const auto [x, y] = drum->begin_label(row.transform.position, player, -45);
-    draw_text(x, y, grouped_text(view_count == 1 ? option_texts : short_option_texts, option));
+    draw_text(x, y, grouped_text(view_count == 1 ? option_names : short_option_names, option));
     draw_value(player, option, drum->place_beside(items[player][FirstValue + s32(option)].transform.position, player, -50));
 }
 

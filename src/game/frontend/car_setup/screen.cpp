@@ -67,7 +67,7 @@ GAME_ROUTINE(0x803A0FD8, void, init_car_setup_screen)()
     for (Ptr<TextPanel>& box : boxes) box = open_hidden_panel();
     all_are_ready = 0;
     for (s32 player = 0; player < player_count; ++player) admit(player);
-    elements = start_hud_element_group(0, 0, element_descriptors, s32(element_descriptors.size()));
+    open_group(elements, element_descriptors);
     views_reset_all();
     views_update();
     reset_player_inputs();
@@ -77,7 +77,7 @@ GAME_ROUTINE(0x803A0FD8, void, init_car_setup_screen)()
 GAME_ROUTINE(0x8039D05C, void, exit_car_setup_screen)()
 {
     for (const u8 id : shared_files) unload_resource_group(id);
-    for (Ptr<TextPanel>& box : boxes) close_hud_group(std::exchange(box, nullptr));
+    std::ranges::for_each(boxes, close_panel);
     for (s32 player = 0; player < player_count; ++player) {
         remove_drum(player);
         remove_turntable(player);
@@ -117,7 +117,7 @@ static void become_ready(s32 player)
 
 static void change(s32 player, u32 buttons)
 {
-    const s32 step = buttons & button_left ? -1 : buttons & button_right ? 1 : 0;
+    const s32 step = sideways_step(buttons);
     if (!may_change[player] || (!step && !may_restore[player])) play_menu_sound(refusal_sound);
     else if (change_option(player, chosen_option(player), step)) play_menu_confirm_sound(buttons);
 }
@@ -131,7 +131,7 @@ static void read_buttons(s32 player)
         become_ready(player);
     } else if (input.repeated & (button_up | button_down)) {
         play_menu_move_sound(input.repeated);
-        cursors[player] = (cursors[player] + (input.repeated & button_up ? count - 1 : 1)) % count;
+        cursors[player] = (cursors[player] + count + vertical_step(input.repeated)) % count;
     } else if (input.repeated & (button_left | button_right | button_restore)) {
         change(player, input.repeated);
     }

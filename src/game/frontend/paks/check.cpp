@@ -1,15 +1,16 @@
 #include "game/frontend/paks/check.h"
 
 #include "game/core/devices/rumble.h"
-#include "game/hud/drawing.h"
 #include "game/menus/menu_sounds.h"
 #include "game/menus/message_panels.h"
 #include "game/menus/pak_messages.h"
 #include "game/saves/paks/paks.h"
 #include "game/saves/profiles/profile_block.h"
 #include "game/saves/profiles/profile_files.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 
 namespace game::frontend::paks {
 
@@ -34,7 +35,7 @@ static bool needs_warning()
 static bool is_answered()
 {
     if (!warning_group) {
-        warning_group = start_hud_element_group(0, 0, address_of(warning), 1);
+        open_group(warning_group, warning);
         set_player_flag_a(all_ports, 1);
         set_player_flag_b(all_ports, 1);
     }

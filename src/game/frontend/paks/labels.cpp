@@ -3,29 +3,17 @@
 #include "game/core/devices/rumble.h"
 #include "game/frontend/paks/manager.h"
 #include "game/frontend/profiles/labels.h"
-#include "game/hud/drawing.h"
 #include "game/menus/column.h"
 #include "game/menus/message_panels.h"
 #include "game/saves/ghost_files.h"
 #include "game/saves/paks/paks.h"
 #include "game/saves/profiles/profile_files.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 
 namespace game::frontend::paks {
-
-namespace {
-
-// Texts, one behind the other. A bank may lack one.
-struct Joined : Local<u8> {
-    explicit Joined(std::initializer_list<Text> texts) : Local<u8>(1024)
-    {
-        for (const Text text : texts)
-            if (text) append_text(*this, text);
-    }
-};
-
-}
 
 constexpr s32 note_font = 14, title_colour = 12;
 constexpr s32 slot_x = 23, name_x = 35, size_x = 255, message_y = 130;
@@ -78,7 +66,7 @@ static void draw_hint()
 static void draw_slot(s32 slot, s32 y)
 {
     const NoteReference note = pak_manager_find_note_link(slot);
-    set_text_color(slot == chosen_slot ? pulsing_colour : normal_colour);
+    set_text_color(choice_colour(slot == chosen_slot));
     draw_centred(slot_x, y, Formatted(slot_format, slot + 1));
     draw_text(name_x, y, full_name(note, list_dot));
     draw_centred(size_x, y, Formatted(size_format, note ? (*note)->pages : 0));
@@ -114,7 +102,7 @@ GAME_ROUTINE(0x803A6F2C, void, draw_note_delete_question)()
               Joined{full_name(chosen_note, question_dot), bank_text(profiles::question_end_text)});
     set_text_alignment(AlignH::Left, AlignV::Top);
 
-    const Text yes = grouped_text(profiles::answer_texts, 0), no = grouped_text(profiles::answer_texts, 1);
+    const Text yes = grouped_text(answer_texts, 0), no = grouped_text(answer_texts, 1);
     const s32 no_y = message_y - select_choice_style(!delete_yes);
     draw_text(right_align_text_x(no, 145), no_y, no);
     draw_text(175, message_y - select_choice_style(delete_yes), yes);

@@ -26,9 +26,9 @@ extern Routine<MessageCheck> pak_panel_poll;
 // -1 for up, 1 for down, with its sound; else 0.
 static s32 take_move(u32 buttons)
 {
-    if (!(buttons & (button_up | button_down))) return 0;
-    play_menu_move_sound(buttons);
-    return buttons & button_up ? -1 : 1;
+    const s32 step = vertical_step(buttons);
+    if (step) play_menu_move_sound(buttons);
+    return step;
 }
 
 // Whether one of these buttons was pressed, with its sound.
@@ -127,7 +127,7 @@ static void enter()
 {
     pak_manager_set_step(Step::Ports);
     create_view_overlays();
-    group = start_hud_element_group(0, 0, address_of(panel), 1);
+    open_group(group, panel);
     set_player_flag_a(all_ports, 1);
     is_shown = 1;
 }

@@ -2,7 +2,7 @@
 
 #include "game/core/race_rules.h"
 #include "game/frontend/lines.h"
-#include "game/hud/drawing.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_layer.h"
@@ -11,7 +11,6 @@
 namespace game::frontend::profiles {
 
 constexpr s32 refused_colour = 4, notice_colour = 17, margin = 4;
-constexpr u32 text_room = 256;
 
 extern Routine<void(s32 player)> draw_player_profile_menu, draw_player_delete_menu, draw_player_waiting_panel,
     draw_player_name_keyboard;
@@ -47,8 +46,7 @@ static void draw_file(s32 player, s32 row, LabelPlace at)
 {
     const ProfileReference file = file_in_row(player, row);
     if (!file) return;
-    const Local<u8> name(longest_name + 1);
-    for (s32 i = 0; i < longest_name; ++i) name[i] = (*file)->name[i];
+    const Text name = address_of((*file)->name);
     const s32 width = by_players(98, 70, 55);
     if (measure_text_width(name, whole_text) > width) set_letter_spacing(0);
     if (profile_in_use_by_other(file, player)) set_text_color(shadow_colour);
@@ -66,12 +64,7 @@ static Text pak_message(s32 player)
 
 static bool begin_label(s32 player, const MenuRow& item)
 {
-    const LabelBounds& bounds = steps[player] == Step::Menu ? menu_bounds : deleting_bounds;
-    if (item.alpha == 0 || lies_between(item.slide, bounds.gone_lower, bounds.gone_upper)) return false;
-    set_2d_alpha(f32(item.alpha));
-    reset_pulse_colours();
-    set_choice_colour(item.slide >= bounds.pulsing);
-    return true;
+    return begin_words(item, (steps[player] == Step::Menu ? menu_bounds : deleting_bounds)->by_slide());
 }
 
 static void draw_row(s32 player, s32 row)
@@ -82,7 +75,7 @@ static void draw_row(s32 player, s32 row)
                                    item.model == message_model ? 0.0f
                                    : item.model == port_model  ? 65.0f
                                                                : 45.0f);
-    set_choice_colour(row == current_row(player) && !controls_chosen[player]);
+    set_text_color(choice_colour(row == current_row(player) && !controls_chosen[player]));
     if (is_file_row(row)) return draw_file(player, row, at);
     if (row == PakMessage) {
         set_text_color(shadow_colour);
@@ -98,7 +91,7 @@ static void draw_row(s32 player, s32 row)
 static void draw_rows(s32 player)
 {
     hide_box(player);
-    select_font_locked(player_count == 1 ? row_font : small_font);
+    select_font_locked(player_count == 1 ? large_font : small_font);
     for (s32 row = 0; row < row_count; ++row) draw_row(player, row);
     if (const MenuRow& plate = items[player][ControlsPlate]; begin_label(player, plate)) {
         const auto [x, y] = place_on(player, plate.transform.position, 45);
@@ -109,9 +102,7 @@ static void draw_rows(s32 player)
 GAME_ROUTINE(0x803A7B58, void, draw_player_profile_menu, s2)(s32 player)
 {
     const LabelPlace at = begin_title(player, by_players(title_font, plain_font, small_font), AlignH::Left);
-    const Local<u8> title(text_room);
-    format_text(title, title_format, Text(text_bank_strings[player_text]), player + 1);
-    draw_centred(at.x, at.y, title);
+    draw_centred(at.x, at.y, Formatted(title_format, text_bank_strings[player_text], player + 1));
     if (cursors[player] == Guest) {
         select_font_locked(small_font);
         set_text_color(pulsing_colour);
@@ -129,26 +120,20 @@ GAME_ROUTINE(0x803A9088, void, draw_player_delete_menu, s2)(s32 player)
     if (!delete_asking[player] && !delete_done[player]) return draw_rows(player);
 
     s32 y = title_y + get_line_height();
-    select_font_locked(player_count == 1 ? row_font : small_font);
+    select_font_locked(player_count == 1 ? large_font : small_font);
     const s32 line = get_line_height(), top = (y += line) - margin;
     const Area& area = area_of(player);
     const Text name = address_of(delete_names[player][0]);
-    const Local<u8> text(text_room);
-    if (delete_asking[player])
-        format_text(text, question_format, Text(text_bank_strings[question_text]), name,
-                    Text(text_bank_strings[question_end_text]));
-    else format_text(text, text_bank_strings[deleted_text], name);
+    const Formatted text = delete_asking[player] ? Formatted(question_format, text_bank_strings[question_text], name,
+                                                             text_bank_strings[question_end_text])
+                                                 : Formatted(text_bank_strings[deleted_text], name);
     draw2d_set_depth_from_distance(0);
     set_text_alignment(AlignH::Centre, AlignV::Top);
     draw_text_wrapped(x, y, area.width, area.top + area.height - y, -1, 0, text);
     set_text_alignment(AlignH::Left, AlignV::Top);
     y += line * measure_text_line(area.width, text);
     if (delete_asking[player]) {
-        const Text yes = grouped_text(answer_texts, 0);
-        set_choice_colour(delete_yes[player]);
-        draw_text(right_align_text_x(yes, x - 5), y + line, yes);
-        set_choice_colour(!delete_yes[player]);
-        draw_text(x + 5, y + line, grouped_text(answer_texts, 1));
+        draw_answers(x, y + line, delete_yes[player]);
         y += 2 * line;
     }
     update_hud_element_group(boxes[player], x - area.width / 2 - margin, top, x + area.width / 2 + margin, y + margin);
@@ -199,11 +184,11 @@ GAME_ROUTINE(0x803A8B74, void, draw_player_name_keyboard, stack)(s32 player)
 static void draw_notice(s32 player, const Notice& notice)
 {
     const Area& area = area_of(player);
-    select_font_locked(by_players(title_font, row_font, plain_font));
+    select_font_locked(by_players(title_font, large_font, plain_font));
     set_text_color(player_text_colours[player]);
     draw_centred(area.middle, area.top, Formatted(notice.title_format, text_bank_strings[player_text], player + 1));
     const s32 y = area.top + 2 * get_line_height();
-    select_font_locked(by_players(row_font, plain_font, small_font));
+    select_font_locked(by_players(large_font, plain_font, small_font));
     set_text_color(notice_colour);
     draw_centred(area.middle, y, notice.text);
 }

@@ -6,9 +6,11 @@
 
 namespace game::frontend::profiles {
 
-// A row's word is gone while its slide lies between these.
+// The same as those of other screens, in another order.
 struct LabelBounds {
     f32 pulsing, gone_upper, gone_lower;
+
+    SlideBounds by_slide() const { return {gone_lower, gone_upper, pulsing}; }
 };
 inline constexpr Global<LabelBounds> menu_bounds{0x803B9848}, deleting_bounds{0x803B986C};
 
@@ -20,11 +22,11 @@ struct Notice {
 };
 constexpr Notice first_notice{Text{0x803B89AC}, Text{0x803B89B4}}, second_notice{Text{0x803B89C0}, Text{0x803B89C8}};
 
-constexpr s32 player_text = 29, others_text = 31, controls_text = 51, guest_hint_text = 95, delete_title_text = 140;
-constexpr s32 question_text = 141, question_end_text = 142, deleted_text = 145, no_profiles_text = 148, name_text = 150;
-constexpr s32 waiting_text = 151, pak_full_text = 161;
+constexpr s32 player_text = 29, controls_text = 51, guest_hint_text = 95, delete_title_text = 140;
+constexpr s32 question_text = 141, question_end_text = 142, deleted_text = 145, no_profiles_text = 148;
+constexpr s32 pak_full_text = 161;
 constexpr s32 pak_status_texts[] = {165, 169, 166, 168, no_profiles_text};  // from NoController on
-constexpr s32 row_texts = 21, answer_texts = 24;
+constexpr s32 row_texts = 21;
 
 extern Routine<UpdateElement> draw_player_panels;
 

@@ -11,20 +11,16 @@ constexpr Global<ElementGroup> group{0x803B5ED8};
 constexpr Global<f32[4]> cursor_speeds{0x803BA8A0}, row_speeds{0x803BA8F8};
 constexpr Global<s32[4]> scene_is_built{0x803BA868};
 
+constexpr u32 plate_models = 0b11'1000'0111;
+
 extern Routine<void(s32 player)> profile_screen_build_player;
 
 void hide_box(s32 player) { hide_panel(boxes[player]); }
 
 GAME_ROUTINE(0x80397AD8, void, profile_screen_build_player, stack)(s32 player)
 {
-    auto& own = items[player];
-    for (MenuItem& item : own) {
-        create_item(item, model_names, item.model <= 2 || (item.model >= port_model && item.model <= message_model), colour);
-        show_in_view(item, player, true);
-    }
-    place_title(own[Title], title_image, hints->tilt, title_level());
-    set_item_image(own[Cursor], cursor_image);
-    hints->place(address_of(own[FirstButton]), first_button_image, second_button_image);
+    create_items_in_view(items[player], {model_names, plate_models, colour}, player);
+    place_fixtures(&items[player][Title], fixture_images, hints->places(), title_level());
     scene_is_built[player] = snaps[player] = 1;
 }
 
@@ -38,7 +34,7 @@ void build_scene()
     setup_menu_viewports();
     create_view_overlays();
     for (s32 player = 0; player < player_count; ++player) boxes[player] = open_hidden_panel();
-    group = start_hud_element_group(0, 0, address_of(panel), 1);
+    open_group(group, panel);
 }
 
 static void move_menu(s32 player)
@@ -49,10 +45,9 @@ static void move_menu(s32 player)
     s32 rows_above = 0;
     for (s32 row = 0; row < chosen; ++row) rows_above += shown[player][row] != 0;
     MovingList list = layout->move(player, colour, rows_above, shown_counts[player], snap);
-    list.lead_cursor(own[Cursor], -165, cursor_speeds[player]);
-    spin_cursor(own[Cursor], motion->spin, motion->threshold, motion->cursor_size * layout->list.scale);
+    list.lead_cursor(own[Cursor], -165, cursor_speeds[player], motion);
 
-    PlateStyle style{motion->speed, motion->threshold, motion->out, row_at_rest, row_out};
+    PlateStyle style{motion->speed, motion->threshold, motion->out, row_images};
     for (s32 row = 0; row < row_count; ++row) {
         const f32 aside = own[row].model == message_model ? 0.0f : own[row].model == port_model ? -80.0f : -120.0f;
         slide_plate(own[row], style, row == chosen && !controls_chosen[player], snap);
@@ -61,7 +56,7 @@ static void move_menu(s32 player)
     list.end_rows(row_speeds[player]);
     own[PortPlate].slide = own[Port].slide;
     list.add_beside(own[PortPlate], own[Port], style, 160);
-    style.image_at_rest = controls_at_rest, style.image_out = controls_out;
+    style.images = controls_images;
     slide_plate(own[ControlsPlate], style, controls_chosen[player], snap);
     list.add_beside(own[ControlsPlate], own[chosen], style, 120,
                     steps[player] == Step::Menu && (chosen == Guest || is_file_row(chosen)));
@@ -84,7 +79,7 @@ void remove_scene()
     for (s32 player = 0; player < player_count; ++player) {
         for (MenuItem& item : items[player]) free_item(item);
         scene_is_built[player] = 0;
-        close_hud_group(std::exchange(boxes[player], nullptr));
+        close_panel(boxes[player]);
     }
     close_controls_screen();
     close_group(group);

@@ -1,7 +1,7 @@
 // The plates of each player's menu, which only his own view shows.
 #pragma once
 
-#include "game/frontend/furniture.h"
+#include "game/frontend/menu_scene.h"
 #include "game/frontend/profiles/state.h"
 #include "game/menus/view_column.h"
 
@@ -34,9 +34,8 @@ inline constexpr Global<Motion> motion{0x803B9470};
 inline constexpr Global<ViewHints> hints{0x803B94BC};
 inline constexpr Global<f32> scale_of_two{0x803B94E4}, scale_of_four{0x803B94E8};
 
-constexpr Text title_image{0x803B89D4}, cursor_image{0x803B89E4}, first_button_image{0x803B89EC},
-    second_button_image{0x803B89F0};
-constexpr Text row_out{0x803B89F4}, row_at_rest{0x803B8A04}, controls_out{0x803B8A0C}, controls_at_rest{0x803B8A1C};
+constexpr FixtureImages fixture_images{Text{0x803B89D4}, Text{0x803B89E4}, Text{0x803B89EC}, Text{0x803B89F0}};
+constexpr PlateImages row_images{Text{0x803B89F4}, Text{0x803B8A04}}, controls_images{Text{0x803B8A0C}, Text{0x803B8A1C}};
 
 void build_scene();
 extern Routine<void(s32 player)> profile_screen_draw_player;

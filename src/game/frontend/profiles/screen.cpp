@@ -49,7 +49,7 @@ static s32 search(s32 player, s32 row, s32 direction)
 static s32 move(s32 player, s32 row, const Input& input)
 {
     play_menu_move_sound(input.pressed);
-    const s32 direction = input.repeated & button_up ? -1 : 1;
+    const s32 direction = vertical_step(input.repeated);
     if (row == (direction < 0 ? FirstFile : LastFile) && is_open(row_files[player])) {
         ProfileReference next = row_files[player];
         do next = neighbour_on_port(next, direction, ports[player]);
@@ -134,7 +134,7 @@ GAME_ROUTINE(0x80395E8C, void, profile_delete_step, s0)(s32 player)
         play_menu_adjust_sound(input.pressed);
         if (delete_done[player] || input.pressed & (button_start | button_b))
             return profile_screen_set_step(player, Step::Menu);
-        for (s32 i = 0; i < longest_name; ++i) delete_names[player][i] = (*row_files[player])->name[i];
+        copy_player_name(address_of(delete_names[player]), address_of((*row_files[player])->name));
         delete_asking[player] = 1;
     } else if (delete_asking[player] && input.repeated & left_or_right) {
         play_menu_confirm_sound(input.pressed);

@@ -68,9 +68,9 @@ static void draw_words(const MenuRow& plate, const SlideBounds& bounds, Text tex
 
 GAME_ROUTINE(0x803AECE4, HudResult, draw_race_settings_panel)(HudElement&)
 {
-    if (scene_is_built != 1) return HudResult::Keep;
+    if (state->is_built != 1) return HudResult::Keep;
     set_text_depth(0);
-    draw_title(items[first_fixture + TitlePlate], text_bank_strings[title_text]);
+    draw_title(scene[TitlePlate], text_bank_strings[title_text]);
     select_font_locked(plain_font);
     if (track_needs_more_memory()) {
         const Vec3& first_row = items[Track].transform.position;
@@ -121,7 +121,7 @@ GAME_ROUTINE(0x803AE63C, HudResult, update_setting_gauge_element)(HudElement& el
 
 static bool is_mark_hidden(s32 group, s32 mark)
 {
-    if (scene_is_built == 1) return true;
+    if (state->is_built == 1) return true;
     if (mark == MoreAbove) return group == 1 || (group == 0 && first_shown == 0);
     return mark == MoreBelow && group == 0 && listed_count - first_shown <= shown_rows;
 }

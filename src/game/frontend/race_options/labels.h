@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/frontend/race_options/scene.h"
+#include "game/menus/words.h"
 #include "game/text/elements.h"
 
 namespace game::frontend::race_options {
@@ -12,7 +13,7 @@ inline constexpr Global<SlideBounds> gauge_bounds{0x803B99D4}, name_bounds{0x803
 // Of the laps, the three goals of tricks, the two of a battle, and the computer's cars.
 inline constexpr Global<u8[7][4]> number_formats{0x803B9244};
 
-constexpr s32 title_text = 45, memory_text = 232, wrecks_text = 12, time_text = 208;
+constexpr s32 title_text = 45, memory_text = 232;
 constexpr s32 name_texts = 1, direction_texts = 18, ghost_texts = 35, trick_variant_texts = 36;
 
 // A gauge is two elements. Their image has four strips: the empty gauge and its filling, at rest and then slid out.

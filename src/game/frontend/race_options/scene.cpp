@@ -27,45 +27,30 @@ constexpr Global<f32[track_count]> track_heights{0x803B7A20};
 constexpr Global<f32> ring_height{0x803B9A94};
 constexpr Global<Vec3> ring_centre{0x803BAE10};
 
-constexpr s32 plate_models = 3;
 constexpr f32 row_x = -155, value_x = 50, cursor_x = -180;
 constexpr f32 ring_pitch = 100, ring_width = ring_pitch * track_count, ring_y = -5, ring_speed = 3;
 
 extern Routine<void()> update_option_rows;
 
-GAME_ROUTINE(0x8038C93C, void, build_race_options_objects)()
-{
-    for (MenuItem& item : items) create_item(item, model_names, item.model < plate_models, colour);
-    place_fixtures(address_of(items[first_fixture]), fixture_images, fixture_places);
-    scene_is_built = snap = 1;
-    views_reset_all();
-}
-
-void free_race_options_objects()
-{
-    for (MenuItem& item : items) free_item(item);
-    scene_is_built = 0;
-}
+GAME_ROUTINE(0x8038C93C, void, build_race_options_objects)() { scene.build(fixture_places); }
 
 GAME_ROUTINE(0x8038BBB4, void, update_option_rows)()
 {
-    if (!scene_is_built) return;
-    MovingList list(layout, row_colour, snap != 0, layout->height_of_chosen(cursor, listed_count), cursor);
+    if (!state->is_built) return;
+    const bool snap = std::exchange(state->snaps, 0);
+    MovingList list(layout, row_colour, snap, layout->height_of_chosen(cursor, listed_count), cursor);
     for (s32 option = 0; option < option_count; ++option) {
         const bool chosen = option == chosen_option();
-        PlateStyle style{chosen ? motion->speed_out : motion->speed_back, motion->threshold, motion->out, row_at_rest, row_out};
+        PlateStyle style{chosen ? motion->speed_out : motion->speed_back, motion->threshold, motion->out, row_images};
         MenuRow &row = items[option], &value = items[first_value + option];
-        slide_plate(row, style, chosen, snap != 0);
+        slide_plate(row, style, chosen, snap);
         list.add_row(row, style, row_x, race_option_available(option), row_speed);
         value.slide = can_change(Option(option)) ? row.slide : 0;
-        style.image_at_rest = value_at_rest, style.image_out = value_out;
+        style.images = value_images;
         list.add_beside(value, row, style, value_x);
     }
     list.end_rows(row_speed);
-    MenuItem& pointer = items[first_fixture + CursorItem];
-    list.lead_cursor(pointer, cursor_x, cursor_speed);
-    spin_cursor(pointer, motion->spin, motion->threshold, motion->cursor_size * layout->scale);
-    snap = 0;
+    list.lead_cursor(scene[CursorItem], cursor_x, cursor_speed, motion);
 }
 
 static s32 around_ring(s32 place) { return (place + track_count) % track_count; }

@@ -49,7 +49,7 @@ GAME_ROUTINE(0x8038DFEC, void, build_race_options_screen)()
     setup_players();
     create_view_overlays();
     build_race_options_objects();
-    group = start_hud_element_group(0, 0, elements, elements.size());
+    open_group(group, elements);
     build_ring();
     begin_preview();
     reset_player_inputs();
@@ -58,7 +58,7 @@ GAME_ROUTINE(0x8038DFEC, void, build_race_options_screen)()
 
 GAME_ROUTINE(0x8038B940, void, close_race_options_screen)()
 {
-    free_race_options_objects();
+    scene.remove();
     close_group(group);
     close_message_boxes();
     free_option_preview();
@@ -88,7 +88,7 @@ static void change_chosen(s32 step)
     change(option, step);
     if (option == Track) {
         turn_ring(step);
-        if (!expansion_memory_flag) snap = 1;
+        if (!expansion_memory_flag) state->snaps = 1;
     } else if (option == Backwards || option == Direction) {
         free_option_preview();
         build_option_preview();

@@ -2,8 +2,8 @@
 
 #include "game/frontend/lines.h"
 #include "game/frontend/records/pages.h"
-#include "game/hud/drawing.h"
 #include "game/saves/profiles/profile_files.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/names.h"
 #include "game/text/text_bank.h"
@@ -12,15 +12,15 @@
 
 namespace game::frontend::records {
 
-constexpr s32 label_margin = 4, answer_gap = 5, title_width = 140, name_width = 98, widest_spaced_name = 140;
+constexpr s32 label_margin = 4, title_width = 140, name_width = 98, widest_spaced_name = 140;
 
 extern Routine<void()> draw_profile_list_panel;
 
 // Just before the plate, and so far to the left of its middle.
-static LabelPlace place_on(s32 item, f32 shift)
+static LabelPlace place_on(const MenuItem& plate, f32 shift)
 {
-    draw2d_set_depth_from_distance(items[item].transform.position.z - 10);
-    return words_place(items[item], shift * layout->scale * 300 / layout->depth);
+    draw2d_set_depth_from_distance(plate.transform.position.z - 10);
+    return words_place(plate, shift * layout->scale * 300 / layout->depth);
 }
 
 static LabelPlace begin_title(AlignH alignment)
@@ -28,7 +28,7 @@ static LabelPlace begin_title(AlignH alignment)
     set_text_alignment(alignment, AlignV::Middle);
     select_font_locked(title_font);
     set_text_color(normal_colour);
-    return place_on(s32(FirstFixture) + TitlePlate, 0);
+    return place_on(scene[TitlePlate], 0);
 }
 
 static void draw_message(s32 x, s32 y)
@@ -42,12 +42,7 @@ static void draw_message(s32 x, s32 y)
     set_text_alignment(AlignH::Centre, AlignV::Top);
     draw_text_wrapped(x, y, width, message_size->height, -1, 0, text);
     set_text_alignment(AlignH::Left, AlignV::Top);
-    if (!asking) return;
-    const Text yes = grouped_text(profiles::answer_texts, 0);
-    set_choice_colour(answer_is_yes != 0);
-    draw_text(right_align_text_x(yes, x - answer_gap), answers_y, yes);
-    set_choice_colour(!answer_is_yes);
-    draw_text(x + answer_gap, answers_y, grouped_text(profiles::answer_texts, 1));
+    if (asking) draw_answers(x, answers_y, answer_is_yes);
 }
 
 // The files are counted from the one under the cursor, or else from the first.
@@ -63,19 +58,14 @@ static void draw_file(s32 row, LabelPlace at)
     set_letter_spacing(-1);
 }
 
-static bool begin_source_words(s32 item)
-{
-    return begin_words(items[item], {source_bounds->gone_lower, source_bounds->gone_upper, source_bounds->pulsing});
-}
-
 static void draw_source_row(s32 row)
 {
-    if (!begin_source_words(row)) return;
+    if (!begin_words(items[row], source_bounds->by_slide())) return;
     const s32 model = items[row].model;
-    const LabelPlace at = place_on(row, model == message_model ? 0.0f : model == port_model ? 65.0f : 45.0f);
+    const LabelPlace at = place_on(items[row], model == message_model ? 0.0f : model == port_model ? 65.0f : 45.0f);
     if (is_file_row(row)) return draw_file(row, at);
     if (row != PakMessage) draw_text(at.x, at.y, grouped_text(source_texts, row));
-    if (row == Port) draw_text(place_on(PortPlate, 25).x, at.y, pak_names[port]);
+    if (row == Port) draw_text(place_on(items[PortPlate], 25).x, at.y, pak_names[port]);
     if (const s32 status = pak_status[port]; row == PakMessage && status <= 0) {
         set_text_color(shadow_colour);
         draw_centred(at.x, at.y, text_bank_strings[profiles::pak_status_texts[status - profiles::NoController]]);
@@ -87,13 +77,13 @@ GAME_ROUTINE(0x803AA3D8, void, draw_profile_list_panel)()
     const auto [x, y] = begin_title(AlignH::Left);
     draw_centred(x, y, text_bank_strings[title_text]);
     const s32 below_title = y + 2 * get_line_height();
-    select_font_locked(row_font);
+    select_font_locked(large_font);
     if (asking || erased) return draw_message(x, below_title + get_line_height());
     hide_panel(box);
     for (s32 row = 0; row < source_rows; ++row) draw_source_row(row);
-    if (!begin_source_words(ErasePlate)) return;
+    if (!begin_words(items[ErasePlate], source_bounds->by_slide())) return;
     select_font_locked(plain_font);
-    const LabelPlace at = place_on(ErasePlate, 45);
+    const LabelPlace at = place_on(items[ErasePlate], 45);
     draw_text(at.x, at.y, grouped_text(source_texts, erase_word));
 }
 
@@ -116,9 +106,9 @@ static void draw_page_rows()
     select_font_locked(plain_font);
     for (s32 row = 0; row < page_rows; ++row) {
         if (!begin_words(items[FirstPageRow + row], page_bounds)) continue;
-        const auto [x, y] = place_on(FirstPageRow + row, 35);
+        const auto [x, y] = place_on(items[FirstPageRow + row], 35);
         draw_text(x, y, grouped_text(page_row_texts, row));
-        const s32 value_x = place_on(FirstPageValue, 55).x;
+        const s32 value_x = place_on(items[FirstPageValue], 55).x;
         if (row == SubjectRow) draw_subject(value_x, y);
         else draw_text(value_x, y, grouped_text(page_names, pages[kind]));
     }

@@ -2,10 +2,10 @@
 
 #include "game/core/settings.h"
 #include "game/frontend/lines.h"
-#include "game/hud/drawing.h"
 #include "game/saves/awards.h"
 #include "game/saves/coins.h"
 #include "game/saves/records.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/names.h"
 #include "game/text/text_bank.h"
@@ -284,7 +284,6 @@ static s32 squeeze_of_parts()
 
 GAME_ROUTINE(0x803AAF0C, void, draw_stats_page_extras)()
 {
-    constexpr s32 transmission_names = 4, engine_names = 6, tyre_names = 7, chassis_names = 8;
     if (!begin_awards()) return;
     const s32 squeeze = squeeze_of_parts();
     Lines left{left_column, first_line, squeeze}, right{right_column, first_line, squeeze};

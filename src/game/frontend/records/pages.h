@@ -22,7 +22,7 @@ constexpr Text trick_name_format{0x803B8B60}, trick_count_format{0x803B8B64}, ea
 constexpr Text no_time{0x803B8BF4}, time_format{0x803B8C00};
 
 constexpr s32 list_names = 27, course_texts = 28, battle_texts = 29, trick_texts = 30, obstacle_texts = 31;
-constexpr s32 series_texts = 32, total_texts = 33, part_headings = 34, trick_names = 37, none_texts = 15;
+constexpr s32 series_texts = 32, total_texts = 33, part_headings = 34, none_texts = 15;
 constexpr s32 first_no_tracks_text = 57, no_cars_text = 61, no_parts_text = 62;
 
 extern Routine<void(Text text, f32 seconds)> format_race_time;

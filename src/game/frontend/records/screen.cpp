@@ -55,7 +55,7 @@ GAME_ROUTINE(0x80392F28, void, records_select_group)()
 GAME_ROUTINE(0x803931C0, void, records_set_step)(Step next)
 {
     step = next;
-    snap = 1;
+    state->snaps = 1;
     if (next == Step::Source) {
         records_count_pak_profiles();
         records_update_rows();
@@ -72,16 +72,16 @@ GAME_ROUTINE(0x80393B3C, void, records_build)()
     source = nullptr;
     records_set_step(Step::Source);
     create_view_overlays();
-    build_scene();
+    scene.build(hints->places());
     box = open_hidden_panel();
-    group = start_hud_element_group(0, 0, address_of(panel), 1);
+    open_group(group, panel);
     is_shown = 1;
 }
 
 GAME_ROUTINE(0x803932E4, void, records_tear_down)()
 {
-    remove_scene();
-    close_hud_group(std::exchange(*address_of(box), nullptr));
+    scene.remove();
+    close_panel(box);
     close_group(group);
     close_message_boxes();
     is_shown = 0;
@@ -117,7 +117,7 @@ static void read_source_directions()
         play_menu_confirm_sound(repeated);
         port = (port + port_count + aside) % port_count;
         records_update_rows();
-        snap = 1;
+        state->snaps = 1;
     } else if (menu_input_held & sideways && is_file_row(source_cursor)) {
         if (menu_input_pressed & sideways) play_menu_confirm_sound(repeated), erasing = !erasing;
     } else if (const s32 direction = vertical_step(repeated)) {

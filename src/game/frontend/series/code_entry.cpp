@@ -1,7 +1,7 @@
 #include "game/frontend/series/code_entry.h"
 
+#include "game/core/devices/controllers.h"
 #include "game/frontend/lines.h"
-#include "game/frontend/list.h"
 #include "game/menus/menu_sounds.h"
 #include "game/saves/codes.h"
 #include "game/text/text_bank.h"
@@ -88,10 +88,10 @@ void draw_code_entry()
     }
     for (s32 key = 0; key < key_count; ++key) {
         character[0] = code_alphabet[key];
-        set_choice_colour(key == chosen_key);
+        set_text_color(choice_colour(key == chosen_key));
         draw_centred(99 + key_pitch * (key % key_columns), 126 + key_pitch * (key / key_columns), character);
     }
-    set_choice_colour(chosen_key == delete_key);
+    set_text_color(choice_colour(chosen_key == delete_key));
     draw_centred(199, 148, delete_key_name);
     update_hud_element_group(box, 80, 55, 240, 165);
 }

@@ -4,8 +4,8 @@
 #include "game/frontend/lines.h"
 #include "game/frontend/profiles/labels.h"
 #include "game/frontend/series/code_entry.h"
-#include "game/hud/drawing.h"
 #include "game/results/best_times.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/names.h"
 #include "game/text/text_bank.h"
@@ -106,7 +106,7 @@ GAME_ROUTINE(0x803A5658, void, draw_series_standings)()
         if (place >= no_series_place) {
             // Of two players' series only four drivers have places.
             if (driver > 0) return;
-            select_font_locked(row_font);
+            select_font_locked(large_font);
             return draw_centred(screen_middle, 165, text(no_places_text));
         }
         const s32 x = place < rows ? 16 : screen_middle, y = 130 + row_height * (place % rows);
@@ -179,8 +179,8 @@ static void draw_question()
     set_text_alignment(AlignH::Centre, AlignV::Top);
     draw_text_wrapped(screen_middle, top, 140, 78, -1, 0, text(question_text));
     for (const bool yes : {true, false}) {
-        set_choice_colour(yes == bool(answer_is_yes));
-        draw_text(yes ? 145 : 175, answers_y, grouped_text(profiles::answer_texts, !yes));
+        set_text_color(choice_colour(yes == bool(answer_is_yes)));
+        draw_text(yes ? 145 : 175, answers_y, grouped_text(answer_texts, !yes));
     }
     update_hud_element_group(box, 60, top - margin, 260, std::max(130, answers_y + line + margin));
 }
@@ -199,9 +199,9 @@ static void draw_box()
 
 GAME_ROUTINE(0x803A5948, HudResult, draw_series_screen_panel)(HudElement&)
 {
-    if (scene_is_built != 1) return HudResult::Keep;
+    if (state->is_built != 1) return HudResult::Keep;
     set_text_depth(0);
-    draw_title(items[s32(FirstFixture) + TitlePlate], text(series_text));
+    draw_title(scene[TitlePlate], text(series_text));
     select_font_locked(plain_font);
     draw_rows();
     set_text_alignment(AlignH::Left, AlignV::Top);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/frontend/series/scene.h"
+#include "game/menus/words.h"
 
 namespace game::frontend::series {
 
@@ -18,7 +19,7 @@ constexpr Text behind_place{0x803B879C}, behind_final_place{0x803B87A4};
 constexpr s32 running_text = 67, one_race_text = 70, races_text = 71, before_races_left = 72, behind_races_left = 73;
 constexpr s32 before_races_run = 74, behind_races_run = 75, over_text = 76, before_place = 77, before_final_place = 78;
 constexpr s32 before_points = 80, no_places_text = 81, race_text = 82, question_text = 96, place_text = 129;
-constexpr s32 row_texts = 43, place_names = 54;
+constexpr s32 row_texts = 43;
 
 extern Routine<void()> measure_series_panel;
 extern Routine<UpdateElement> draw_series_screen_panel;

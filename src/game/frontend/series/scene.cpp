@@ -9,7 +9,7 @@ namespace game::frontend::series {
 constexpr Global<f32> cursor_speed{0x803BA228}, row_speed{0x803BA22C};
 constexpr Global<NodeTransform> trophy{0x803B9A50};
 
-constexpr s32 no_node = -1, plate_models = 3;
+constexpr s32 no_node = -1;
 constexpr f32 row_x = -100, value_x = 100, cursor_x = -140, trophy_speed = -90;
 constexpr u32 gleam_flags = 0x2C0004 | node_is_skin | node_coloured | node_in_parents_place;
 
@@ -38,33 +38,18 @@ void remove_trophy()
         if (trophy_nodes[i] != no_node) node_free(Node(s16(std::exchange(trophy_nodes[i], no_node))));
 }
 
-GAME_ROUTINE(0x8039B560, void, build_series_scene)()
-{
-    for (MenuItem& item : items) create_item(item, model_names, item.model < plate_models, colour);
-    place_fixtures(address_of(items[FirstFixture]), fixture_images, fixture_places);
-    scene_is_built = snap = 1;
-    views_reset_all();
-}
-
-void remove_scene()
-{
-    for (MenuItem& item : items) free_item(item);
-    remove_trophy();
-    scene_is_built = 0;
-}
-
-static MenuRow& fixture(Fixture which) { return items[s32(FirstFixture) + which]; }
+GAME_ROUTINE(0x8039B560, void, build_series_scene)() { scene.build(fixture_places); }
 
 static void move_menu()
 {
     s32 above = 0;
     for (s32 row = 0; row < cursor; ++row) above += series_item_enabled(row);
-    MovingList list(layout, row_colour, snap != 0, layout->top - f32(above) * layout->pitch(), above);
+    const bool snap = std::exchange(state->snaps, 0);
+    MovingList list(layout, row_colour, snap, layout->top - f32(above) * layout->pitch(), above);
     for (s32 row = 0; row < row_count; ++row) {
         const bool chosen = row == cursor;
-        const PlateStyle style{chosen ? motion->speed_out : motion->speed_back, motion->threshold, motion->out, row_at_rest,
-                               row_out};
-        slide_plate(items[row], style, chosen, snap != 0);
+        const PlateStyle style{chosen ? motion->speed_out : motion->speed_back, motion->threshold, motion->out, row_images};
+        slide_plate(items[row], style, chosen, snap);
         list.add_row(items[row], style, row_x, series_item_enabled(row), row_speed);
         if (row != Standings && row != NewSeries) continue;
         MenuRow& value = items[row == Standings ? RacePlate : KindPlate];
@@ -72,18 +57,16 @@ static void move_menu()
         list.add_beside(value, items[row], style, value_x);
     }
     list.end_rows(row_speed);
-    list.lead_cursor(fixture(CursorItem), cursor_x, cursor_speed);
-    spin_cursor(fixture(CursorItem), motion->spin, motion->threshold, motion->cursor_size * layout->scale);
-    snap = 0;
+    list.lead_cursor(scene[CursorItem], cursor_x, cursor_speed, motion);
 }
 
 GAME_ROUTINE(0x8039A4D4, void, animate_series_scene)()
 {
-    if (!scene_is_built) return;
+    if (!state->is_built) return;
     const bool has_menu = !shows_trophy && !entering_code && !asking;
-    show_item(fixture(CursorItem), has_menu);
-    show_item(fixture(FirstWordItem), has_menu);
-    show_item(fixture(SecondWordItem), !shows_trophy);
+    show_item(scene[CursorItem], has_menu);
+    show_item(scene[FirstWordItem], has_menu);
+    show_item(scene[SecondWordItem], !shows_trophy);
     if (has_menu) return move_menu();
     for (s32 i = 0; i < FirstFixture; ++i) {
         items[i].alpha = 0;

@@ -62,15 +62,16 @@ GAME_ROUTINE(0x8039BE48, void, open_series_screen)()
     create_view_overlays();
     build_series_scene();
     box = open_hidden_panel();
-    group = start_hud_element_group(0, 0, address_of(panel), 1);
+    open_group(group, panel);
     is_shown = 1;
 }
 
 GAME_ROUTINE(0x8039B00C, void, close_series_screen)()
 {
-    remove_scene();
+    scene.remove();
+    remove_trophy();
     close_group(group);
-    close_hud_group(std::exchange(*address_of(box), nullptr));
+    close_panel(box);
     close_message_boxes();
     is_shown = 0;
 }
@@ -81,13 +82,13 @@ GAME_ROUTINE(0x8039B214, void, run_series_code_entry)()
         update_series_items();
         shown_race = record->races_run;
     }
-    if (!entering_code) snap = 1;
+    if (!entering_code) state->snaps = 1;
 }
 
 static void close_question()
 {
     asking = answer_is_yes = 0;
-    snap = 1;
+    state->snaps = 1;
 }
 
 static void go_on()
@@ -149,7 +150,7 @@ static void show_trophy()
     remove_trophy();
     play_menu_toggle_sound(menu_input_pressed);
     shows_trophy = 0;
-    snap = 1;
+    state->snaps = 1;
 }
 
 static void leave(u32 next_state)

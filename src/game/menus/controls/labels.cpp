@@ -14,7 +14,7 @@
 
 namespace game::controls {
 
-constexpr s32 large_font = 10, small_font = 12, unavailable_colour = 3;
+constexpr s32 unavailable_colour = 3;
 constexpr s32 short_name_width = 69, long_name_width = 150;
 constexpr s32 picture_shift = 16, picture_depth = 0x7F00, most_picture_alpha = 254;
 
@@ -36,7 +36,7 @@ static s32 row_on_line(s32 player, s32 line)
 static void set_row_colour(s32 player, s32 row, bool chosen)
 {
     const bool unavailable = row == Rumble && !player_has_rumble_pak(player);
-    set_text_color(unavailable ? unavailable_colour : chosen ? pulsing_colour : normal_colour);
+    set_text_color(unavailable ? unavailable_colour : choice_colour(chosen));
 }
 
 // A pak can hold any level.
@@ -58,7 +58,7 @@ static void draw_invitation(s32 player, s32 width)
 static void draw_plates(s32 player)
 {
     const LabelLimits& limits = label_limits;
-    select_font_locked(view_count == 1 ? column_font : small_font);
+    select_font_locked(view_count == 1 ? plain_font : small_font);
     set_text_alignment(AlignH::Left, AlignV::Middle);
     for (s32 row = 0; row < row_count; ++row) {
         const MenuRow& plate = items[player][row];
@@ -77,7 +77,7 @@ GAME_ROUTINE(0x800FFDE8, void, draw_controls_menu_3d, stack)(s8 player)
 {
     if (!has_menu(player)) return;
     const bool alone = view_count == 1;
-    select_font_locked(alone ? page_title_font : column_font);
+    select_font_locked(alone ? title_font : plain_font);
     set_text_color(normal_colour);
     set_text_alignment(AlignH::Centre, AlignV::Middle);
     const auto [x, y] = label_place(items[player][Title].transform.position, player);
@@ -85,7 +85,7 @@ GAME_ROUTINE(0x800FFDE8, void, draw_controls_menu_3d, stack)(s8 player)
     if (is_open[player]) {
         draw_plates(player);
     } else {
-        select_font_locked(alone ? large_font : column_font);
+        select_font_locked(alone ? large_font : plain_font);
         draw_invitation(player, panel_of(player).width);
     }
     end_labels();
@@ -108,7 +108,7 @@ static void draw_panel_title(s32 player)
 static void draw_panel(s32 player)
 {
     const Panel& at = panel_of(player);
-    select_font_locked(column_font);
+    select_font_locked(plain_font);
     draw_panel_title(player);
     if (!is_open[player]) return draw_invitation(player, at.width / 2);
     for (s32 line = 0; line < visible_rows && row_on_line(player, line) < row_count; ++line) {

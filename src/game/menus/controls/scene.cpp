@@ -25,10 +25,7 @@ static void place_hint(MenuItem& item, const Hint& at, f32 scale)
 GAME_ROUTINE(0x800D8C58, void, create_menu_models, stack)(s8 player)
 {
     auto& own = items[player];
-    for (MenuItem& item : own) {
-        create_item(item, model_names, item.model <= 2 || item.model >= 9, colour);
-        show_in_view(item, player, true);
-    }
+    create_items_in_view(own, {model_names, 0b110'0000'0111, colour}, player);
     set_item_image(own[Title], title_image);
     set_item_image(own[Cursor], cursor_image);
     set_item_image(own[Button], button_image);
@@ -44,10 +41,9 @@ GAME_ROUTINE(0x800D816C, void, update_menu_models, t2)(s8 player)
     if (!has_items[player]) return;
     auto& own = items[player];
     const bool snap = std::exchange(snaps[player], 0);
-    const PlateStyle style{motion->speed, motion->threshold, motion->out, row_at_rest, row_out};
+    const PlateStyle style{motion->speed, motion->threshold, motion->out, row_images};
     MovingList list = column->move(player, row_colour, line_of(cursors[player]), line_of(row_count), snap);
-    list.lead_cursor(own[Cursor], cursor_aside, cursor_speeds[player]);
-    spin_cursor(own[Cursor], motion->spin, motion->threshold, column->list.scale * motion->cursor_size);
+    list.lead_cursor(own[Cursor], cursor_aside, cursor_speeds[player], motion);
     for (s32 row = 0; row < row_count; ++row) {
         const f32 aside = row == Rumble ? -60.0f : row == Defaults ? -20.0f : -40.0f;
         slide_plate(own[row], style, row == cursors[player], snap);

@@ -31,7 +31,7 @@ inline constexpr Global<Furniture> furniture{0x801241FC};
 inline constexpr Global<s32[4]> has_items{0x80154618};
 
 constexpr Text title_image{0x80120254}, cursor_image{0x80120264}, button_image{0x8012026C};
-constexpr Text row_out{0x80120270}, row_at_rest{0x80120280};
+constexpr PlateImages row_images{Text{0x80120270}, Text{0x80120280}};
 
 void lay_out_column();  // for the number of views
 extern Routine<void(s8 player)> create_menu_models, update_menu_models, free_menu_models;

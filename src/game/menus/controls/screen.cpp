@@ -31,7 +31,7 @@ static bool is_anybody_in() { return std::any_of(is_open.begin(), is_open.begin(
 
 GAME_ROUTINE(0x800D9058, void, setup_menu_lines)()
 {
-    select_font_locked(column_font);
+    select_font_locked(plain_font);
     const s32 lines = (panels[view_count - 1][0].height - title_height) / row_height;
     visible_rows = in_front_end() ? most_lines : std::min(lines, most_lines);
 }
@@ -40,19 +40,18 @@ static void open_panels()
 {
     for (s32 view = 0; view < view_count; ++view) {
         const Panel& at = panels[view_count - 1][view];
-        open_text_panel(at.left, at.top, at.left + at.width, at.top + at.height, page_panel_alpha, nullptr, 0, 0);
+        open_panel(at.left, at.top, at.left + at.width, at.top + at.height);
     }
     std::fill(was_open.begin() + view_count, was_open.end(), 0);
 }
 
 static void set_up()
 {
-    const auto start = [](const auto& table) { elements = start_hud_element_group(0, 0, table, s32(table.size())); };
     if (!in_front_end()) open_panels();
     setup_menu_lines();
-    if (in_front_end()) start(front_end_elements);
-    else if (view_count == 1) start(one_view_elements);
-    else start(split_screen_elements);
+    if (in_front_end()) open_group(elements, front_end_elements);
+    else if (view_count == 1) open_group(elements, one_view_elements);
+    else open_group(elements, split_screen_elements);
     lay_out_column();
     phase = 0;
     is_set_up = 1;
@@ -101,7 +100,7 @@ static void move_cursor(s32 player, u32 pressed)
     for (const u32 button : {button_up, button_down}) {
         if (!(pressed & button)) continue;
         play_menu_move_sound(button);
-        row = next_choice(row, step_for(button, button_up), row_count, can_rest_on);
+        row = next_choice(row, vertical_step(button), row_count, can_rest_on);
     }
     cursors[player] = row;
 }
@@ -131,7 +130,7 @@ static void change_row(s32 player, u32 pressed)
         init_default_setting_bytes(address_of(bindings_of(player)));
     } else if (pressed & (button_left | button_right)) {
         play_menu_confirm_sound(pressed);
-        const s32 step = step_for(pressed, button_left);
+        const s32 step = sideways_step(pressed);
         if (cursors[player] != Rumble) return change_control(player, step);
         Small<s8>& level = profile_in(player).rumble;
         level = (u8(level) + rumble_levels + step) % rumble_levels;

@@ -49,9 +49,9 @@ GAME_ROUTINE(0x800DA174, void, draw_settings_screen_title)() { page.fit_title_pa
 GAME_ROUTINE(0x800DABDC, void, open_settings_screen)()
 {
     settings_are_chosen = 1;
-    select_font_locked(page_title_font);
+    select_font_locked(title_font);
     const s32 title_height = get_line_height();
-    select_font_locked(column_font);
+    select_font_locked(plain_font);
     const s32 line = get_line_height();
     offered_rows = offered_before(row_count);
     visible_rows = std::min<s32>(offered_rows, (list_bottom - 2 * title_height - line) / line);
@@ -64,7 +64,7 @@ GAME_ROUTINE(0x800DABDC, void, open_settings_screen)()
         page.open_title_panel();
         open_list_panel({.left = 48, .width = 224, .height = visible_rows * line, .split = 0});
     }
-    elements = start_hud_element_group(0, 0, address_of(in_front_end() ? column_element : list_element), 1);
+    open_group(elements, in_front_end() ? column_element : list_element);
     reset_player_inputs();
     is_open = 1;
 }
@@ -84,7 +84,7 @@ GAME_ROUTINE(0x800DA0BC, void, close_settings_screen)()
 // Whether it has arrived.
 static bool move_row(s32 row, f32 level)
 {
-    const PlateStyle style{motion->speed, motion->threshold, motion->out, page.image_at_rest, page.image_out};
+    const PlateStyle style{motion->speed, motion->threshold, motion->out, page.row_images};
     MenuRow &plate = items[row], &second = page.value(row);
     slide_plate(plate, style, row == chosen_row, state->snaps != 0);
     second.slide = plate.slide;
@@ -104,7 +104,7 @@ static bool move_row(s32 row, f32 level)
 
 GAME_ROUTINE(0x800DA2C0, void, animate_settings_screen_models)()
 {
-    if (!state->items_exist) return;
+    if (!state->is_built) return;
     const f32 above = f32(offered_before(chosen_row));
     const f32 height = cursor_top - above * cursor_way / f32(std::max(offered_rows - 1, 1));
     Vec3& place = page.cursor().transform.position;
@@ -140,20 +140,20 @@ static void follow_buttons(const Input& input)
         phase = page_closes;
     } else if (input.repeated & (button_up | button_down)) {
         play_menu_move_sound(input.repeated);
-        chosen_row = next_choice(chosen_row, step_for(input.repeated, button_up), row_count, is_offered);
+        chosen_row = next_choice(chosen_row, vertical_step(input.repeated), row_count, is_offered);
     }
     first_row = std::max(std::min(chosen_row - visible_rows / 2, row_count - visible_rows), 0);
     if (input.pressed & (button_left | button_right)) {
         play_menu_confirm_sound(input.pressed);
-        change_value(step_for(input.pressed, button_left));
+        change_value(sideways_step(input.pressed));
     }
 }
 
 GAME_ROUTINE(0x8010A7A4, void, draw_settings_row, a0, s1, s2, s3, s4)(s32 row, s16 x, s16 y, Text label, Text value)
 {
-    if (state->items_exist) reset_pulse_colours();
-    const bool chosen = state->items_exist ? items[row].slide >= labels->pulsing_from : row == chosen_row;
-    set_text_color(chosen ? pulsing_colour : normal_colour);
+    if (state->is_built) reset_pulse_colours();
+    const bool chosen = state->is_built ? items[row].slide >= labels->pulsing_from : row == chosen_row;
+    set_text_color(choice_colour(chosen));
     draw_text(x - 105, y, label);
     draw_text(x + 40, y, value);
 }
@@ -185,13 +185,13 @@ GAME_ROUTINE(0x8010A8D0, void, draw_settings_list_3d)()
 
 GAME_ROUTINE(0x8010AEAC, HudResult, draw_settings_list)(HudElement&)
 {
-    if (state->items_exist) {
+    if (state->is_built) {
         draw_settings_list_3d();
         return HudResult::Keep;
     }
     page.draw_list_title();
     const s32 top = list_top();
-    select_font_locked(column_font);
+    select_font_locked(plain_font);
     for (s32 row = first_row, shown = 0; row < row_count && shown < visible_rows; ++row)
         if (is_offered(row)) draw_row(row, 160, top + shown++ * get_line_height());
     end_labels();

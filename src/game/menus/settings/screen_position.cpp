@@ -28,8 +28,8 @@ constexpr Global<s16> first_note_height{0x8011AD80}, second_note_height{0x8011AD
 constexpr Global<s16> first_note_width{0x80156988}, second_note_width{0x801569B0};
 constexpr Global<f32> cursor_speed{0x80152678};
 
-constexpr s32 choice_texts = 42, answer_texts = 24, first_note_text = 217;
-constexpr s32 note_font = 10, note_width = 160, note_x = 160, note_y = 55;
+constexpr s32 choice_texts = 42, first_note_text = 217;
+constexpr s32 note_width = 160, note_x = 160, note_y = 55;
 
 extern Routine<void()> layout_menu_panel, set_menu_flag, screen_position_menu_build, update_options_overlay,
     draw_options_overlay_3d;
@@ -38,7 +38,7 @@ static bool is_offered(s32 row) { return offered[row] != 0; }
 
 GAME_ROUTINE(0x800B8650, void, layout_menu_panel)()
 {
-    select_font_locked(column_font);
+    select_font_locked(plain_font);
     const auto width_of = [](Text text) { return measure_text_width(text, whole_text); };
     s32 labels = 0, values = 0, count = 0;
     for (s32 row = 0; row < row_count; ++row) {
@@ -64,7 +64,7 @@ GAME_ROUTINE(0x800B8820, void, screen_position_menu_build)()
         page.create_items();
         set_item_image(page.word(), word_image);  // As the game does: the other screens give it to the title.
     }
-    elements = start_hud_element_group(0, 0, in_front_end() ? column_elements : list_elements, 2);
+    open_group(elements, in_front_end() ? column_elements : list_elements);
     offsets[Vertical] = setting(Setting::ScreenY);
     offsets[Horizontal] = setting(Setting::ScreenX);
     reset_player_inputs();
@@ -107,12 +107,12 @@ static void follow_buttons(const Input& input)
         if (!(input.repeated & sideways)) return;
         play_menu_confirm_sound(input.pressed);
         if (chosen_row > Horizontal) return;
-        offsets[chosen_row] = std::clamp(offsets[chosen_row] + step_for(input.repeated, button_left), -farthest_screen_offset,
-                                         farthest_screen_offset);
+        offsets[chosen_row] =
+            std::clamp(offsets[chosen_row] + sideways_step(input.repeated), -farthest_screen_offset, farthest_screen_offset);
         apply_offsets();
     } else if (input.pressed & (button_up | button_down)) {
         play_menu_move_sound(input.pressed);
-        chosen_row = next_choice(chosen_row, step_for(input.pressed, button_up), row_count, is_offered);
+        chosen_row = next_choice(chosen_row, vertical_step(input.pressed), row_count, is_offered);
     } else if (input.pressed & button_a && chosen_row == Reset) {
         offsets[Vertical] = offsets[Horizontal] = choice = dither_filter = 0;
         apply_offsets();
@@ -126,7 +126,7 @@ GAME_ROUTINE(0x8010E8B4, HudResult, open_options_overlay_panels)(HudElement&)
         page.open_title_panel();
         open_list_panel(list_box);
     }
-    open_text_panel(20, 136, 300, 204, page_panel_alpha, nullptr, 0, 0);
+    open_panel(20, 136, 300, 204);
     panels_opened = 1;
     return HudResult::Keep;
 }
@@ -162,13 +162,12 @@ static Text write_value(Text buffer, s32 row, const OffsetFormat (&formats)[2])
 static void draw_note(s32 number, bool shown, const Global<s16>& height)
 {
     Ptr<TextPanel>& panel = note_panels[number];
-    if (!shown) return close_hud_group(std::exchange(panel, nullptr));
+    if (!shown) return close_panel(panel);
     const Text text = text_bank_strings[first_note_text + number];
-    select_font_locked(note_font);
+    select_font_locked(large_font);
     if (!panel) {
         height = measure_text_line(note_width, text) * get_line_height();
-        panel = open_text_panel(note_x - note_width / 2 - 8, note_y - 4, note_x + note_width / 2 + 8, note_y + height + 4,
-                                page_panel_alpha, nullptr, 0, 0);
+        panel = open_panel(note_x - note_width / 2 - 8, note_y - 4, note_x + note_width / 2 + 8, note_y + height + 4);
     }
     draw_text_wrapped(note_x, note_y, note_width, height, -1, 0, text);
 }
@@ -189,20 +188,20 @@ GAME_ROUTINE(0x8010EA08, void, draw_options_overlay_3d)()
     draw_note(1, asks == 1, second_note_height);
     for (s32 i = 0; asks == 1 && i < 2; ++i)
         draw_text_in_color(note_x + (2 * i - 1) * note_width / 4, note_y + second_note_height - get_line_height(),
-                           bool(answer) == (i == 0) ? pulsing_colour : normal_colour, grouped_text(answer_texts, i));
+                           choice_colour(bool(answer) == (i == 0)), grouped_text(answer_texts, i));
     set_text_alignment(AlignH::Left, AlignV::Top);
 }
 
 GAME_ROUTINE(0x8010F218, HudResult, draw_options_overlay)(HudElement&)
 {
     draw_test_pattern();
-    if (state->items_exist) {
+    if (state->is_built) {
         draw_options_overlay_3d();
         return HudResult::Keep;
     }
     page.draw_list_title();
     const s32 top = list_top();
-    select_font_locked(column_font);
+    select_font_locked(plain_font);
     const Local<u8> value(value_room);
     for (s32 row = 0, shown = 0; row < row_count; ++row)
         if (is_offered(row))

@@ -21,7 +21,7 @@ struct OffsetFormat {
 
 inline constexpr Global<Text[9]> model_names{0x8011A970};
 inline constexpr Global<MenuRow[12]> items{0x8011A994};
-inline constexpr Global<PageState> state{0x8011AC94};
+inline constexpr Global<SceneState> state{0x8011AC94};
 inline constexpr Global<f32> cursor_scale{0x8011AC9C};
 inline constexpr Global<ElementDescriptor[2]> column_elements{0x8011ACA0}, list_elements{0x8011ACE8};
 inline constexpr Global<u8[row_count]> offered{0x8011AD40};
@@ -29,7 +29,7 @@ inline constexpr Global<PageHead> head{0x8011AD68};
 inline constexpr Global<u32> colour{0x8011AD88};
 inline constexpr Global<ColumnMotion> motion{0x80123DC4};
 inline constexpr Global<HintPlaces> hints{0x80123DE4};
-inline constexpr Global<LabelBounds> label_bounds{0x801249D4};
+inline constexpr Global<TurnBounds> label_bounds{0x801249D4};
 
 constexpr Text word_image{0x80122698}, choice_format{0x8012267C}, widest_offset_tested{0x80122684}, widest_offset{0x80122688};
 constexpr OffsetFormat list_formats[]{{Text{0x8012263C}, Text{0x80122644}, Text{0x80122648}},
@@ -37,9 +37,9 @@ constexpr OffsetFormat list_formats[]{{Text{0x8012263C}, Text{0x80122644}, Text{
 constexpr OffsetFormat column_formats[]{{Text{0x8012265C}, Text{0x80122664}, Text{0x80122668}},
                                         {Text{0x8012266C}, Text{0x80122674}, Text{0x80122678}}};
 
-constexpr PageTexts texts{Text{0x8012268C}, Text{0x80122694}, Text{0x801226A8},
-                          Text{0x801226B8}, Text{0x80122614}, Text{0x80122628}};
-inline const SettingsPage page{texts, row_count, title_text, items, model_names, hints, colour, state, head};
+constexpr PageTexts texts{
+    Text{0x8012268C}, Text{0x80122694}, {Text{0x801226A8}, Text{0x801226B8}}, Text{0x80122614}, Text{0x80122628}};
+inline const SettingsPage page{texts, row_count, title_text, items, {model_names, 0b111, colour}, hints, state, head};
 
 extern Routine<UpdateElement> open_options_overlay_panels, draw_options_overlay;
 

@@ -9,35 +9,32 @@
 
 namespace game {
 
-constexpr s32 plate_models = 3;
 constexpr s32 screen_middle = 160, list_gap = 5;
-constexpr f32 faint = 128;
 
 void SettingsPage::create_items() const
 {
     create_view_overlays();
-    for (s32 i = 0; i < item_count(); ++i) create_item(items[i], model_names, items[i].model < plate_models, colour);
+    for (s32 i = 0; i < item_count(); ++i) create_item(items[i], models);
     set_item_image(cursor(), cursor_image);
     set_item_image(button(), button_image);
     place_item(button(), {hints->button_x, hints->y, hint_depth}, hints->tilt, hint_button_scale);
     place_item(word(), {hints->word_x, hints->y, hint_depth}, hints->tilt);
     place_item(title(), {0, 115, title_depth}, hints->tilt);
-    state->items_exist = 1;
-    state->snaps = 1;
+    state->is_built = state->snaps = 1;
     views_reset_all();
 }
 
 void SettingsPage::free_items() const
 {
     for (s32 i = 0; i < item_count(); ++i) free_item(items[i]);
-    state->items_exist = 0;
+    state->is_built = 0;
 }
 
 void SettingsPage::move_column(s32 chosen, const ColumnMotion& motion, f32& cursor_speed, f32 scale, bool (*is_shown)(s32),
                                bool (*has_value)(s32)) const
 {
-    if (!state->items_exist) return;
-    const PlateStyle style{motion.speed, motion.threshold, motion.out, image_at_rest, image_out};
+    if (!state->is_built) return;
+    const PlateStyle style{motion.speed, motion.threshold, motion.out, row_images};
     f32 level = column_top, chosen_level = level;
     for (s32 row = 0; row < rows; ++row) {
         MenuRow &plate = items[row], &second = value(row);
@@ -63,21 +60,13 @@ void SettingsPage::move_column(s32 chosen, const ColumnMotion& motion, f32& curs
 
 void SettingsPage::draw_column_title() const
 {
-    set_text_alignment(AlignH::Left, AlignV::Middle);
-    select_font_locked(page_title_font);
-    set_text_color(normal_colour);
-    const auto [x, y] = label_place(title().transform.position);
-    draw_centred(x, y, text_bank_strings[title_text]);
-    select_font_locked(column_font);
+    draw_title(title(), text_bank_strings[title_text]);
+    select_font_locked(plain_font);
 }
 
-void SettingsPage::draw_column_row(s32 row, const LabelBounds& bounds, Text label, Text value_text) const
+void SettingsPage::draw_column_row(s32 row, const TurnBounds& bounds, Text label, Text value_text) const
 {
-    const f32 slide = items[row].slide;
-    if (lies_between(slide, bounds.hidden_above, bounds.hidden_below)) return;
-    set_2d_alpha(lies_between(slide, bounds.faint_above, bounds.faint_below) ? faint : -1);
-    reset_pulse_colours();
-    set_text_color(slide >= bounds.pulsing_from ? pulsing_colour : normal_colour);
+    if (!begin_words(items[row], bounds)) return;
     const LabelPlace first = label_place(items[row].transform.position), second = label_place(value(row).transform.position);
     draw_text(first.x - 55, first.y, label);
     if (value_text) draw_text(second.x - 35, second.y, value_text);
@@ -92,12 +81,12 @@ static Text title_of(const SettingsPage& page, Text buffer, Text format)
 
 void SettingsPage::fit_title_panel() const
 {
-    select_font_locked(page_title_font);
+    select_font_locked(title_font);
     const Local<u8> buffer(value_room);
     const s32 half = measure_text_width(title_of(*this, buffer, panel_title_format), whole_text) / 2 + 8;
     const s32 left = screen_middle - half, right = screen_middle + half, bottom = get_line_height() + 14;
     if (head->panel) update_hud_element_group(head->panel, left, 6, right, bottom);
-    else head->panel = open_text_panel(left, 6, right, bottom, page_panel_alpha, nullptr, 0, 0);
+    else head->panel = open_panel(left, 6, right, bottom);
 }
 
 static bool lacks_controller() { return controllers[race_menu_player].connected == 0; }
@@ -116,7 +105,7 @@ void SettingsPage::watch_controller() const
 void SettingsPage::draw_list_title() const
 {
     set_text_depth(0);
-    select_font_locked(page_title_font);
+    select_font_locked(title_font);
     set_text_color(normal_colour);
     const Local<u8> buffer(value_room);
     draw_centred(screen_middle, 10,
@@ -132,7 +121,7 @@ Input page_input()
 
 s32 list_top()
 {
-    select_font_locked(page_title_font);
+    select_font_locked(title_font);
     return 2 * get_line_height() + 10;
 }
 
@@ -147,12 +136,12 @@ void fit_list_box(ListBox& box, s32 label_width, s32 value_width, s32 rows)
 void open_list_panel(const ListBox& box)
 {
     const s32 top = list_top();
-    open_text_panel(box.left - 8, top - 4, box.left + box.width + 8, top + box.height + 4, page_panel_alpha, nullptr, 0, 0);
+    open_panel(box.left - 8, top - 4, box.left + box.width + 8, top + box.height + 4);
 }
 
 void draw_list_row(const ListBox& box, s32 y, bool chosen, Text label, Text value)
 {
-    set_text_color(chosen ? pulsing_colour : normal_colour);
+    set_text_color(choice_colour(chosen));
     draw_text(box.split - list_gap - measure_text_width(label, whole_text), y, label);
     if (value) draw_text(box.split + list_gap, y, value);
 }

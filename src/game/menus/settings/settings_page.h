@@ -4,7 +4,7 @@
 
 #include "game/core/devices/controllers.h"
 #include "game/core/game_state.h"
-#include "game/menus/column.h"
+#include "game/menus/words.h"
 #include "game/text/elements.h"
 #include "game/text/panels.h"
 
@@ -21,18 +21,9 @@ struct ColumnMotion {
     f32 threshold, speed, out, spin;
 };
 
-// By how far a plate has slid, its words are faint, hidden, or pulse.
-struct LabelBounds {
-    f32 faint_below, faint_above, hidden_below, hidden_above, pulsing_from;
-};
-
 // The flat list. Labels end before the split, and values begin behind it.
 struct ListBox {
     s32 left, width, height, split;
-};
-
-struct PageState {
-    s32 items_exist, snaps;
 };
 
 // The panel of the title over a race.
@@ -42,7 +33,8 @@ struct PageHead {
 };
 
 struct PageTexts {
-    Text cursor_image, button_image, image_out, image_at_rest;
+    Text cursor_image, button_image;
+    PlateImages row_images;
     Text panel_title_format, title_format;  // while the controller is missing
 };
 
@@ -50,10 +42,9 @@ struct PageTexts {
 struct SettingsPage : PageTexts {
     s32 rows, title_text;
     Ptr<MenuRow> items;  // the rows, their values, the cursor, a button, its word, and the title
-    Ptr<Text> model_names;
+    ItemModels models;
     const Global<HintPlaces>& hints;
-    const Global<u32>& colour;
-    const Global<PageState>& state;
+    const Global<SceneState>& state;
     const Global<PageHead>& head;
 
     s32 item_count() const { return 2 * rows + 4; }
@@ -69,8 +60,8 @@ struct SettingsPage : PageTexts {
     // For a column that is short enough to stand still. A row without a value shows only its first plate.
     void move_column(s32 chosen, const ColumnMotion& motion, f32& cursor_speed, f32 scale, bool (*is_shown)(s32 row),
                      bool (*has_value)(s32 row)) const;
-    void draw_column_title() const;                                                          // selects the rows' font
-    void draw_column_row(s32 row, const LabelBounds& bounds, Text label, Text value) const;  // the value may be null
+    void draw_column_title() const;                                                         // selects the rows' font
+    void draw_column_row(s32 row, const TurnBounds& bounds, Text label, Text value) const;  // the value may be null
 
     void fit_title_panel() const;
     void open_title_panel() const;
@@ -78,15 +69,13 @@ struct SettingsPage : PageTexts {
     void draw_list_title() const;
 };
 
-constexpr s32 page_title_font = 13, column_font = 11, switch_texts = 16, missing_controller_text = 233;
+constexpr s32 switch_texts = 16, missing_controller_text = 233;
 constexpr s32 value_room = 128, page_closes = 2;
 constexpr f32 column_top = 100, column_pitch = 40, column_x = -90, column_depth = 300, column_value_x = 150;
 constexpr f32 column_cursor_x = -160, column_cursor_depth = 225, column_cursor_size = 0.4f;
-constexpr u8 page_panel_alpha = 176;
 
 // Of everybody in the front end, and in a race of who has paused it.
 Input page_input();
-inline s32 step_for(u32 buttons, u32 back) { return buttons & back ? -1 : 1; }
 
 s32 list_top();  // selects the title's font
 void fit_list_box(ListBox& box, s32 label_width, s32 value_width, s32 rows);

@@ -21,7 +21,6 @@ constexpr Global<s32> phase{0x8011063C}, shown_music{0x80110640}, changed_music{
 constexpr Global<ListBox> list_box{0x80110650};
 constexpr Global<f32> cursor_speed{0x801543D0};
 
-constexpr s32 list_font = 10;
 constexpr s32 menu_song = 6, music_of_track = song_count, music_choices = menu_music_off + 1;
 
 extern Routine<void()> open_sound_screen, layout_sound_screen, animate_sound_screen_models, draw_sound_screen_title,
@@ -51,7 +50,7 @@ static Text write_value(Text buffer, s32 row, const Text (&formats)[2])
 
 GAME_ROUTINE(0x800D6E7C, void, layout_sound_screen)()
 {
-    select_font_locked(list_font);
+    select_font_locked(large_font);
     s32 labels = 0, values = 0;
     const auto widen = [](s32& width, Text text) { width = std::max(width, measure_text_width(text, whole_text)); };
     for (s32 row = 0; row < row_count; ++row) widen(labels, grouped_text(row_texts, row));
@@ -95,8 +94,8 @@ GAME_ROUTINE(0x800D71D0, void, open_sound_screen)()
     if (in_front_end()) {
         page.create_items();
         set_item_image(page.title(), title_image);
-        elements = start_hud_element_group(0, 0, address_of(column_element), 1);
-    } else elements = start_hud_element_group(0, 0, list_elements, 2);
+        open_group(elements, column_element);
+    } else open_group(elements, list_elements);
     reset_player_inputs();
     phase = 0;
     shown_music = setting(Setting::Music);
@@ -152,11 +151,11 @@ static void follow_buttons(u32 pressed)
         if (chosen_row == Music) restart_music(fades->confirming);
     } else if (pressed & (button_up | button_down)) {
         play_menu_move_sound(pressed);
-        chosen_row = wrapped(chosen_row + step_for(pressed, button_up), row_count - 1);
+        chosen_row = wrapped(chosen_row + vertical_step(pressed), row_count - 1);
         if (row_is_about_music()) play_music(fades->moving);
     } else if (pressed & (button_left | button_right)) {
         play_menu_confirm_sound(pressed);
-        change_value(step_for(pressed, button_left));
+        change_value(sideways_step(pressed));
     }
 }
 
@@ -182,13 +181,13 @@ GAME_ROUTINE(0x800FEE04, void, draw_settings_summary_3d)()
 
 GAME_ROUTINE(0x800FF298, HudResult, draw_settings_summary)(HudElement&)
 {
-    if (state->items_exist) {
+    if (state->is_built) {
         draw_settings_summary_3d();
         return HudResult::Keep;
     }
     page.draw_list_title();
     const s32 top = list_top();
-    select_font_locked(list_font);
+    select_font_locked(large_font);
     const Local<u8> value(value_room);
     for (s32 row = 0; row < row_count; ++row)
         draw_list_row(list_box, top + row * get_line_height(), row == chosen_row, grouped_text(row_texts, row),

@@ -1,0 +1,34 @@
+// The words on the plates of a menu. They follow their plates, and turn with them.
+#pragma once
+
+#include "game/menus/column.h"
+
+namespace game {
+
+struct LabelPlace {
+    s32 x, y;
+};
+LabelPlace label_place(const Vec3& point, s32 view = 0);
+LabelPlace words_place(const MenuItem& plate, f32 pixels_to_the_left);
+
+inline bool lies_between(f32 value, f32 lower, f32 upper) { return value > lower && value < upper; }
+
+// By the slide of their plate, which turns it: words are gone between the first two, and pulse from the third on.
+struct SlideBounds {
+    f32 gone_lower, gone_upper, pulsing;
+};
+
+// Whether the plate's words are seen. Then the texts' alpha and colour are set for them.
+bool begin_words(const MenuRow& plate, const SlideBounds& bounds);
+
+// Of a column whose plates don't fade. Its words are faint before they are gone.
+struct TurnBounds {
+    f32 faint_upper, faint_lower, gone_upper, gone_lower, pulsing;
+};
+bool begin_words(const MenuItem& plate, const TurnBounds& bounds);
+
+void draw_title(const MenuItem& plate, Text title);  // texts stay centred on their line afterwards
+void reset_pulse_colours();
+void end_labels();  // leaves the texts' style as others expect it
+
+}
