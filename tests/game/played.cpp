@@ -127,6 +127,11 @@ void Played::press(u16 buttons, s32 port)
     pass(0.1f);
 }
 
+void Played::press_each(const std::vector<u16>& buttons, s32 port)
+{
+    for (const u16 button : buttons) press(button, port);
+}
+
 bool Played::walk_to(u32 state)
 {
     constexpr s32 most_presses = 12;

@@ -29,6 +29,7 @@ protected:
     [[nodiscard]] static bool pass_until(const std::function<bool()>& condition, f32 most_seconds);
     [[nodiscard]] static bool reach(u32 state, f32 most_seconds);
     void press(u16 buttons, s32 port = 0);
+    void press_each(const std::vector<u16>& buttons, s32 port = 0);
     void connect(s32 players);  // who then take part
 
     // On through the menus with what they suggest, by the first controller, to a screen or to where a race is loaded.

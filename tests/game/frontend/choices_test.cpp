@@ -31,11 +31,6 @@ using namespace game::frontend;
 namespace {
 
 struct Choices : Played {
-    void press_each(std::initializer_list<u16> buttons)
-    {
-        for (const u16 button : buttons) press(button);
-    }
-
     // The screen of modes suggests the one that the profile had last.
     void choose_mode(RaceMode mode)
     {

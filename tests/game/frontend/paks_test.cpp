@@ -20,7 +20,7 @@ TEST_F(PakScreens, AProfileIsTypedAndThenKeptByItsPak)
 {
     play([&] {
         ASSERT_TRUE(walk_to(state_profiles));
-        for (const u16 button : {pad_down, pad_down, pad_a, pad_a, pad_right, pad_a, pad_start, pad_a}) press(button);
+        press_each({pad_down, pad_down, pad_a, pad_a, pad_right, pad_a, pad_start, pad_a});
         ASSERT_EQ(state_flags, state_race_kinds);
         EXPECT_TRUE(player_inputs[0].save_profile == open_profiles->first.as<Ptr<Profile>>() && pak_ports[0].in_use);
     });
@@ -43,18 +43,18 @@ TEST_F(PakScreens, TwoPlayersShareAPakButNeverAProfile)
         connect(2);
         create_profiles('C');
         press(pad_start);
-        for (const u16 button : {pad_down, pad_down, pad_a}) press(button);
-        for (const u16 button : {pad_down, pad_left, pad_down}) press(button, 1);
+        press_each({pad_down, pad_down, pad_a});
+        press_each({pad_down, pad_left, pad_down}, 1);
         EXPECT_EQ(name_of(profiles::row_files[1]), "B") << "A is taken";
 
-        for (const u16 button : {pad_down, pad_down, pad_down, pad_a, pad_a, pad_a}) press(button, 1);
+        press_each({pad_down, pad_down, pad_down, pad_a, pad_a, pad_a}, 1);
         EXPECT_EQ(profiles::pak_status[0], 3) << "the first answer is no";
-        for (const u16 button : {pad_b, pad_down}) press(button);
-        for (const u16 button : {pad_a, pad_left, pad_a, pad_a}) press(button, 1);
+        press_each({pad_b, pad_down});
+        press_each({pad_a, pad_left, pad_a, pad_a}, 1);
         EXPECT_EQ(profiles::cursors[0], profiles::Port) << "the profile under his cursor is gone";
 
-        for (const u16 button : {pad_down, pad_a}) press(button);
-        for (const u16 button : {pad_up, pad_up, pad_a}) press(button, 1);
+        press_each({pad_down, pad_a});
+        press_each({pad_up, pad_up, pad_a}, 1);
         ASSERT_EQ(state_flags, state_race_kinds);
         EXPECT_EQ(name_of(player_inputs[0].save_profile) + name_of(player_inputs[1].save_profile), "AC");
     });
@@ -97,7 +97,7 @@ TEST_P(ForgedProfile, DrivesARace)
         pak_ports[0].pulled = 1;
 
         ASSERT_TRUE(walk_to(state_profiles));
-        for (const u16 button : {pad_down, pad_down, pad_a}) press(button);
+        press_each({pad_down, pad_down, pad_a});
         ASSERT_TRUE(player_inputs[0].save_profile == forged);
         ASSERT_TRUE(walk_to(state_race_load));
         ASSERT_TRUE(reach(state_race_runs, 10));
@@ -113,20 +113,20 @@ TEST_F(PakScreens, AFullPakLeadsToTheManagerWhichMakesRoom)
         for (char name = 'A'; name < 'A' + notes_on_pak; ++name)
             ASSERT_TRUE(create_pak_note(0, put(first_text, {name}), second_text, 1, 1, 1));
         ASSERT_TRUE(reach(state_pak_check, 5));
-        for (const u16 button : {pad_b, pad_down, pad_a}) press(button);
+        press_each({pad_b, pad_down, pad_a});
         ASSERT_EQ(state_flags, state_pak_manager);
 
-        for (const u16 button : {pad_up, pad_a}) press(button);
+        press_each({pad_up, pad_a});
         EXPECT_TRUE(panel_messages[3][0].kind == PakReport::NoController && !step_is_shown);
-        for (const u16 button : {pad_a, pad_down, pad_a, pad_up, pad_up, pad_down}) press(button);
+        press_each({pad_a, pad_down, pad_a, pad_up, pad_up, pad_down});
         EXPECT_TRUE(step == Step::Notes && chosen_slot == 15 && first_row_slot == 14);
 
-        for (const u16 button : {pad_z, pad_left, pad_a, u16(pad_z | pad_l), pad_a}) press(button);
+        press_each({pad_z, pad_left, pad_a, u16(pad_z | pad_l), pad_a});
         EXPECT_EQ(count_free_pak_notes(0), 0) << "half the chord is nothing, and the first answer is no";
-        for (const u16 button : {u16(pad_z | pad_l), pad_left, pad_a, u16(pad_z | pad_l)}) press(button);
+        press_each({u16(pad_z | pad_l), pad_left, pad_a, u16(pad_z | pad_l)});
         EXPECT_TRUE(step == Step::Notes && !chosen_note && free_pages == 123 - 15);
 
-        for (const u16 button : {pad_up, u16(pad_z | pad_l)}) press(button);
+        press_each({pad_up, u16(pad_z | pad_l)});
         ASSERT_EQ(step, Step::Question);
         {
             const Instead exchanged(get_pak_port_state, report_change);
@@ -147,7 +147,7 @@ TEST_F(PakScreens, ADeviceThatIsNoPakStopsTheGameUntilItsPlayerAnswers)
         const PanelMessage& message = panel_messages[0][0];
         ASSERT_TRUE(pass_until([&] { return message.kind == PakReport::Damaged; }, 2));
         press(pad_a, 1);
-        for (const u16 button : {pad_up, pad_a}) press(button);
+        press_each({pad_up, pad_a});
         pass(2.5f);
         EXPECT_EQ(message.kind, PakReport::ChangePak);
         pass(1);
@@ -157,7 +157,7 @@ TEST_F(PakScreens, ADeviceThatIsNoPakStopsTheGameUntilItsPlayerAnswers)
         press(pad_a);
         EXPECT_TRUE(get_pak_port_mode(0) && get_player_flag_b(1));
         ASSERT_TRUE(reach(state_pak_check, 5));
-        for (const u16 button : {pad_down, pad_a}) press(button);
+        press_each({pad_down, pad_a});
         EXPECT_EQ(state_flags, state_start_screen) << "without a pak there is no room to make";
     });
     pak_banks = [](s32) { return 1; };

@@ -60,15 +60,10 @@ protected:
         for (const Change& change : visit.changes) setting(change.setting) = change.before;
     }
 
-    void press_each(std::initializer_list<u16> buttons, s32 port)
-    {
-        for (const u16 button : buttons) press(button, port);
-    }
-
     void change_and_leave(const Visit& visit, s32 port)
     {
         for (const Change& change : visit.changes) {
-            for (const u16 button : change.buttons) press(button, port);
+            press_each(change.buttons, port);
             EXPECT_EQ(s8(setting(change.setting)), change.after) << "setting " << s32(change.setting);
         }
         press(pad_b, port);
@@ -124,11 +119,11 @@ TEST_F(SettingsScreens, AVolumeAndAnOffsetHoldAtOnce)
         const Instead fade(sound_post_volume_fade, [](u8*, zarn_context* cpu) {
             drawn = std::string(cpu->r[reg::s1] ? "music" : "") + (cpu->r[reg::s2] ? "effects" : "");
         });
-        press_each({pad_down, pad_down, pad_down, pad_a, pad_left}, 0);
+        press_each({pad_down, pad_down, pad_down, pad_a, pad_left});
         EXPECT_EQ(drawn, "effects");
-        press_each({pad_down, pad_left}, 0);
+        press_each({pad_down, pad_left});
         EXPECT_EQ(drawn, "music");
-        press_each({pad_b, pad_down, pad_a, pad_left}, 0);
+        press_each({pad_b, pad_down, pad_a, pad_left});
         EXPECT_EQ(drawn, "0 -1");
     });
 }
@@ -155,10 +150,10 @@ TEST_F(SettingsScreens, ControlsThatClashMustBeMendedBeforeTheProfileKeepsThem)
         const auto before = things_in_use();
         Profile& guest = *guest_profiles[0];
         guest.controls[Brake] = 200;
-        press_each({pad_right, pad_a}, 0);
+        press_each({pad_right, pad_a});
         EXPECT_EQ(chosen_bindings[0][Brake], b) << "the profile holds what is no control";
 
-        press_each({pad_right, pad_b}, 0);
+        press_each({pad_right, pad_b});
         ASSERT_TRUE(is_open[0]);
         EXPECT_THAT(clashes[0], ElementsAre(1, 1, 0, 0, 0, 0, 0, 0, 0, 0));
         for (const s32 row : {Brake, Defaults, Throttle, Brake}) {
@@ -167,12 +162,12 @@ TEST_F(SettingsScreens, ControlsThatClashMustBeMendedBeforeTheProfileKeepsThem)
         }
         press(pad_left);
         EXPECT_EQ(chosen_bindings[0][Brake], a);
-        press_each({pad_left, pad_down, pad_right}, 0);
+        press_each({pad_left, pad_down, pad_right});
         EXPECT_THAT(std::span(chosen_bindings[0]).first(3), ElementsAre(b, other_stick, other_stick));
         EXPECT_THAT(shown_pictures(14), testing::IsSupersetOf({cell(pedal_stick_picture), cell(other_stick)}));
 
         const auto without_pak = std::exchange(dravik::rumble_pak_query_hook, [](bool) { return true; });
-        press_each({pad_b, pad_right, pad_a, pad_up, pad_up, pad_right, pad_b}, 0);  // the rumble alone must be kept too
+        press_each({pad_b, pad_right, pad_a, pad_up, pad_up, pad_right, pad_b});  // the rumble alone must be kept too
         dravik::rumble_pak_query_hook = without_pak;
         EXPECT_FALSE(is_open[0]);
         EXPECT_EQ(things_in_use(), before);
@@ -199,7 +194,7 @@ TEST_F(SettingsScreens, AnybodyCanJoinTheControlsOverARaceWhichStayUntilTheLastH
         EXPECT_EQ(cursors[1], Unlisted + 1) << "there is no rumble pak";
         EXPECT_THAT(shown_pictures(10), ElementsAre(cell(14), cell(8), cell(7))) << "the list has scrolled to its end";
 
-        press_each({pad_a, pad_left}, 0);
+        press_each({pad_a, pad_left});
         press(pad_b, 1);
         ASSERT_EQ(open_menu_box(), MenuBox::Controls);
         press(pad_start, 0);
