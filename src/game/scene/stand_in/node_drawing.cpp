@@ -171,7 +171,7 @@ void NodeDrawing::draw_slot(Node node, const ObjectSlot& slot, Ptr<TextureHeader
 void NodeDrawing::draw_model(Node node, Node lender, const NodeTransform& world)
 {
     const u16 handle = u16(node->model_handle);
-    if (!handle) return;
+    if (!handle || !(colour_of(node) & opaque)) return;  // what has faded away would still hide what is behind it
     const Ptr<ObjectHeader> model = model_header(handle);
     if (!model) return base::log_once("A node names a model that its bank doesn't have");
 
