@@ -22,7 +22,7 @@ void Claims::add(u32 start, u32 size, const Subject& subject)
     if (size == 0) return;
     const auto behind = claims.lower_bound(start + size);
     if (behind != claims.begin() && std::prev(behind)->second.end > start)
-        base::fail("Cartridge: both %s and %s put something at 0x%08X\n", std::prev(behind)->second.subject->name, subject.name,
+        base::fail("Cartridge: both %s and %s put something at 0x%08X", std::prev(behind)->second.subject->name, subject.name,
                    std::max(start, std::prev(behind)->first));
     claims[start] = {start + size, &subject};
 }
@@ -52,7 +52,7 @@ void claim(u32 address, u32 size)
         if (is_open(block) && address >= block.address && address + size <= block.address + block.size)
             return work.contents.claims[i].add(address, size, *work.subject);
     }
-    base::fail("Cartridge: %s puts something at 0x%08X, which no block of its section fills\n", work.subject->name, address);
+    base::fail("Cartridge: %s puts something at 0x%08X, which no block of its section fills", work.subject->name, address);
 }
 
 static void write(Ptr<u8> place, std::string_view text)
@@ -78,7 +78,7 @@ u32 find_room(u32 size)
     const u32 taken = (size + 7) & ~7u;
     while (is_called(block->section, next, next + taken)) next += 8;
     const u32 place = std::exchange(next, next + taken);
-    if (next > block->free_end) base::fail("Cartridge: no free room in the %s block for %s\n", block->name, work.subject->name);
+    if (next > block->free_end) base::fail("Cartridge: no free room in the %s block for %s", block->name, work.subject->name);
     claim(place, size);
     return place;
 }
@@ -92,7 +92,7 @@ Ptr<u8> free_text(std::string_view text)
 
 File& File::add_text(std::string_view text, u32 room)
 {
-    if (text.size() > room) base::fail("Cartridge: no room for the text \"%s\"\n", std::string(text).c_str());
+    if (text.size() > room) base::fail("Cartridge: no room for the text \"%s\"", std::string(text).c_str());
     bytes.insert(bytes.end(), text.begin(), text.end());
     bytes.resize(bytes.size() + room - text.size());
     return *this;
@@ -107,10 +107,10 @@ File& File::align(u32 size)
 void put_on_cartridge(u32 offset, const File& file)
 {
     if (offset + file.size() > image_size)
-        base::fail("Cartridge: %s puts a file at 0x%X, past the end\n", work.subject->name, offset);
+        base::fail("Cartridge: %s puts a file at 0x%X, past the end", work.subject->name, offset);
     for (const Block& block : blocks)
         if (offset < block.offset + block.room && block.offset < offset + file.size())
-            base::fail("Cartridge: %s puts a file at 0x%X into the %s block\n", work.subject->name, offset, block.name);
+            base::fail("Cartridge: %s puts a file at 0x%X into the %s block", work.subject->name, offset, block.name);
     work.files.add(offset, file.size(), *work.subject);
     work.contents.files[offset] = file.bytes;
 }
@@ -128,7 +128,7 @@ static u32 place_file(const File& file)
 void put_resource(u32 number, File file, Bank bank)
 {
     constexpr u32 resources = 184;
-    if (number >= resources) base::fail("Cartridge: %s adds resource %u of %u\n", work.subject->name, number, resources);
+    if (number >= resources) base::fail("Cartridge: %s adds resource %u of %u", work.subject->name, number, resources);
     file.align(32);
     put<u32>(0x8011B5BC + 4 * number, place_file(file));
     put<u32>(0x8002E580 + 4 * number, file.size());

@@ -38,8 +38,8 @@ static void check_size(const Block& block, std::size_t size, const Claims& claim
     if (size <= block.room) return;
     std::string parts;
     for (const auto& [subject, bytes] : claims.sizes())
-        parts += "  " + std::string(subject->name) + ": " + std::to_string(bytes) + " bytes\n";
-    base::fail("Cartridge: the %s block takes %zu bytes and has room for %u. In it lie, unpacked:\n%s", block.name, size,
+        parts += "\n  " + std::string(subject->name) + ": " + std::to_string(bytes) + " bytes";
+    base::fail("Cartridge: the %s block takes %zu bytes and has room for %u. In it lie, unpacked:%s", block.name, size,
                block.room, parts.c_str());
 }
 

@@ -68,7 +68,7 @@ std::vector<Shape> letter_shapes(std::string_view letters, const LetterStyle& st
     FT_Library library;
     FT_Face face;
     if (FT_Init_FreeType(&library) || FT_New_Face(library, CARTRIDGE_TYPEFACE, 0, &face))
-        base::fail("Cartridge: can't read the typeface %s\n", CARTRIDGE_TYPEFACE);
+        base::fail("Cartridge: can't read the typeface %s", CARTRIDGE_TYPEFACE);
     constexpr FT_Fixed one = 1 << 16;
     FT_Fixed weight_and_slant[] = {style.weight * one, style.italic ? -10 * one : 0};
     FT_Set_Var_Design_Coordinates(face, 2, weight_and_slant);
@@ -78,7 +78,7 @@ std::vector<Shape> letter_shapes(std::string_view letters, const LetterStyle& st
     const FT_Int32 hinting = style.italic ? FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_NORMAL;
     for (const char letter : letters) {
         if (FT_Load_Char(face, u8(letter), FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT | hinting))
-            base::fail("Cartridge: can't draw the letter %c\n", letter);
+            base::fail("Cartridge: can't draw the letter %c", letter);
         shapes.push_back(letter == ' ' ? Shape{.width = style.size / 4} : trimmed(rendered(*face->glyph)));
     }
     FT_Done_FreeType(library);

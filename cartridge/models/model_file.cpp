@@ -44,13 +44,13 @@ static void append(File& file, const std::vector<u8>& bytes)
 
 static File& add_name(File& file, const std::string& name)
 {
-    if (name.size() >= name_room) base::fail("The name %s is too long for a model file\n", name.c_str());
+    if (name.size() >= name_room) base::fail("The name %s is too long for a model file", name.c_str());
     return file.add_text(name, name_room);
 }
 
 static s32 fixed(f32 value, f32 steps)
 {
-    if (std::abs(value * steps) > 0x7FFF) base::fail("A vertex can't hold %f\n", f64(value));
+    if (std::abs(value * steps) > 0x7FFF) base::fail("A vertex can't hold %f", f64(value));
     return s32(std::lround(value * steps));
 }
 
@@ -113,7 +113,7 @@ static void write_slot(File& file, File& headers, const Detail& detail, const st
     const auto image = images.find(detail.image);
     const bool has_image = image != images.end();
     if (!has_image && !detail.image.empty())
-        base::fail("A model names the image %s, which its file lacks\n", detail.image.c_str());
+        base::fail("A model names the image %s, which its file lacks", detail.image.c_str());
     headers.add<u16>(has_image ? std::distance(images.begin(), image) + 1 : 0, detail.see_through ? slot_see_through : 0);
     headers.add<f32>(detail.distance)
         .add<u32>(write_list(file, detail, has_image && detail.lettering ? image->second.width : 0), 0);
@@ -124,7 +124,7 @@ static File model_headers(File& file, const ModelFile& contents)
 {
     File headers;
     for (const auto& [name, model] : contents.models) {
-        if (model.size() > object_slots) base::fail("The model %s has too many levels of detail\n", name.c_str());
+        if (model.size() > object_slots) base::fail("The model %s has too many levels of detail", name.c_str());
         const u32 end = headers.size() + u32(sizeof(ObjectHeader));
         add_name(headers, name).add<f32>(radius_of(model)).add<u16>(0, model.size());
         for (const Detail& detail : model) write_slot(file, headers, detail, contents.images);

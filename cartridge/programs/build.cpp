@@ -5,9 +5,9 @@
 
 int main(int, char** arguments)
 {
-    if (!guest::start_memory()) base::fail("No memory for the console\n");
+    if (!guest::start_memory()) base::fail("No memory for the console");
     const auto image = cartridge::build_image();
     std::ofstream file(arguments[1], std::ios::binary);
     file.write(reinterpret_cast<const char*>(image.data()), std::streamsize(image.size()));
-    if (!file.flush()) base::fail("Can't write %s\n", arguments[1]);
+    if (!file.flush()) base::fail("Can't write %s", arguments[1]);
 }

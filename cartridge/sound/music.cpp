@@ -72,7 +72,7 @@ static std::vector<std::string> words_of(const char* text, u32 count)
 {
     std::istringstream stream(text);
     const std::vector words(std::istream_iterator<std::string>(stream), {});
-    if (words.size() != count) base::fail("Cartridge: a song has %zu words instead of %u\n", words.size(), count);
+    if (words.size() != count) base::fail("Cartridge: a song has %zu words instead of %u", words.size(), count);
     return words;
 }
 

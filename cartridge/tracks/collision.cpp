@@ -102,7 +102,7 @@ static u32 add_list(File& lists, const std::vector<u16>& polygons)
 {
     constexpr std::size_t longest_run = 8;
     if (polygons.empty()) return 0;
-    if (polygons.size() > longest_list) base::fail("Cartridge: %zu polygons of a track lie in one place\n", polygons.size());
+    if (polygons.size() > longest_list) base::fail("Cartridge: %zu polygons of a track lie in one place", polygons.size());
     const u32 offset = lists.size();
     lists.add<u8>(polygons.size());
     for (std::size_t first = 0, length; first < polygons.size(); first += length) {

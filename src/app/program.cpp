@@ -54,7 +54,7 @@ static void require_offered_rom(const RunSettings& settings)
     std::error_code error;
     if (settings.rom.empty() || std::filesystem::exists(std::filesystem::status(settings.rom, error))) return;
     const zarn::RomAnswer answer{zarn::RomValidationError::OpenFailed, settings.rom.string() + ": " + error.message()};
-    base::fail("%s\n", describe(answer).c_str());
+    base::fail("%s", describe(answer).c_str());
 }
 
 // What nobody expected of the PC, like a folder that can't be looked into.

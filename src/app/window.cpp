@@ -38,11 +38,11 @@ void start_video()
     };
     for (const auto& [name, value] : hints) SDL_SetHint(name, value);
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_JOYSTICK | SDL_INIT_HAPTIC | SDL_INIT_GAMECONTROLLER) != 0)
-        base::fail("Failed to initialize SDL2: %s\n", SDL_GetError());
+        base::fail("Failed to initialize SDL2: %s", SDL_GetError());
     SDL_StopTextInput();  // or an input method would take the keys that steer; fields for text start it again
     const std::string driver = SDL_GetCurrentVideoDriver();
     if (driver == "offscreen" && !std::getenv("SDL_VIDEODRIVER"))  // SDL would go on in a window that nobody sees
-        base::fail("Failed to initialize SDL2: there is no display\n");
+        base::fail("Failed to initialize SDL2: there is no display");
     base::log("SDL Video Driver: %s", driver.c_str());
     add_controller_mappings();
 }
@@ -74,7 +74,7 @@ void create_window(int width, int height)
                                   SDL_WINDOW_RESIZABLE | vulkan);
         if (window) return;
     }
-    base::fail("Failed to create window: %s\n", SDL_GetError());
+    base::fail("Failed to create window: %s", SDL_GetError());
 }
 
 void update_window_mode()

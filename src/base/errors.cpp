@@ -3,7 +3,6 @@
 #include "base/log.h"
 #include "base/save_writer.h"
 
-#include <cstdarg>
 #include <cstdlib>
 
 namespace base {
@@ -24,7 +23,7 @@ void fail_at(std::source_location place, const char* format, ...)
 {
     std::va_list values;
     va_start(values, format);
-    std::vfprintf(stderr, format, values);
+    log_values(format, values);
     va_end(values);
     end_program(1, place);
 }

@@ -1,6 +1,5 @@
 #include "base/log.h"
 
-#include <cstdarg>
 #include <cstdio>
 #include <mutex>
 #include <set>
@@ -11,11 +10,16 @@ void log(const char* format, ...)
 {
     std::va_list values;
     va_start(values, format);
+    log_values(format, values);
+    va_end(values);
+}
+
+void log_values(const char* format, std::va_list values)
+{
     flockfile(stderr);
     std::vfprintf(stderr, format, values);
     std::fputc('\n', stderr);
     funlockfile(stderr);
-    va_end(values);
 }
 
 void log_once(const std::string& line)

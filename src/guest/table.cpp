@@ -60,7 +60,7 @@ constexpr std::size_t place_count = guest::memory_size / 4;
 static const RoutineBase** const places = [] {
     void* const table = mmap(nullptr, place_count * sizeof(RoutineBase*), PROT_READ | PROT_WRITE,
                              MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    if (table == MAP_FAILED) base::fail("No memory for the table of routines\n");
+    if (table == MAP_FAILED) base::fail("No memory for the table of routines");
     return static_cast<const RoutineBase**>(table);
 }();
 
@@ -85,7 +85,7 @@ static void check_addresses()
     };
     const auto found = std::ranges::adjacent_find(routines, clash);
     if (found != routines.end())
-        base::fail("Two routines at 0x%08X: %s and %s\n", found[0]->address, found[0]->name, found[1]->name);
+        base::fail("Two routines at 0x%08X: %s and %s", found[0]->address, found[0]->name, found[1]->name);
 }
 
 static std::vector<const RoutineBase*>& routines_beside(const RoutineBase& routine)
@@ -95,7 +95,7 @@ static std::vector<const RoutineBase*>& routines_beside(const RoutineBase& routi
         const Range range{sections[i].address, sections[i].size};
         if (sections[i].section == routine.section && range.contains({routine.address, 4})) return section_routines[i];
     }
-    base::fail("No section has the routine at 0x%08X: %s\n", routine.address, routine.name);
+    base::fail("No section has the routine at 0x%08X: %s", routine.address, routine.name);
 }
 
 void use_code_source(std::unique_ptr<CodeSource> source)
@@ -174,7 +174,7 @@ void unload_overlays(u32 address, u32 size)
         if (!place.overlaps({address, size})) return false;
         if (!Range{address, size}.contains(place))
             base::fail("Cannot partially unload section\n  rom: 0x%08X size: 0x%08X loaded_addr: 0x%08X\n"
-                       "  unloaded_ram: 0x%08X unloaded_size : 0x%08X\n",
+                       "  unloaded_ram: 0x%08X unloaded_size : 0x%08X",
                        section.rom, section.size, loaded.address, address, size);
         clear_table(place);
         addresses[loaded.section] = s32(section.address);
@@ -229,7 +229,7 @@ namespace guest {
 
 using namespace zarn::overlays;
 
-[[noreturn]] static void fail_to_find(u32 address) { base::fail("Failed to find function at 0x%08X\n", address); }
+[[noreturn]] static void fail_to_find(u32 address) { base::fail("Failed to find function at 0x%08X", address); }
 
 const RoutineBase& routine_at(u32 address)
 {

@@ -31,7 +31,7 @@ void switch_on(u32 entry_address, u32 installed_memory)
 GAME_ROUTINE(0x80008630, s32, osPiStartDma)
 (Ptr<void>, s32, s32 direction, u32 device_address, Ptr<void> memory, u32 size, Ptr<MessageQueue> queue)
 {
-    if (direction != dma_read) base::fail("ROM DMA write unimplemented\n");
+    if (direction != dma_read) base::fail("ROM DMA write unimplemented");
     copy_from_cartridge(device_address & 0x0FFFFFFF, memory, size);
     enqueue_external_message({.queue = queue});
     return 0;

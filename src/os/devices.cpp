@@ -26,7 +26,7 @@ static std::unique_ptr<Devices>& started = *new std::unique_ptr<Devices>;
 
 Devices& devices()
 {
-    if (!started) base::fail("The game used a device of the console before it was started\n");
+    if (!started) base::fail("The game used a device of the console before it was started");
     return *started;
 }
 

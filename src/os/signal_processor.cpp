@@ -10,7 +10,7 @@ void TaskThread::run()
 {
     base::name_thread("SP Task Thread");
     while (const auto task = tasks.pop()) {
-        if (!host.run_task(*task)) base::fail("Failed to execute task type: %u\n", task->type);
+        if (!host.run_task(*task)) base::fail("Failed to execute task type: %u", task->type);
         post_event(OSEvent::SignalProcessor);
     }
 }

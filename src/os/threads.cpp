@@ -160,7 +160,7 @@ static void resume(const OSThread& thread)
 
 static void wait_for_resumed()
 {
-    if (!this_companion) base::fail("Only the game's threads can wait for each other\n");
+    if (!this_companion) base::fail("Only the game's threads can wait for each other");
     this_companion->resumed.acquire();
     if (this_companion->ended) throw thread_terminated();
 }
@@ -169,7 +169,7 @@ static OSThread& next_ready()
 {
     while (first_ready)
         if (const auto thread = thread_queue_pop(run_queue); companions.find(*thread)) return *thread;
-    base::fail("No threads left to run!\n");
+    base::fail("No threads left to run!");
 }
 
 void schedule_thread(OSThread& thread)

@@ -21,7 +21,7 @@ static std::set<std::string> valid_roms;
 
 void register_game(const GameEntry& game)
 {
-    if (game.display_name.empty()) base::fail("Game display name was not set.\n");
+    if (game.display_name.empty()) base::fail("Game display name was not set.");
     registry.try_emplace(game.game_id, game);
 }
 

@@ -9,7 +9,7 @@ namespace N64Zarn {
 
 using namespace asmjit;
 
-[[noreturn]] static void end_with_text(const char* text) { base::fail("%s\n", text); }
+[[noreturn]] static void end_with_text(const char* text) { base::fail("%s", text); }
 
 std::string print(const char* format, ...)
 {

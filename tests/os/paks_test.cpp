@@ -262,7 +262,7 @@ TEST_F(Paks, AreSavedBeforeAFatalExit)
         insert(std::getenv("DRAVIK_PAK_FOLDER"));
         create('A', 256);
         write(0, 1, 0, 256);
-        base::fail("It failed %d times\n", 2);
+        base::fail("It failed %d times", 2);
     };
     EXPECT_EXIT(save_and_fail(), testing::ExitedWithCode(1),
                 "It failed 2 times\nExiting with exit status '1'. Function .*, at file .*paks_test.cpp:[0-9]+");

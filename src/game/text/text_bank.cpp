@@ -32,7 +32,7 @@ class Tables {
 
     void check(bool sound) const
     {
-        if (!sound) base::fail("The texts in resource %u are damaged\n", u32(resource->id));
+        if (!sound) base::fail("The texts in resource %u are damaged", u32(resource->id));
     }
 
     template <class T> Ptr<T> take(const Global<u16>& count)

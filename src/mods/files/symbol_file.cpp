@@ -4,9 +4,6 @@
 #include "base/log.h"
 #include "guest/table.h"
 
-#include <cstdarg>
-#include <cstdio>
-
 namespace zarn::mods {
 
 using namespace N64Zarn;
@@ -57,10 +54,8 @@ public:
     if (condition) return;
     std::va_list values;
     va_start(values, format);
-    char text[128];
-    std::vsnprintf(text, sizeof text, format, values);
+    base::log_values(format, values);
     va_end(values);
-    base::log("%s", text);
     throw Malformed();
 }
 

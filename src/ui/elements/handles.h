@@ -39,7 +39,7 @@ public:
             index = free_slots.front();
             free_slots.pop_front();
         } else {
-            if (index > index_mask) base::fail("The interface has no handles left\n");
+            if (index > index_mask) base::fail("The interface has no handles left");
             slots.emplace_back();
         }
         slots[index].value = std::move(value);

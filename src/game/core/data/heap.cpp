@@ -79,7 +79,7 @@ static void split_if_larger(Heap& heap, Ptr<HeapBlock> block, u32 size)
 
 [[noreturn]] static void fail_to_find(u32 size, const Heap& heap)
 {
-    base::fail("No room for %u bytes in the heap at %08X\n", size, address_of(heap).address);
+    base::fail("No room for %u bytes in the heap at %08X", size, address_of(heap).address);
 }
 
 static void start_table(Heap& heap, HeapHandleTable& table, u32 count)
@@ -242,7 +242,7 @@ GAME_ROUTINE(0x800A0FDC, Ptr<void>, overlay_reserve_region)(Ptr<void> start, u32
     const auto heap = heap_find_owner(place);
     auto block = heap ? heap_find_block(*heap, place, BlockUse::Data) : nullptr;
     if (!block || block->in_use || start.address + size > data_of(block).address + block->size)
-        base::fail("The memory of the overlay at %08X is in use\n", start.address);
+        base::fail("The memory of the overlay at %08X is in use", start.address);
 
     block = begin_at(*heap, block, place);
     split_if_larger(*heap, block, size);

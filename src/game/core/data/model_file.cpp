@@ -192,7 +192,7 @@ class Preparation {
 
     void check(bool sound) const
     {
-        if (!sound) base::fail("Resource %u is damaged\n", u32(resource->id));
+        if (!sound) base::fail("Resource %u is damaged", u32(resource->id));
     }
 
     template <class T> Bank<T> bank(u32 tag) const

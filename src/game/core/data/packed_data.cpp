@@ -75,7 +75,7 @@ static std::optional<u32> unpack_lzss(std::span<const u8> packed, Ptr<void> dest
 
 static u32 checked(std::optional<u32> size, u32 cartridge_address)
 {
-    if (!size) base::fail("The cartridge's data at 0x%08X are damaged\n", cartridge_address);
+    if (!size) base::fail("The cartridge's data at 0x%08X are damaged", cartridge_address);
     return *size;
 }
 

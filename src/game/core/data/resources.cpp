@@ -35,7 +35,7 @@ GAME_ROUTINE(0x80097694, Resource, resource_find)(u8 id, Storage storage)
 static Resource free_resource(u8 id)
 {
     const auto found = std::ranges::find_if(resource_table, [](const ResourceEntry& entry) { return !entry.data; });
-    if (found == resource_table.end()) base::fail("No room for resource %u: %u are loaded\n", id, resource_table.size());
+    if (found == resource_table.end()) base::fail("No room for resource %u: %u are loaded", id, resource_table.size());
     return {s16(found - resource_table.begin())};
 }
 

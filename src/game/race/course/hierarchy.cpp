@@ -54,7 +54,7 @@ void build_scene_tree(Ptr<u8> name, Node parent)
     for (s32 i = 0; i + 1 < s32(sizeof(key->name)) && name[i]; ++i) letters += char(key->name[i] = name[i]);
     const auto root =
         game_bsearch(key, scene_roots, scene_root_chunk->count, sizeof(SceneRoot), compare_key_name).as<SceneRoot>();
-    if (!root) base::fail("The world file has no track \"%s\"\n", letters.c_str());
+    if (!root) base::fail("The world file has no track \"%s\"", letters.c_str());
 
     first_scene_node = Node();
     scene_records = root->first;

@@ -74,7 +74,7 @@ static void open_world(Ptr<void> data)
     const bool is_fresh = !file->is_open();
     if (is_fresh) open_chunks(file);
     const Ptr<SceneRoots> roots = file->find(tag("WHDR")).data.as<SceneRoots>();
-    if (!roots) base::fail("The world file of track %d is damaged\n", s32(selected_track));
+    if (!roots) base::fail("The world file of track %d is damaged", s32(selected_track));
     scene_root_chunk = roots;
     scene_roots = (roots + 1).as<SceneRoot>();
     for (s32 i = 0; is_fresh && i < roots->count; ++i) scene_roots[i].first.address += file.address;
