@@ -212,7 +212,8 @@ void RSP::processVertices(u32 first, std::span<const SourceVertex> vertices, u32
 void RSP::projectVertices(u32 first)
 {
     const RSPViewport& view = viewport->viewport;
-    for (std::size_t i = first; i < workload.positions.size(); ++i) {
+    const u32 end = u32(workload.positions.size());
+    for (u32 i = first; i < end; ++i) {
         const Float4 clip = transform(workload.positions[i], modelViewProj);
         const f32 w = clip[3];
         workload.transformedPositions.push_back(clip);
