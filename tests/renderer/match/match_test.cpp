@@ -284,6 +284,18 @@ TEST_F(Matching, KeepsSplitScreensApart)
     }
 }
 
+TEST(Scenes, AreWhatOneCameraSeesInOnePicture)
+{
+    for (const auto& [address, count] : {std::pair{0u, 1u}, {64u, 2u}}) {
+        Workload workload = makeUp({{}});
+        const DrawCall call = workload.pair().projections[0].drawCalls[0];
+        workload.addFramebufferPair({address}, 0);
+        workload.pair().addProjection(1, Projection::Perspective);
+        workload.pair().addDrawCall(call);
+        EXPECT_EQ(findScenes(workload).size(), count);
+    }
+}
+
 TEST_F(Matching, FollowsVerticesOnlyWhereTheyAreTheSame)
 {
     std::vector<Float3> row, bent, reversed, away;
@@ -306,6 +318,14 @@ TEST_F(Matching, FollowsVerticesOnlyWhereTheyAreTheSame)
         playObjects({{.group = group, .vertices = row}});
         playObjects({{.group = group, .vertices = vertices}});
         EXPECT_EQ(workload.velocities[0], velocity) << testing::PrintToString(vertices);
+    }
+    for (const auto& [position, velocity] :
+         {std::pair{TransformGroup::Decide, Float3{}}, {TransformGroup::Always, Float3{0, 0.25f, 0}}}) {
+        const TransformGroup group{.matrixId = 1, .position = position, .vertices = TransformGroup::Always};
+        play({});
+        playObjects({{.group = group, .vertices = row}});
+        playObjects({{translation(1000, 0, 0), 0, group, bent}});
+        EXPECT_EQ(workload.velocities[0], velocity) << "what jumps takes its new shape at once";
     }
 
     for (const auto& [vertices, velocity] : {std::pair{row, Float2{192, 3}}, {bent, Float2{}}}) {

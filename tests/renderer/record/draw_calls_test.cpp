@@ -80,11 +80,18 @@ TEST_F(DrawCalls, PutTexturesOnRectangles)
     const auto corners = texcoords(List{otherMode(0, 0)} + texRect(40, 40, 80, 60));
     EXPECT_EQ(corners.at(0), (Float2{0, 0}));
     EXPECT_EQ(corners.at(3), (Float2{10, 5}));
+    EXPECT_EQ(texcoords(List{otherMode(0, 0)} + texRect(40, 41, 80, 60)).at(0), (Float2{0, 1})) << "begins within a pixel";
     const auto copied = texcoords(List{otherMode(0x200000, 0)} + texRect(40, 40, 76, 56, 0, 4096));
     EXPECT_EQ(copied.at(3), (Float2{10, 5})) << "copies include the last pixel and step four texels";
     List flipped = texRect(40, 40, 80, 60);
     flipped[0].w0 |= 0x01000000;
     EXPECT_EQ(texcoords(List{otherMode(0, 0)} + flipped).at(1), (Float2{0, 10})) << "to the right runs t";
+}
+
+TEST_F(DrawCalls, FillWholePixels)
+{
+    const DisplayListCommand quarters{word(rdp::FillRect) | 13 << 12 | 14, 5 << 12 | 6};
+    EXPECT_EQ(onlyCall(record({fill_cycle, colorImage(picture), quarters})).rect, (FixedRect{4, 4, 15, 15}));
 }
 
 TEST_F(DrawCalls, WarnOfBlendingThatTheGpuCanOnlyImitate)

@@ -66,6 +66,18 @@ TEST_F(Extended, MoveViewportsAndVertices)
     EXPECT_EQ(finer.positions.back(), fine);
 }
 
+TEST_F(Extended, PlaceTheWorldAndItsCameraElsewhere)
+{
+    Matrix place = identity;
+    place[3] = {30, 40, 50, 1};
+    std::memcpy(&memory[free / 4], &place, sizeof place);
+    const Workload& workload =
+        draw({vertices(0x8200, 1), encode(ExtendedGbiCommand::LoadExtViewMatrix, free), vertices(0x8200, 1)});
+    EXPECT_EQ(workload.worldTransforms.back(), place);
+    EXPECT_EQ(workload.viewTransforms.back(), inverse(place));
+    EXPECT_EQ(workload.screenPositions.back(), workload.screenPositions[0]);
+}
+
 TEST_F(Extended, NameMatricesForFramesInBetween)
 {
     MatrixGroupBits bits;

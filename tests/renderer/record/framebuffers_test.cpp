@@ -117,6 +117,28 @@ TEST_F(Framebuffers, AreLoadedAgainOnceOthersWereDrawnOverThem)
     }
 }
 
+TEST_F(Framebuffers, AreDrawnBeforeTexturesComeFromThem)
+{
+    constexpr u32 compares = 0x10, updates = 0x20;
+    const auto flushReason = [&](u32 mode, u32 image) {
+        const List load{textureImage(image, RGBA, Bits16, 320), tile(7, RGBA, Bits16, 16),
+                        area(load_tile, 7, 0, 400, 63 * 4, 400)};
+        return record(scene() + List{otherMode(0, mode), triangle(0, 1, 2)} + load).framebufferPairs[0].flushReason;
+    };
+    EXPECT_EQ(flushReason(compares, picture), FramebufferPair::FlushReason::ColorIsSampled);
+    EXPECT_EQ(flushReason(compares | updates, depth), FramebufferPair::FlushReason::DepthIsSampled);
+    EXPECT_EQ(flushReason(compares, depth), FramebufferPair::FlushReason::ListsEnded) << "it has not changed";
+}
+
+TEST(FramebufferSizes, GrowUntilTheWidthIsAnother)
+{
+    FramebufferManager framebuffers;
+    const auto heightOf = [&](u32 width, u32 height) { return framebuffers.acquire(0, Bits16, width, height).height; };
+    EXPECT_EQ(heightOf(320, 240), 240);
+    EXPECT_EQ(heightOf(320, 100), 240);
+    EXPECT_EQ(heightOf(64, 32), 32);
+}
+
 // Texture memory as an array that remembers who wrote each word.
 TEST_F(Framebuffers, AreFoundInTextureMemoryLikeInAModel)
 {

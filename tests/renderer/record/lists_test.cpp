@@ -186,6 +186,8 @@ TEST_F(Lists, BranchAndEndByVertices)
     state.settings.aspectRatio = 16 / 9.0f;
     write(0x9000, {-200, 0, 0, 0, 0, 0, 0, 0, -170, 50, 0, 0, 0, 0, 0, 0});
     EXPECT_EQ(cull(), 6) << "a wider picture shows them";
+    write(0x9000, {0, 0, 1100, 0, 0, 0, 0, 0, 0, 0, 1100, 0, 0, 0, 0, 0});
+    EXPECT_EQ(cull(), 3) << "all stand before the near edge";
 }
 
 TEST_F(Lists, SpeakEveryMicrocode)

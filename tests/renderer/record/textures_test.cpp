@@ -102,6 +102,15 @@ TEST_F(Textures, AreNewWhenTheirTexelsOrColorsAre)
     EXPECT_EQ(names(), before);
     writeByte(texels, 1);
     EXPECT_NE(names().at(0), before[0]);
+
+    // Texels of 32 bits lie in both halves of texture memory.
+    using namespace list;
+    const Kind deep{"", RGBA, Bits32, 16};
+    const List whole{textureImage(texels, RGBA, Bits32, 32), tile(6, RGBA, Bits32, 8),
+                     area(load_tile, 6, 0, 0, 31 * 4, 31 * 4)};
+    const List upper{textureImage(palette, RGBA, Bits16, 4), tile(6, RGBA, Bits16, 1, 256), area(load_tile, 6, 0, 0, 3 * 4, 0)};
+    const auto tiles = record(draw(deep, whole) + draw(deep, upper)).drawCallTiles;
+    EXPECT_NE(tiles.at(0).hash, tiles.at(1).hash);
 }
 
 // Texture packs name their pictures by these.

@@ -334,6 +334,8 @@ TEST_F(Pool, StreamsBehindLowMipsAndMakesNobodyWait)
     EXPECT_EQ(pool->find(1).texture, pool->find(2).texture);
     pool->setEnabled(false);
     EXPECT_EQ(sizeOf(1), 0u);
+    load({});
+    EXPECT_EQ(pool->getStatistics().cached, 0u);
 }
 
 TEST_F(Pool, ThrowsAwayWhatComesForAPackThatHasLeft)
