@@ -79,7 +79,7 @@ void RenderCommandList::wait()
     else if (gpu.failed(result, "waiting for a command list")) gpu.lost = true;
 }
 
-static VkPipelineStageFlags2 pipeline_stages(uint32_t stages)
+static VkPipelineStageFlags2 pipelineStages(uint32_t stages)
 {
     return (stages & Graphics ? VK_PIPELINE_STAGE_2_ALL_GRAPHICS_BIT : 0) |
            (stages & Compute ? VK_PIPELINE_STAGE_2_COMPUTE_SHADER_BIT : 0) |
@@ -87,7 +87,7 @@ static VkPipelineStageFlags2 pipeline_stages(uint32_t stages)
 }
 
 // What a texture is there for. GPUs only empty the caches that are concerned.
-static VkAccessFlags2 access_of(TextureLayout layout)
+static VkAccessFlags2 accessOf(TextureLayout layout)
 {
     switch (layout) {
     case TextureLayout::General: return VK_ACCESS_2_SHADER_STORAGE_READ_BIT | VK_ACCESS_2_SHADER_STORAGE_WRITE_BIT;
@@ -120,7 +120,7 @@ void RenderCommandList::barrier(RenderBuffer& buffer, BufferAccess access, uint3
     if (std::ranges::count(bufferBarriers, buffer.handle, &VkBufferMemoryBarrier2::buffer)) flushBarriers();
     VkBufferMemoryBarrier2 barrier{VK_STRUCTURE_TYPE_BUFFER_MEMORY_BARRIER_2};
     const VkAccessFlags2 writing = access == BufferAccess::Write ? VK_ACCESS_2_MEMORY_WRITE_BIT : VK_ACCESS_2_NONE;
-    order(barrier, buffer.lastUse, {pipeline_stages(stages), VK_ACCESS_2_MEMORY_READ_BIT | writing});
+    order(barrier, buffer.lastUse, {pipelineStages(stages), VK_ACCESS_2_MEMORY_READ_BIT | writing});
     barrier.buffer = buffer.handle;
     barrier.size = VK_WHOLE_SIZE;
     bufferBarriers.push_back(barrier);
@@ -130,7 +130,7 @@ void RenderCommandList::barrier(RenderTexture& texture, TextureLayout layout, ui
 {
     if (std::ranges::count(textureBarriers, texture.handle, &VkImageMemoryBarrier2::image)) flushBarriers();
     VkImageMemoryBarrier2 barrier{VK_STRUCTURE_TYPE_IMAGE_MEMORY_BARRIER_2};
-    order(barrier, texture.lastUse, {pipeline_stages(stages), access_of(layout)});
+    order(barrier, texture.lastUse, {pipelineStages(stages), accessOf(layout)});
     barrier.oldLayout = VkImageLayout(texture.layout);
     barrier.newLayout = VkImageLayout(layout);
     barrier.image = texture.handle;
@@ -331,7 +331,7 @@ void RenderCommandList::copyBuffer(RenderBuffer& to, uint64_t toOffset, const Re
     vkCmdCopyBuffer(commands, from.handle, to.handle, 1, &region);
 }
 
-static VkBufferImageCopy region_of(const Footprint& picture, const RenderTexture& texture)
+static VkBufferImageCopy regionOf(const Footprint& picture, const RenderTexture& texture)
 {
     VkBufferImageCopy region{};
     region.bufferOffset = picture.offset;
@@ -344,7 +344,7 @@ static VkBufferImageCopy region_of(const Footprint& picture, const RenderTexture
 void RenderCommandList::copyToTexture(RenderTexture& to, const Footprint& from, uint32_t mipLevel)
 {
     flushBarriers();
-    VkBufferImageCopy region = region_of(from, to);
+    VkBufferImageCopy region = regionOf(from, to);
     region.imageSubresource.mipLevel = mipLevel;
     vkCmdCopyBufferToImage(commands, from.buffer.handle, to.handle, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1, &region);
 }
@@ -352,7 +352,7 @@ void RenderCommandList::copyToTexture(RenderTexture& to, const Footprint& from, 
 void RenderCommandList::copyToBuffer(const Footprint& to, const RenderTexture& from, int32_t x, int32_t y)
 {
     flushBarriers();
-    VkBufferImageCopy region = region_of(to, from);
+    VkBufferImageCopy region = regionOf(to, from);
     region.imageOffset = {x, y, 0};
     vkCmdCopyImageToBuffer(commands, from.handle, VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL, to.buffer.handle, 1, &region);
 }

@@ -44,7 +44,7 @@ RenderDevice::~RenderDevice()
     if (instance) vkDestroyInstance(instance, nullptr);
 }
 
-static bool has_extension(const std::vector<VkExtensionProperties>& extensions, const char* name)
+static bool hasExtension(const std::vector<VkExtensionProperties>& extensions, const char* name)
 {
     return std::ranges::any_of(extensions, [&](const auto& found) { return std::strcmp(found.extensionName, name) == 0; });
 }
@@ -60,7 +60,7 @@ bool RenderDevice::createInstance()
         SDL_Vulkan_GetInstanceExtensions(window, &count, names.data());
     }
     const auto extensions = listAll<VkExtensionProperties>(vkEnumerateInstanceExtensionProperties, nullptr);
-    if (has_extension(extensions, VK_EXT_DEBUG_UTILS_EXTENSION_NAME)) names.push_back(VK_EXT_DEBUG_UTILS_EXTENSION_NAME);
+    if (hasExtension(extensions, VK_EXT_DEBUG_UTILS_EXTENSION_NAME)) names.push_back(VK_EXT_DEBUG_UTILS_EXTENSION_NAME);
 
     VkApplicationInfo application{VK_STRUCTURE_TYPE_APPLICATION_INFO};
     application.apiVersion = VK_API_VERSION_1_3;
@@ -103,7 +103,7 @@ void RenderDevice::readProperties()
     const auto extensions = listAll<VkExtensionProperties>(vkEnumerateDeviceExtensionProperties, gpu.physical, nullptr);
     VkPhysicalDeviceSampleLocationsPropertiesEXT samples{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_SAMPLE_LOCATIONS_PROPERTIES_EXT};
     VkPhysicalDeviceVulkan13Properties newer{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_PROPERTIES};
-    if (has_extension(extensions, VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME)) newer.pNext = &samples;
+    if (hasExtension(extensions, VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME)) newer.pNext = &samples;
     VkPhysicalDeviceProperties2 all{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PROPERTIES_2, &newer, {}};
     vkGetPhysicalDeviceProperties2(gpu.physical, &all);
     const VkPhysicalDeviceProperties& properties = all.properties;
@@ -141,11 +141,11 @@ bool RenderDevice::createDevice()
     std::vector<const char*> names;
     if (surface) names.push_back(VK_KHR_SWAPCHAIN_EXTENSION_NAME);
     if (gpu.movableSamples) names.push_back(VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME);
-    capabilitiesOfGpu.displayTiming = surface && has_extension(extensions, VK_GOOGLE_DISPLAY_TIMING_EXTENSION_NAME);
+    capabilitiesOfGpu.displayTiming = surface && hasExtension(extensions, VK_GOOGLE_DISPLAY_TIMING_EXTENSION_NAME);
     if (capabilitiesOfGpu.displayTiming) names.push_back(VK_GOOGLE_DISPLAY_TIMING_EXTENSION_NAME);
 
     Features has, wanted;
-    if (surface && has_extension(extensions, VK_KHR_PRESENT_WAIT_EXTENSION_NAME)) has.v13.pNext = &has.presentId;
+    if (surface && hasExtension(extensions, VK_KHR_PRESENT_WAIT_EXTENSION_NAME)) has.v13.pNext = &has.presentId;
     vkGetPhysicalDeviceFeatures2(gpu.physical, &has.v10);
     capabilitiesOfGpu.presentWait = has.presentWait.presentWait && has.presentId.presentId;
     if (capabilitiesOfGpu.presentWait) {

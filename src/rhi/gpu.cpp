@@ -9,7 +9,7 @@ namespace rhi {
 constexpr uint64_t block_size = 64 << 20;
 constexpr uint64_t largest_part = 16 << 20;  // what is larger gets a block of its own
 
-static uint64_t round_up(uint64_t value, uint64_t step) { return (value + step - 1) / step * step; }
+static uint64_t roundUp(uint64_t value, uint64_t step) { return (value + step - 1) / step * step; }
 
 bool Gpu::failed(VkResult result, const char* what)
 {
@@ -47,7 +47,7 @@ Memory::Part Memory::take(Block& block, uint64_t size, uint64_t alignment)
 {
     for (const auto& [begin, length] : block.free) {
         const uint64_t start = begin, end = begin + length;
-        const uint64_t offset = round_up(start, alignment);
+        const uint64_t offset = roundUp(start, alignment);
         if (offset + size > end) continue;
         block.free.erase(start);
         if (offset > start) block.free[start] = offset - start;
@@ -79,7 +79,7 @@ Memory::Part Memory::allocate(const VkMemoryRequirements& needed, Heap heap)
     const uint64_t page = gpu.limits.bufferImageGranularity;
     const std::lock_guard lock(mutex);
     for (const uint32_t type : findMemoryTypes(gpu.memoryTypes, needed.memoryTypeBits, heap))
-        if (Part part = allocate(type, round_up(needed.size, page), std::max(needed.alignment, page))) return part;
+        if (Part part = allocate(type, roundUp(needed.size, page), std::max(needed.alignment, page))) return part;
     return {};
 }
 

@@ -7,7 +7,7 @@
 namespace rhi {
 
 // Null for a GPU that can draw for the game.
-static const char* find_lack(VkPhysicalDevice physical, const VkPhysicalDeviceProperties& properties)
+static const char* findLack(VkPhysicalDevice physical, const VkPhysicalDeviceProperties& properties)
 {
     if (properties.apiVersion < VK_API_VERSION_1_3) return "Vulkan 1.3";
     VkPhysicalDeviceVulkan13Features newer{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_FEATURES};
@@ -37,7 +37,7 @@ VkPhysicalDevice chooseGpu(VkInstance instance, const std::function<bool(VkPhysi
     for (const VkPhysicalDevice device : listAll<VkPhysicalDevice>(vkEnumeratePhysicalDevices, instance)) {
         VkPhysicalDeviceProperties properties;
         vkGetPhysicalDeviceProperties(device, &properties);
-        if (const char* const lack = hasQueue(device) ? find_lack(device, properties) : "a queue that draws into the window") {
+        if (const char* const lack = hasQueue(device) ? findLack(device, properties) : "a queue that draws into the window") {
             base::log("Vulkan: %s is passed over, since it lacks %s", properties.deviceName, lack);
             continue;
         }

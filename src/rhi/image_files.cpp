@@ -16,12 +16,12 @@ namespace rhi {
 
 constexpr uint32_t largest_image = 16384;
 
-static bool begins_with(std::span<const uint8_t> file, std::string_view magic)
+static bool beginsWith(std::span<const uint8_t> file, std::string_view magic)
 {
     return file.size() >= magic.size() && std::memcmp(file.data(), magic.data(), magic.size()) == 0;
 }
 
-static std::optional<Image> read_png(std::span<const uint8_t> file)
+static std::optional<Image> readPng(std::span<const uint8_t> file)
 {
     int width, height, channels;
     const int size = int(std::min<std::size_t>(file.size(), INT32_MAX));
@@ -147,7 +147,7 @@ struct NewerDdsHeader {
 
 }
 
-static uint32_t find_number(const PixelFormat& pixels)
+static uint32_t findNumber(const PixelFormat& pixels)
 {
     for (const auto& [number, known] : olderFormats) {
         if (!(pixels.flags & known.flags)) continue;
@@ -167,14 +167,14 @@ std::optional<Image> describeImage(uint32_t formatNumber, uint32_t width, uint32
     return Image{Format(format->format), width, height, levels, format->blockTexels, format->blockBytes, {}};
 }
 
-static std::optional<Image> read_dds(std::span<const uint8_t> file)
+static std::optional<Image> readDds(std::span<const uint8_t> file)
 {
     constexpr uint32_t cube = 0x200, volume = 0x200000, newer_cube = 4, flat = 3;
     DdsHeader header;
     if (file.size() < sizeof(header)) return {};
     std::memcpy(&header, file.data(), sizeof(header));
     file = file.subspan(sizeof(header));
-    uint32_t number = find_number(header.pixels);
+    uint32_t number = findNumber(header.pixels);
     if (header.pixels.flags & HasCode && header.pixels.code == letters("DX10")) {
         NewerDdsHeader newer;
         if (file.size() < sizeof(newer)) return {};
@@ -196,8 +196,8 @@ static std::optional<Image> read_dds(std::span<const uint8_t> file)
 
 std::optional<Image> readImage(std::span<const uint8_t> file)
 {
-    if (begins_with(file, "DDS ")) return read_dds(file);
-    if (begins_with(file, "\x89PNG")) return read_png(file);
+    if (beginsWith(file, "DDS ")) return readDds(file);
+    if (beginsWith(file, "\x89PNG")) return readPng(file);
     return {};
 }
 

@@ -59,7 +59,7 @@ VkPresentModeKHR RenderSwapChain::presentMode() const
     return VK_PRESENT_MODE_FIFO_KHR;
 }
 
-static Owned<VkSemaphore, vkDestroySemaphore> create_semaphore(Gpu& gpu)
+static Owned<VkSemaphore, vkDestroySemaphore> createSemaphore(Gpu& gpu)
 {
     constexpr VkSemaphoreCreateInfo info{VK_STRUCTURE_TYPE_SEMAPHORE_CREATE_INFO};
     Owned<VkSemaphore, vkDestroySemaphore> semaphore(gpu.device);
@@ -108,8 +108,8 @@ bool RenderSwapChain::resize()
 
     for (const VkImage image : listAll<VkImage>(vkGetSwapchainImagesKHR, gpu.device, handle))
         targets.push_back({std::make_unique<RenderTexture>(gpu, image, format, extent.width, extent.height),
-                           create_semaphore(gpu), create_semaphore(gpu)});
-    next = create_semaphore(gpu);
+                           createSemaphore(gpu), createSemaphore(gpu)});
+    next = createSemaphore(gpu);
     return true;
 }
 

@@ -1,21 +1,17 @@
 #include "renderer/draw/buffer_uploader.h"
 
-#include <algorithm>
 #include <cstring>
 
 namespace Vantor {
 
-// With room to grow, so that most frames need no new buffers.
-static uint64_t capacity_for(uint64_t size) { return std::max<uint64_t>((size * 3 / 2 + 255) / 256 * 256, 256); }
-
-static bool make_room(rhi::RenderDevice& device, BufferUploader::Upload& upload)
+static bool makeRoom(rhi::RenderDevice& device, BufferUploader::Upload& upload)
 {
     BufferPair& pair = *upload.target;
     const uint64_t size = upload.end * upload.stride;
-    if (pair.deviceBuffer && size <= pair.deviceBuffer->size) return true;
+    if (pair.uploadBuffer && pair.deviceBuffer && size <= pair.deviceBuffer->size) return true;
     upload.begin = 0;
-    pair.uploadBuffer = device.createBuffer({capacity_for(size), rhi::Heap::Upload});
-    pair.deviceBuffer = device.createBuffer({capacity_for(size), rhi::Heap::Device, upload.usage});
+    pair.uploadBuffer = device.createBuffer({capacityFor(size), rhi::Heap::Upload});
+    pair.deviceBuffer = device.createBuffer({capacityFor(size), rhi::Heap::Device, upload.usage});
     return pair.uploadBuffer && pair.deviceBuffer;
 }
 
@@ -23,7 +19,7 @@ bool BufferUploader::submit(rhi::RenderDevice& device, std::vector<Upload> uploa
 {
     batch = std::move(uploads);
     for (Upload& upload : batch) {
-        if (!make_room(device, upload)) {
+        if (!makeRoom(device, upload)) {
             batch.clear();
             return false;
         }

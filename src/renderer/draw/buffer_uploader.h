@@ -3,7 +3,12 @@
 
 #include "renderer/draw/worker.h"
 
+#include <algorithm>
+
 namespace Vantor {
+
+// With room to grow, so that most frames need no new buffers.
+constexpr uint64_t capacityFor(uint64_t size) { return std::max<uint64_t>((size * 3 / 2 + 255) / 256 * 256, 256); }
 
 // An array on the GPU, and the memory through which it gets there.
 struct BufferPair {

@@ -6,23 +6,23 @@
 
 namespace Vantor {
 
-static bool is_set(uint32_t origin) { return origin < no_origin; }
+static bool isSet(uint32_t origin) { return origin < no_origin; }
 
-static float place_origin(uint32_t origin, const PictureScale& picture)
+static float placeOrigin(uint32_t origin, const PictureScale& picture)
 {
     return float(picture.width * origin / 1024) * picture.originStrength +
            float(picture.width / 2) * (1 - picture.originStrength);
 }
 
 // On the side of its origin, so that what lies beside it stays beside it.
-static float snap_to_console_pixel(float edge, float step, float misalignment, uint32_t origin)
+static float snapToConsolePixel(float edge, float step, float misalignment, uint32_t origin)
 {
     if (origin <= 512) return edge - std::fmod(edge, step) - misalignment;
     const float beyond = std::fmod(edge + misalignment, step);
     return beyond > 0 ? edge + step - beyond : edge - beyond;
 }
 
-static float scale_edge(int32_t edge, const PictureScale& picture, float squeeze, float anchor)
+static float scaleEdge(int32_t edge, const PictureScale& picture, float squeeze, float anchor)
 {
     return std::round(((float(edge) - anchor) * squeeze + anchor) * picture.scale[0]);
 }
@@ -32,9 +32,9 @@ rhi::Rect scaleScissor(const FixedRect& rect, const PictureScale& picture, float
     if (rect.isEmpty()) return {};
     const float step = std::max(std::round(picture.scale[1]), 1.0f);
     const auto scale = [&](int32_t edge, uint32_t origin) {
-        const float anchor = is_set(origin) ? std::round(place_origin(origin, picture)) : float(picture.width / 2);
-        const float scaled = scale_edge(edge, picture, squeeze, anchor);
-        return int32_t(is_set(origin) ? snap_to_console_pixel(scaled, step, float(misalignment), origin) : scaled);
+        const float anchor = isSet(origin) ? std::round(placeOrigin(origin, picture)) : float(picture.width / 2);
+        const float scaled = scaleEdge(edge, picture, squeeze, anchor);
+        return int32_t(isSet(origin) ? snapToConsolePixel(scaled, step, float(misalignment), origin) : scaled);
     };
     const auto scaleRow = [&](int32_t row) { return int32_t(std::round(float(row) * picture.scale[1])); };
     return {scale(rect.ceilLeft(), origins.left), scaleRow(rect.ceilTop()), scale(rect.ceilRight(), origins.right),
@@ -45,9 +45,9 @@ rhi::Viewport scaleViewport(const FixedRect& rect, const PictureScale& picture, 
                             Origins origins)
 {
     const auto scale = [&](int32_t edge, uint32_t origin) {
-        const float anchor = is_set(origin) ? place_origin(origin, picture) : float(picture.width) / 2;
-        const float scaled = scale_edge(edge, picture, squeeze, anchor);
-        return is_set(origin) ? snap_to_console_pixel(scaled, picture.scale[1], misalignment, origin) : scaled;
+        const float anchor = isSet(origin) ? placeOrigin(origin, picture) : float(picture.width) / 2;
+        const float scaled = scaleEdge(edge, picture, squeeze, anchor);
+        return isSet(origin) ? snapToConsolePixel(scaled, picture.scale[1], misalignment, origin) : scaled;
     };
     const float left = scale(rect.ceilLeft(), origins.left), right = scale(rect.ceilRight(), origins.right);
     const float top = std::round(float(rect.ceilTop()) * picture.scale[1]);
@@ -89,7 +89,7 @@ void Placer::placeViewport(const Projection& projection)
     if (!visible.isEmpty() && spansPicture(visible) && origins.left == no_origin &&
         visible.coveredWidth() > visible.coveredHeight()) {
         squeeze = 1;
-    } else if (is_set(origins.left) && is_set(origins.right) && origins.left != origins.right) {
+    } else if (isSet(origins.left) && isSet(origins.right) && origins.left != origins.right) {
         const auto place = [&](uint32_t origin) {
             return float(origin) * width / 1024 * strength + width / 2 * (1 - strength);
         };
@@ -100,10 +100,10 @@ void Placer::placeViewport(const Projection& projection)
     } else {
         stretch = sy / sx;
         const float border = (sx - sy) * width / 2;
-        if (is_set(origins.left)) offset = (float(origins.left) / 512 - 1) * border * strength / half;
+        if (isSet(origins.left)) offset = (float(origins.left) / 512 - 1) * border * strength / half;
     }
 
-    if (!is_set(origins.left) || !is_set(origins.right)) origins.right = origins.left;
+    if (!isSet(origins.left) || !isSet(origins.right)) origins.right = origins.left;
     const rhi::Viewport scaled = scaleViewport(area, picture, squeeze, 0, origins);
     bounds = {int32_t(std::floor(scaled.x)), int32_t(std::floor(scaled.y)), int32_t(std::ceil(scaled.x + scaled.width)),
               int32_t(std::ceil(scaled.y + scaled.height))};

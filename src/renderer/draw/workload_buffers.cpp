@@ -26,21 +26,20 @@ template <class T> static BufferUploader::Upload upload(const std::vector<T>& va
     return {values.data(), 0, values.size(), sizeof(T), usage, &target};
 }
 
-// It grows like the uploader's buffers.
-static bool make_room(rhi::RenderDevice& device, std::unique_ptr<rhi::RenderBuffer>& buffer, uint64_t size, uint32_t usage)
+static bool growBuffer(rhi::RenderDevice& device, std::unique_ptr<rhi::RenderBuffer>& buffer, uint64_t size, uint32_t usage)
 {
     if (buffer && size <= buffer->size) return true;
-    buffer = device.createBuffer({std::max<uint64_t>(size * 3 / 2, 256), rhi::Heap::Device, usage});
+    buffer = device.createBuffer({capacityFor(size), rhi::Heap::Device, usage});
     return buffer != nullptr;
 }
 
 bool WorkloadBuffers::makeRoom(rhi::RenderDevice& device, const Workload& workload)
 {
     constexpr uint32_t usage = rhi::Storage | rhi::Vertex;
-    return make_room(device, screenPositions, vertexCount * sizeof(Float4), usage) &&
-           make_room(device, screenTexcoords, vertexCount * sizeof(Float2), usage) &&
-           make_room(device, screenColors, vertexCount * sizeof(Float4), usage) &&
-           make_room(device, testedFaces, workload.testZIndexCount * sizeof(u32), rhi::Storage | rhi::Index);
+    return growBuffer(device, screenPositions, vertexCount * sizeof(Float4), usage) &&
+           growBuffer(device, screenTexcoords, vertexCount * sizeof(Float2), usage) &&
+           growBuffer(device, screenColors, vertexCount * sizeof(Float4), usage) &&
+           growBuffer(device, testedFaces, workload.testZIndexCount * sizeof(u32), rhi::Storage | rhi::Index);
 }
 
 bool WorkloadBuffers::createSets(rhi::RenderDevice& device)

@@ -88,7 +88,7 @@ void WorkloadRenderer::drawPair(const DrawSources& sources, uint32_t number, uin
     images.noteDrawn(pair, into);
 }
 
-static std::vector<RenderIndices> find_indices(const Workload& workload)
+static std::vector<RenderIndices> findIndices(const Workload& workload)
 {
     std::vector<RenderIndices> indices(workload.drawCallCount);
     for (const FramebufferPair& pair : workload.framebufferPairs)
@@ -133,7 +133,7 @@ bool WorkloadRenderer::prepare(const Workload& workload, const MovingRecords& be
     frame.ditherNoiseStrength = workload.ditherNoiseStrength;
     return prepareNoDepth() &&
            buffers.prepare(worker.device, workload,
-                           {frame, moving, tileTextures.gpuTiles, find_indices(workload), tileTextures.tmemPool});
+                           {frame, moving, tileTextures.gpuTiles, findIndices(workload), tileTextures.tmemPool});
 }
 
 bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& between, const DrawSettings& settings)

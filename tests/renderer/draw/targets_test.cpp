@@ -88,6 +88,15 @@ TEST_F(Drawing, UploadsWhatIsNew)
     EXPECT_EQ(std::tuple(found[0], found[99], found[100], found[129]), std::tuple(0, 99, 5, 5));
 
     values.resize(1000, 9);
+    {
+        static bool isFull;
+        static const auto create = vkCreateBuffer;
+        const Instead full(vkCreateBuffer, PFN_vkCreateBuffer([](auto... given) {
+                               return std::exchange(isFull, false) ? VK_ERROR_OUT_OF_HOST_MEMORY : create(given...);
+                           }));
+        isFull = true;
+        EXPECT_FALSE(uploader.submit(*device, {{values.data(), 130, values.size(), 4, rhi::Storage, &pair}}));
+    }
     upload_from(130);
     found = download<uint32_t>(*pair.deviceBuffer);
     EXPECT_EQ(std::tuple(found[0], found[99], found[999]), std::tuple(7, 99, 9)) << "new buffers get everything";

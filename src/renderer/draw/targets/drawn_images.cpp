@@ -27,7 +27,7 @@ RenderTarget& DrawnImages::targetOf(const Framebuffer& framebuffer, RenderTarget
 }
 
 // Tall pictures are several screens in one. They would take too much of the GPU.
-static bool is_tall(uint32_t height, const DrawSettings& settings)
+static bool isTall(uint32_t height, const DrawSettings& settings)
 {
     constexpr uint32_t usual_height = 240;
     return height >= (settings.screenHeight ? settings.screenHeight : usual_height) * 3 / 2;
@@ -36,7 +36,7 @@ static bool is_tall(uint32_t height, const DrawSettings& settings)
 static PictureShape shapePicture(uint32_t width, uint32_t height, const DrawSettings& settings, uint32_t limit)
 {
     PictureShape shape{settings.resolutionScale, settings.downsampleFactor, {}};
-    if (shape.scale[1] >= 2 && is_tall(height, settings)) {
+    if (shape.scale[1] >= 2 && isTall(height, settings)) {
         shape.scale = {std::max(shape.scale[0] / 2, 1.0f), shape.scale[1] / 2};
         shape.downsampleFactor = std::max(shape.downsampleFactor / 2, 1u);
     }
