@@ -54,11 +54,12 @@ bool WorkloadRenderer::prepareNoDepth()
 WorkloadRenderer::PairResources* WorkloadRenderer::preparePair(std::size_t number, const DrawnImages::Pair& pair)
 {
     rhi::RenderDevice& device = worker.device;
-    while (pairResources.size() <= number)
-        pairResources.push_back({device.createBuffer({sizeof(FramebufferParams), rhi::Heap::Upload, rhi::Constant}),
-                                 device.createDescriptorSet(framebufferSet), device.createDescriptorSet(framebufferSet)});
+    if (pairResources.size() <= number) pairResources.resize(number + 1);
     PairResources& found = pairResources[number];
-    if (!found.params || !found.writeSet || !found.readSet) return nullptr;
+    if (!found.isReady())
+        found = {device.createBuffer({sizeof(FramebufferParams), rhi::Heap::Upload, rhi::Constant}),
+                 device.createDescriptorSet(framebufferSet), device.createDescriptorSet(framebufferSet)};
+    if (!found.isReady()) return nullptr;
 
     const PictureScale& picture = pair.picture;
     const FramebufferParams params{{float(pair.scaledWidth) / picture.scale[0], float(picture.height) / picture.scale[1]},

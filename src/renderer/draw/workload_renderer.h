@@ -25,6 +25,8 @@ private:
     struct PairResources {
         std::unique_ptr<rhi::RenderBuffer> params;
         std::unique_ptr<rhi::RenderDescriptorSet> writeSet, readSet;
+
+        bool isReady() const { return params && writeSet && readSet; }
     };
 
     void prepareOperations(const Workload& workload, uint32_t pair, const std::vector<FramebufferOperation>& operations,

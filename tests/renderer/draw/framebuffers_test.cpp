@@ -193,4 +193,34 @@ TEST_F(Framebuffers, DrawsOnTopOfWhatTheGameHasPutIntoMemory)
     EXPECT_EQ(show().at(170, 10), fromRGBA16(green));
 }
 
+// At any moment: then pictures are missing, but the next frame is right.
+TEST_F(Framebuffers, SurviveAFullGpu)
+{
+    static std::atomic<int> room;
+    static const auto createImage = vkCreateImage;
+    static const auto createBuffer = vkCreateBuffer;
+    const Instead images(vkCreateImage, PFN_vkCreateImage([](auto... given) {
+                             return room-- == 0 ? VK_ERROR_OUT_OF_DEVICE_MEMORY : createImage(given...);
+                         }));
+    const Instead buffers(vkCreateBuffer, PFN_vkCreateBuffer([](auto... given) {
+                              return room-- == 0 ? VK_ERROR_OUT_OF_DEVICE_MEMORY : createBuffer(given...);
+                          }));
+    const List frame = list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) + list::fill(picture, Bits16, 320, 240, 0x00010001) +
+                       scene() + List{list::no_texture, list::triangle(0, 1, 2)} +
+                       list::fill(other, Bits16, 64, 32, 0xF801F801) + useAsTexture(other) + useAsTexture(depth, 320) +
+                       useAsTexture(free + 0x10000);
+    int moment = 0;
+    for (; room >= 0 || moment == 0; ++moment) {
+        renderer = std::make_unique<WorkloadRenderer>(*resources);
+        room = moment;
+        record(frame);
+        renderer->draw(workloads.back(), drawing);
+        if (room >= 0) break;
+        draw(list::fill(picture, Bits16, 320, 240, 0x07C107C1));
+        ASSERT_EQ(show().at(160, 120), (Color{0, 255, 0, 255})) << moment;
+        room = 0;
+    }
+    EXPECT_GT(moment, 20);
+}
+
 }
