@@ -88,6 +88,7 @@ std::unique_ptr<rhi::RenderTexture> TextureCache::createTmem(std::span<const u8>
 std::unique_ptr<rhi::RenderTexture> TextureCache::decode(const TextureUpload& upload)
 {
     const std::shared_ptr<rhi::RenderTexture> tmem = createTmem(upload.tmem);
+    worker.keep(tmem);
     const std::shared_ptr<rhi::RenderDescriptorSet> set = worker.device.createDescriptorSet(textureDecodeSet);
     auto colors = worker.device.createTexture({upload.width, upload.height, rhi::Format::R8G8B8A8_UNORM, rhi::StorageTexture});
     if (!tmem || !set || !colors) return nullptr;
@@ -104,7 +105,6 @@ std::unique_ptr<rhi::RenderTexture> TextureCache::decode(const TextureUpload& up
         {upload.width, upload.height}, tile.fmt, tile.siz, tile.tmem * 8u, tile.line * 8u, upload.tlut, tile.palette});
     list.dispatch((upload.width + 7u) / 8, (upload.height + 7u) / 8);
     list.barrier(*colors, TextureLayout::ShaderRead, rhi::Graphics | rhi::Compute);
-    worker.keep(tmem);
     worker.keep(set);
     return colors;
 }

@@ -205,14 +205,16 @@ TEST_F(Framebuffers, SurviveAFullGpu)
     const Instead buffers(vkCreateBuffer, PFN_vkCreateBuffer([](auto... given) {
                               return room-- == 0 ? VK_ERROR_OUT_OF_DEVICE_MEMORY : createBuffer(given...);
                           }));
+    constexpr u32 texture = free + 0x10000;
     const List frame = list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) + list::fill(picture, Bits16, 320, 240, 0x00010001) +
                        scene() + List{list::no_texture, list::triangle(0, 1, 2)} +
                        list::fill(other, Bits16, 64, 32, 0xF801F801) + useAsTexture(other) + useAsTexture(depth, 320) +
-                       useAsTexture(free + 0x10000);
+                       useAsTexture(texture);
     int moment = 0;
     for (; room >= 0 || moment == 0; ++moment) {
         renderer = std::make_unique<WorkloadRenderer>(*resources);
         room = moment;
+        write(texture, {moment});  // makes it a new one
         record(frame);
         renderer->draw(workloads.back(), drawing);
         if (room >= 0) break;
