@@ -6,8 +6,15 @@ namespace dravik {
 
 using enum orvane::Channel;
 
-constexpr u32 max_frames = 64;     // more than half a second, which no game asks for at once
-constexpr s64 base_decay = 63568;  // of 65536, in each sound frame
+constexpr u32 max_frames = 64;  // more than half a second, which no game asks for at once
+
+s32 last_samples_of(u32 voices, const orvane::MixState& state, std::size_t channel)
+{
+    s32 sum = 0;
+    for (int voice = 0; voice < orvane::max_voices; ++voice)
+        if (voices >> voice & 1) sum += state.last_samples[voice][channel];
+    return sum;
+}
 
 namespace {
 
@@ -55,15 +62,12 @@ void Mixer::store(orvane::MixState& state) const
     if (hires) hires->finish_task(channels[Rear]);
 }
 
-// A voice that is cut off would click. So its last sample stays in the mix, and dies away.
 Levels Mixer::update_base_vol(u32 stopped_voices, const orvane::MixState& state)
 {
     Levels base;
     for (std::size_t channel = 0; channel < channel_count; ++channel) {
         s32& volume = base_volumes[channel];
-        for (int voice = 0; voice < orvane::max_voices; ++voice)
-            if (stopped_voices >> voice & 1) volume += state.last_samples[voice][channel];
-        volume = s32(volume * base_decay >> 16);
+        volume = s32((volume + last_samples_of(stopped_voices, state, channel)) * base_decay >> 16);
         base[channel] = clamp16(volume);
     }
     return base;
@@ -78,7 +82,6 @@ void Mixer::start_channels(const Levels& base)
     }
     channels[Rear].fill(0);
     channels[Effects].fill(base[Effects]);
-    if (hires) hires->start_frame(base);
 }
 
 // Gives the place of the output, which the last voice names.
@@ -131,6 +134,7 @@ void Mixer::mix(const orvane::SoundFrame& frame)
     orvane::MixState& state = memory.record(frame.state);
     const Levels base = update_base_vol(frame.stopped_voices, state);
     start_channels(base);
+    if (hires) hires->start_frame(base, frame.stopped_voices, state);
     const guest::Ptr<u32> output = voice_stage(frame, state);
     if (const std::optional<DelayLine> line = read_delay_line(memory, frame)) sfx_stage(*line);
     if (output) interleave(base, output);

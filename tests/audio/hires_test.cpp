@@ -83,6 +83,31 @@ TEST_F(Hires, PlaysPureTones)
     }
 }
 
+TEST_F(Hires, StaysPureWhereAVoicePassesItsOwnPitch)
+{
+    record_tone(441, 8192);
+    play(12, [position = u64(0)](orvane::SoundFrame& frame, u32 index) mutable {
+        const u16 pitch = orvane::pitch_one + (index % 2 ? 1 : -1);
+        add_voice(frame, position, pitch);
+        position += position_after(1, pitch);
+    });
+    EXPECT_LT(fit(heard[Left], 441).rest, 0.002 * 8000);
+}
+
+// Whether it was above its own pitch or not.
+TEST_F(Hires, LeavesNoStepWhereAVoiceIsCutOff)
+{
+    for (u32 i = 0; i < 8192; ++i) recording[i] = 8000;
+    for (const u16 pitch : {u16(0x0C00), u16(0x1400)}) {
+        play(6, [pitch = pitch](orvane::SoundFrame& frame, u32 index) {
+            if (index < 4) add_voice(frame, position_after(index, pitch), pitch);
+            frame.stopped_voices = index == 4;
+        });
+        const auto step = std::ranges::adjacent_find(heard[Left], [](f32 a, f32 b) { return std::abs(a - b) > 200; });
+        EXPECT_EQ(step, heard[Left].end()) << pitch;
+    }
+}
+
 TEST_F(Hires, KeepsWhatTheGamesRateCannotHold)
 {
     record_tone(8000, 8192);

@@ -1,12 +1,12 @@
 #include "audio/hires/hires_mix.h"
 
+#include "audio/mixer.h"
 #include "audio/output/filters.h"
 
 namespace dravik {
 
 using enum orvane::Channel;
 
-constexpr u32 own_pitch = 0x10000;
 constexpr f32 full_envelope = 0x1p31f;
 constexpr f64 lowpass_cutoff = 0.243;  // in cycles for each sample: just below half the game's rate
 constexpr f64 lowpass_shape = 7;
@@ -37,24 +37,41 @@ void HiresMix::start_task(const Samples& rear)
     bright.channels[Rear].fill(0);
 }
 
-void HiresMix::start_frame(const Levels& base)
+void HiresMix::start_frame(const Levels& base, u32 stopped_voices, const orvane::MixState& state)
 {
-    filtered.start_frame(base[Rear]);
-    bright.start_frame(0);
+    for (std::size_t channel = 0; channel < bright_base.size(); ++channel) {
+        bright_base[channel] += f32(last_samples_of(stopped_voices & voices.high_voices(), state, channel));
+        bright_base[channel] *= f32(base_decay) / 0x10000;
+    }
+    filtered.start_frame(base[Rear] - bright_base[Rear]);
+    bright.start_frame(bright_base[Rear]);
     effects.fill(base[Effects]);
     voices.start_frame();
 }
 
-void HiresMix::add_voice(const VoiceBlock& voice)
+void HiresMix::send(const HiresSamples& samples, const VoiceBlock& voice, Bus& bus)
 {
-    const HiresSamples samples = voices.resample(voice);
-    Bus& bus = voice.step <= own_pitch ? filtered : bright;
     for (std::size_t channel = 0; channel < channel_count; ++channel) {
         HiresSamples& sums = channel == Effects ? effects : bus.channels[channel];
         const f32 gain = f32(voice.envelope[channel]) / full_envelope;
         const f32 step = f32(voice.envelope_step[channel]) / full_envelope / 2;
         for (int i = 0; i < int(hires_samples); ++i) sums.data()[i] += samples.data()[i] * (gain + f32(i) * step);
     }
+}
+
+// A voice that changes its bus is faded over, or it would click.
+void HiresMix::add_voice(const VoiceBlock& voice)
+{
+    auto [samples, was_high, is_high] = voices.resample(voice);
+    if (was_high != is_high) {
+        HiresSamples leaving;
+        for (std::size_t i = 0; i < hires_samples; ++i) {
+            leaving[i] = samples[i] * f32(hires_samples - i) / hires_samples;
+            samples[i] -= leaving[i];
+        }
+        send(leaving, voice, bus_of(was_high));
+    }
+    send(samples, voice, bus_of(is_high));
 }
 
 void HiresMix::add_echoes(const TaskMemory& memory, const DelayLine& line, const FilterHistory& history)
@@ -73,7 +90,8 @@ void HiresMix::finish_frame(const Levels& base, guest::Ptr<u32> buffer, const Hi
 
     HiresOutput::Floats floats;
     for (const orvane::Channel side : {Left, Right}) {
-        const auto to_filter = filtered.behind_history(side, base[side]), to_delay = bright.behind_history(side, 0);
+        const auto to_filter = filtered.behind_history(side, base[side] - bright_base[side]);
+        const auto to_delay = bright.behind_history(side, bright_base[side]);
         for (std::size_t i = 0; i < hires_samples; ++i)
             floats[2 * i + side] = weighted_sum(output_lowpass, &to_filter[i]) + to_delay[i + delay];
     }

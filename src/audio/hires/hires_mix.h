@@ -22,17 +22,21 @@ class HiresMix {
     // Up to its own pitch a voice has nothing above half the game's rate, so whatever is there is filtered out.
     // A voice that is played higher keeps it.
     Bus filtered, bright;
+    Bus& bus_of(bool is_high) { return is_high ? bright : filtered; }
+    std::array<f32, 3> bright_base{};  // what stopped voices left there
     HiresSamples effects{};
     Samples stored_rear{};
     HiresVoices voices;
     HiresEchoes echoes;
+
+    void send(const HiresSamples& samples, const VoiceBlock& voice, Bus& bus);
 
 public:
     explicit HiresMix(HiresOutput& output) : output(output) {}
 
     // In this order, each beside the same step of the 16-bit mix.
     void start_task(const Samples& rear);
-    void start_frame(const Levels& base);
+    void start_frame(const Levels& base, u32 stopped_voices, const orvane::MixState& state);
     void add_voice(const VoiceBlock& voice);
     void add_echoes(const TaskMemory& memory, const DelayLine& line, const FilterHistory& history);
     void note_written(const DelayLine& line, const Samples& samples) { echoes.note_written(line, samples); }

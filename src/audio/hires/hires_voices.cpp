@@ -73,7 +73,7 @@ void HiresVoices::gather(const VoiceBlock& voice, std::size_t count)
     }
 }
 
-void HiresVoices::recall_past(const VoiceBlock& voice)
+const HiresVoices::Trail* HiresVoices::recall_past(const VoiceBlock& voice)
 {
     const auto trail = std::ranges::find_if(previous_trails, [&](const Trail& trail) {
         return trail.next_fraction == voice.fraction &&
@@ -83,6 +83,7 @@ void HiresVoices::recall_past(const VoiceBlock& voice)
         const int position = std::clamp(voice.start - int(max_reach - i), voice.first, voice.last);
         window[i] = trail != previous_trails.end() ? trail->past[i] : *voice.taps_at(position);
     }
+    return trail != previous_trails.end() ? &*trail : nullptr;
 }
 
 void HiresVoices::start_frame()
@@ -91,21 +92,31 @@ void HiresVoices::start_frame()
     trails.clear();
 }
 
-HiresSamples HiresVoices::resample(const VoiceBlock& voice)
+u32 HiresVoices::high_voices() const
+{
+    u32 voices = 0;
+    for (std::size_t i = 0; i < trails.size(); ++i) voices |= u32(trails[i].is_high) << i;
+    return voices;
+}
+
+HiresVoice HiresVoices::resample(const VoiceBlock& voice)
 {
     const u32 next_position = voice.fraction + u32(frame_samples) * voice.step;
     const std::size_t played = next_position / one_sample;
     gather(voice, played + max_reach + 2);
-    recall_past(voice);
+    const Trail* const before = recall_past(voice);
 
     Trail& trail = trails.emplace_back();
+    trail.is_high = voice.step > one_sample;
     trail.next_fraction = u16(next_position);
     std::copy_n(&window[played], max_reach, trail.past.begin());
     std::copy_n(&window[played + max_reach], trail.next_samples.size(), trail.next_samples.begin());
 
     const u32 step = voice.step / 2;
-    if (step <= one_sample) return interpolate(&window[max_reach], voice.fraction, step);
-    return decimate(&window[max_reach], voice.fraction, step, max_reach / usual_reach);
+    const f32* const samples = &window[max_reach];
+    return {step <= one_sample ? interpolate(samples, voice.fraction, step)
+                               : decimate(samples, voice.fraction, step, max_reach / usual_reach),
+            before ? before->is_high : trail.is_high, trail.is_high};
 }
 
 }

@@ -10,6 +10,11 @@ namespace dravik {
 constexpr std::size_t hires_samples = 2 * frame_samples;
 using HiresSamples = std::array<f32, hires_samples>;  // in the scale of 16-bit samples, but without their limits
 
+struct HiresVoice {
+    HiresSamples samples;
+    bool was_high, is_high;  // above its own pitch, in the previous sound frame and in this one
+};
+
 // The filter reaches further than the samples that a task gives, and what lies beside those in memory may be any other
 // sound. So the past of a voice is remembered from the previous sound frame, and its last sample stands in for its future.
 class HiresVoices {
@@ -20,17 +25,19 @@ class HiresVoices {
         u16 next_fraction;
         std::array<f32, VoiceBlock::tap_count> next_samples;
         std::array<f32, max_reach> past;
+        bool is_high;
     };
 
     std::vector<Trail> previous_trails, trails;
     std::vector<f32> window;  // the past of the voice, then its samples in the order in which they are played
 
     void gather(const VoiceBlock& voice, std::size_t count);
-    void recall_past(const VoiceBlock& voice);
+    const Trail* recall_past(const VoiceBlock& voice);  // null for a voice that begins
 
 public:
     void start_frame();
-    HiresSamples resample(const VoiceBlock& voice);
+    u32 high_voices() const;  // those of the sound frame that are above their own pitch; a bit for each
+    HiresVoice resample(const VoiceBlock& voice);
 };
 
 }
