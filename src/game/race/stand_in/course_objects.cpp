@@ -69,7 +69,6 @@ static void make_room_for_mine()
 static void set_up(SceneObject& object)
 {
     if (is_mine(object) && race_mode == RaceMode::Battle) make_room_for_mine();
-    object.sound_state = ObjectSound::Loop;
     if (is_coin(object) && all_have_coin(object.key & coin_bits)) put_away(object);
     if (object.item == item_repair) {
         put_away(object);
@@ -139,7 +138,6 @@ GAME_STAND_IN(0x8010D3C0, void, run_course_object)(SceneObject& object)
 static void update_object(SceneObject& object)
 {
     mat3_rotate_y(turns_a_second * clock_frame_seconds, object.transform.rotation);
-    update_object_sound(object);
     if (object.timer <= 0 || (object.timer -= clock_frame_seconds) > 0) return;
     object.state |= SceneObject::armed;
     node_clear_flags(object.node(), ClearFlags::Node, 0);

@@ -1,0 +1,53 @@
+#include "game/core/race_rules.h"
+#include "game/core/settings.h"
+#include "game/sound/pools.h"
+#include "game/sound/slots/voices.h"
+#include "game/vehicle/stand_in/car_sounds.h"
+#include "tests/game/played.h"
+
+#include <gmock/gmock.h>
+
+using namespace game;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+constexpr s32 pause_sound = 46;
+
+class RaceSounds : public Played {
+    std::set<s32> known;  // handles
+
+protected:
+    std::vector<s32> started_within(f32 seconds)
+    {
+        std::vector<s32> sounds;
+        const auto note = [&](const SoundVoice& voice) {
+            if (known.insert(voice.handle).second) sounds.push_back(voice.sound_id);
+        };
+        const auto look = [&] {
+            for_each_in<SoundVoice>(pending_voices, note);
+            for_each_in<SoundVoice>(playing_voices, note);
+            return false;
+        };
+        std::ignore = pass_until(look, seconds);
+        return sounds;
+    }
+};
+
+}
+
+TEST_F(RaceSounds, CountDownAndComeBackAfterAPauseWithoutOthers)
+{
+    play([&] {
+        ASSERT_TRUE(reach(state_start_screen, 10));
+        setting(Setting::ComputerCars) = 1;
+        ASSERT_TRUE(begin_race(1));
+        EXPECT_THAT(started_within(4),
+                    UnorderedElementsAre(engine_sound, intake_sound, engine_sound, intake_sound, 75, 76, 77, 78));
+        press(pad_start);
+        EXPECT_THAT(started_within(1), UnorderedElementsAre(pause_sound));
+        press(pad_start);
+        EXPECT_THAT(started_within(1),
+                    UnorderedElementsAre(pause_sound, engine_sound, intake_sound, engine_sound, intake_sound));
+    });
+}
