@@ -103,6 +103,13 @@ void Played::pass_retrace()
     while (running_tasks[0] || running_tasks[1]) yield_self();
 }
 
+void Played::pass_retraces_at_once(s32 count)
+{
+    for (s32 i = 0; i < count; ++i) permits->push(true);
+    std::this_thread::sleep_for(5ms);
+    pass_retrace();
+}
+
 bool Played::pass_until(const std::function<bool()>& condition, f32 most_seconds)
 {
     for (s32 left = s32(most_seconds * f32(retraces_per_second())); left > 0 && !condition(); --left) pass_retrace();

@@ -25,6 +25,7 @@ protected:
     // For the script.
     static void set_frame_rate(u32 rate);  // 30 at first
     static void pass_retrace();
+    static void pass_retraces_at_once(s32 count);  // while no thread of the game gets to run
     static void pass(f32 seconds);
     [[nodiscard]] static bool pass_until(const std::function<bool()>& condition, f32 most_seconds);
     [[nodiscard]] static bool reach(u32 state, f32 most_seconds);

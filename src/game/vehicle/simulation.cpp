@@ -127,8 +127,7 @@ GAME_ROUTINE(0x800E7808, void, sim_thread)(u32)
     const Local<SchedulerClient> client;
     scheduler_add_client(*client, retrace_queue);
     for (;;) {
-        receive(retrace_queue);
-        while (try_receive(retrace_queue)) {}  // several retraces make one tick
+        receive(retrace_queue);  // each makes a tick, however late, or the cars would fall behind the game's clock
         if (!read_controllers() || !simulation_gate) continue;
         dravik::pause_rewind_hook(true);
         sim_tick();

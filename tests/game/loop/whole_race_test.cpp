@@ -13,6 +13,7 @@
 #include "game/track/sections.h"
 #include "game/vehicle/physics/car_body.h"
 #include "game/vehicle/progress.h"
+#include "game/vehicle/simulation.h"
 #include "tests/game/played.h"
 #include "tests/game/saves/with_paks.h"
 
@@ -174,6 +175,18 @@ TEST_F(WholeRace, ALapTakesTheSameTimeAtEveryFrameRate)
         }
         EXPECT_EQ(free_memory.size(), 1u) << "no race leaves anything behind";
         EXPECT_THAT(times, testing::Each(testing::FloatNear(times[0], 0.1f)));
+    });
+}
+
+TEST_F(WholeRace, LateRetracesCostTheCarsNoTime)
+{
+    play([&] {
+        settle_at_start_screen(10);
+        ASSERT_TRUE(begin_race(1));
+        ASSERT_TRUE(reach(state_race_runs, 4));
+        const u32 lead = retrace_count - u32(race_ticks);
+        for (s32 i = 0; i < 10; ++i) pass_retraces_at_once(4);
+        EXPECT_EQ(retrace_count - u32(race_ticks), lead);
     });
 }
 
