@@ -42,8 +42,8 @@ static const Words::Texts texts = {
 static const Words::Groups groups = {
     {27, {"Best laps", "Best average laps", "Best ghost races"}},
     {37,
-     {"Back flips", "Front flips", "Left rolls", "Right rolls", "Spins", "Twists", "Two wheels", "Front up", "Rear up",
-      "Air time"}},
+     {"Back flips", "Front flips", "Left rolls", "Right rolls", "Spins", "Twists", "Two wheels", "Wheelies", "Nose rides",
+      "Big air"}},
     {45, {"Details", "Race again", "Other kind of race", "Other track", "Other car", "Go on with the series", "Main menu"}},
     {46, {"Save on", "No ghost yet", "Save", "Don't save"}},
     {54, {"1st", "2nd", "3rd", "4th", "5th", "6th"}},
