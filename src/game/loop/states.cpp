@@ -143,6 +143,7 @@ static void load_front_end(f32 fade)
     start_menu_sound();
     sound_post_volume_fade(f32(setting(Setting::EffectVolume)) / 10, fade, 0, 1);
     set_frontend_overlay(true);
+    track_mirror_flag = 0;  // or the menus' models would be read for the mirrored race that has just ended
     load_frontend_resources();
 }
 

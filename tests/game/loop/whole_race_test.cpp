@@ -1,5 +1,7 @@
 #include "game/core/clock.h"
+#include "game/core/data/files.h"
 #include "game/core/data/heap.h"
+#include "game/core/data/resources.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/menus/pause_box.h"
@@ -187,6 +189,21 @@ TEST_F(WholeRace, LateRetracesCostTheCarsNoTime)
         const u32 lead = retrace_count - u32(race_ticks);
         for (s32 i = 0; i < 10; ++i) pass_retraces_at_once(4);
         EXPECT_EQ(retrace_count - u32(race_ticks), lead);
+    });
+}
+
+TEST_F(WholeRace, AMirroredOneLeavesTheMenusAsTheyWere)
+{
+    play([&] {
+        settle_at_start_screen(10);
+        setting(Setting::Direction) = 1;
+        ASSERT_TRUE(begin_race(1));
+        EXPECT_TRUE(track_mirror_flag);
+        race_end_request = 1;
+        settle_at_start_screen(10);
+        const Resource panels = resource_find(file::front_end_panels, Storage::Any);
+        ASSERT_TRUE(panels);
+        EXPECT_FALSE(panels->mirrored);
     });
 }
 
