@@ -55,6 +55,7 @@ void HiresMix::send(const HiresSamples& samples, const VoiceBlock& voice, Bus& b
         HiresSamples& sums = channel == Effects ? effects : bus.channels[channel];
         const f32 gain = f32(voice.envelope[channel]) / full_envelope;
         const f32 step = f32(voice.envelope_step[channel]) / full_envelope / 2;
+#pragma GCC ivdep
         for (int i = 0; i < int(hires_samples); ++i) sums.data()[i] += samples.data()[i] * (gain + f32(i) * step);
     }
 }
