@@ -78,6 +78,22 @@ TEST(OutputPath, KeepsToTheDevicesClock)
     }
 }
 
+TEST(OutputPath, ChangesTheVolumeWithoutAStep)
+{
+    start_console();
+    HiresOutput hires;
+    OutputPath path({}, hires);
+    std::fill_n(&*output, frame_samples, stereo_word(32767, 32767));
+    std::vector<f32> played;
+    for (const f64 volume : {100, 100, 20, 0, 50, 50})
+        std::ranges::copy(path.process({&*output, frame_samples}, {game_rate, false, volume, 1392}),
+                          std::back_inserter(played));
+    const std::span settled = std::span(played).subspan(400);
+    const auto step = std::ranges::adjacent_find(settled, [](f32 a, f32 b) { return std::abs(a - b) > 0.01f; });
+    EXPECT_EQ(step - settled.begin(), std::ssize(settled));
+    EXPECT_NEAR(settled.back(), 0.25, 1e-4);
+}
+
 TEST(OutputPath, FollowsItsConditionsAtOnceAndDumps)
 {
     start_console();

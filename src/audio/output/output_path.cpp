@@ -55,6 +55,14 @@ void OutputPath::correct_drift(u32 queued_frames)
     recent.longest_latency = std::max(recent.longest_latency, latency);
 }
 
+// A step would click.
+void OutputPath::apply_volume(f64 percent)
+{
+    constexpr f32 fade = 2 * 3 * output_rate / 1000;  // of 3 ms
+    const f32 before = std::exchange(gain, f32(percent / 100 * full_gain));
+    for (std::size_t i = 0; i < output.size(); ++i) output[i] *= std::lerp(before, gain, std::min(f32(i) / fade, 1.0f));
+}
+
 std::span<const f32> OutputPath::process(std::span<const u32> frames, const Conditions& conditions)
 {
     const std::lock_guard lock(mutex);
@@ -65,8 +73,7 @@ std::span<const f32> OutputPath::process(std::span<const u32> frames, const Cond
     correct_drift(conditions.queued_frames);
     output.clear();
     resampler.process(input, output);
-    const f32 gain = f32(conditions.volume / 100 * full_gain);
-    for (f32& sample : output) sample *= gain;
+    apply_volume(conditions.volume);
     limiter.process(output);
     if (output_dump) output_dump->append(output, output_rate);
 
