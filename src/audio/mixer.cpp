@@ -8,12 +8,12 @@ using enum orvane::Channel;
 
 constexpr u32 max_frames = 64;  // more than half a second, which no game asks for at once
 
-s32 last_samples_of(u32 voices, const orvane::MixState& state, std::size_t channel)
+s32 next_base_volume(s32 volume, u32 stopped_voices, const orvane::MixState& state, std::size_t channel)
 {
-    s32 sum = 0;
+    constexpr s64 decay = 63568;  // of 65536
     for (int voice = 0; voice < orvane::max_voices; ++voice)
-        if (voices >> voice & 1) sum += state.last_samples[voice][channel];
-    return sum;
+        if (stopped_voices >> voice & 1) volume += state.last_samples[voice][channel];
+    return s32(volume * decay >> 16);
 }
 
 namespace {
@@ -66,9 +66,8 @@ Levels Mixer::update_base_vol(u32 stopped_voices, const orvane::MixState& state)
 {
     Levels base;
     for (std::size_t channel = 0; channel < channel_count; ++channel) {
-        s32& volume = base_volumes[channel];
-        volume = s32((volume + last_samples_of(stopped_voices, state, channel)) * base_decay >> 16);
-        base[channel] = clamp16(volume);
+        base_volumes[channel] = next_base_volume(base_volumes[channel], stopped_voices, state, channel);
+        base[channel] = clamp16(base_volumes[channel]);
     }
     return base;
 }

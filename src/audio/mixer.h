@@ -27,11 +27,8 @@ public:
     virtual void feed_back(const DelayLine& line, const Echoes& echoes, Samples& effects) const = 0;
 };
 
-// A voice that is cut off would click. So its last sample stays in the mix, and dies away by this factor in each sound frame.
-constexpr s64 base_decay = 63568;  // of 65536
-
-// The sum of what these voices have sent to a channel last; a bit for each.
-s32 last_samples_of(u32 voices, const orvane::MixState& state, std::size_t channel);
+// A voice that is cut off would click. So its last sample goes into a level that stays in the mix, and dies away.
+s32 next_base_volume(s32 volume, u32 stopped_voices, const orvane::MixState& state, std::size_t channel);
 
 // The mix in high quality, if there is one, follows each step.
 void mix_task(const TaskMemory& memory, const AudioTask& task, const Arithmetic& arithmetic, HiresMix* hires);

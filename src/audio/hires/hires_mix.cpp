@@ -39,12 +39,11 @@ void HiresMix::start_task(const Samples& rear)
 
 void HiresMix::start_frame(const Levels& base, u32 stopped_voices, const orvane::MixState& state)
 {
-    for (std::size_t channel = 0; channel < bright_base.size(); ++channel) {
-        bright_base[channel] += f32(last_samples_of(stopped_voices & voices.high_voices(), state, channel));
-        bright_base[channel] *= f32(base_decay) / 0x10000;
-    }
-    filtered.start_frame(base[Rear] - bright_base[Rear]);
-    bright.start_frame(bright_base[Rear]);
+    const u32 stopped_high_voices = stopped_voices & voices.high_voices();
+    for (std::size_t channel = 0; channel < bright_base.size(); ++channel)
+        bright_base[channel] = next_base_volume(bright_base[channel], stopped_high_voices, state, channel);
+    filtered.start_frame(f32(base[Rear] - bright_base[Rear]));
+    bright.start_frame(f32(bright_base[Rear]));
     effects.fill(base[Effects]);
     voices.start_frame();
 }
@@ -91,8 +90,8 @@ void HiresMix::finish_frame(const Levels& base, guest::Ptr<u32> buffer, const Hi
 
     HiresOutput::Floats floats;
     for (const orvane::Channel side : {Left, Right}) {
-        const auto to_filter = filtered.behind_history(side, base[side] - bright_base[side]);
-        const auto to_delay = bright.behind_history(side, bright_base[side]);
+        const auto to_filter = filtered.behind_history(side, f32(base[side] - bright_base[side]));
+        const auto to_delay = bright.behind_history(side, f32(bright_base[side]));
         for (std::size_t i = 0; i < hires_samples; ++i)
             floats[2 * i + side] = weighted_sum(output_lowpass, &to_filter[i]) + to_delay[i + delay];
     }

@@ -23,7 +23,7 @@ class HiresMix {
     // A voice that is played higher keeps it.
     Bus filtered, bright;
     Bus& bus_of(bool is_high) { return is_high ? bright : filtered; }
-    std::array<f32, 3> bright_base{};  // what stopped voices left there
+    std::array<s32, 3> bright_base{};  // what stopped voices left there
     HiresSamples effects{};
     Samples stored_rear{};
     HiresVoices voices;
