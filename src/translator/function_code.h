@@ -75,6 +75,7 @@ private:
     asmjit::Label way_to(s32 to);
     void go_on(s32 to);
 
+    // Instructions with delay slots, in jump_code.cpp.
     void run_slot(const Instruction* slot);
     x86::CondCode compare_around(const Instruction& in, const Instruction* slot);
     x86::Gp read_around(u8 reg, const Instruction* slot);
