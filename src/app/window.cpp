@@ -49,7 +49,6 @@ void start_video()
 
 void show_error(const std::string& text, const char* title)
 {
-    base::log("[error] %s", text.c_str());
     // SDL needs X11's old bitmap fonts for it, or zenity, and many desktops have neither.
     if (SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title ? title : base::program_name, text.c_str(), nullptr) != 0)
         zarnui::queue_error(title ? title : "Something went wrong.", text);

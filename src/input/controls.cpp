@@ -104,7 +104,12 @@ void Controls::confirm_player_assignment()
 {
     assigning = false;
     current = pending;
-    for (int player = 0; player < std::ssize(current); ++player) choose_profiles(player);
+    profiles.last_assignment.clear();
+    for (int player = 0; player < std::ssize(current); ++player) {
+        choose_profiles(player);
+        const PlayerAssignment& assignment = current[player];
+        profiles.last_assignment.push_back(assignment.device == Controller ? std::optional(assignment.identity) : std::nullopt);
+    }
 }
 
 std::optional<int> Controls::add_controller(SDL_JoystickID id, const ControllerIdentity& identity)
@@ -129,9 +134,36 @@ void Controls::register_pending_controller_kinds()
     for (const auto& [id, identity] : controllers) profiles.ensure_controller_profile(identity);
 }
 
+// Of several controllers of a kind, the very one that is wanted, or else the first.
+std::optional<SDL_JoystickID> Controls::find_unassigned(const ControllerIdentity& wanted) const
+{
+    std::optional<SDL_JoystickID> found;
+    for (const auto& [id, identity] : controllers) {
+        if (!is_same_kind(identity, wanted) || holder_of(pending, id)) continue;
+        if (!wanted.serial.empty() && identity.serial == wanted.serial) return id;
+        if (!found) found = id;
+    }
+    return found;
+}
+
+void Controls::repeat_last_assignment()
+{
+    const HeldDevices& wanted = profiles.last_assignment;
+    // Player 1 leads through the menus. Whoever plays alone with a controller would be stuck there.
+    if (wanted.empty() || (!wanted.front() && !keyboard_used)) return;
+    pending.clear();
+    for (const std::optional<ControllerIdentity>& held : wanted) {
+        const std::optional<SDL_JoystickID> controller = held ? find_unassigned(*held) : std::nullopt;
+        if (held && !controller) return;
+        join(held ? PlayerAssignment{Controller, *controller, controllers[*controller]} : PlayerAssignment{Keyboard});
+    }
+    confirm_player_assignment();
+}
+
 void Controls::add_waiting_controllers(SDL_JoystickID pressed)
 {
     if (dravik::single_player_mode || holder_of(current, pressed)) return;
+    if (current.empty()) repeat_last_assignment();
     for (const auto& [id, identity] : controllers) {
         if (current.size() == max_players || holder_of(current, id)) continue;
         current.push_back({Controller, id, identity});
@@ -150,6 +182,7 @@ bool Controls::join(const PlayerAssignment& newcomer)
 
 bool Controls::assign_player_device(const SDL_Event& event)
 {
+    keyboard_used |= event.type == SDL_KEYDOWN;
     if (event.type == SDL_CONTROLLERBUTTONDOWN && controllers.contains(event.cbutton.which)) {
         const SDL_JoystickID id = event.cbutton.which;
         if (assigning) return join({Controller, id, controllers[id]});

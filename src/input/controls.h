@@ -28,9 +28,11 @@ int get_num_players();
 class Controls {
     std::map<SDL_JoystickID, ControllerIdentity> controllers;  // SDL numbers them in the order in which they came
     Players current, pending;
-    bool assigning = false;
+    bool assigning = false, keyboard_used = false;
 
     void choose_profiles(int player);
+    std::optional<SDL_JoystickID> find_unassigned(const ControllerIdentity& wanted) const;
+    void repeat_last_assignment();
     void add_waiting_controllers(SDL_JoystickID pressed);
     bool join(const PlayerAssignment& newcomer);
 
@@ -72,7 +74,8 @@ public:
     // Gives new kinds of controllers their profiles, unless the settings leave no use for them.
     void register_pending_controller_kinds();
 
-    // Outside an assignment, a press on a controller that nobody holds makes players of all such controllers.
+    // Outside an assignment, a press on a controller that nobody holds makes players of all such controllers. The first one
+    // brings back the last assignment, if all its controllers are there.
     // True when the event made a pending player.
     bool assign_player_device(const SDL_Event& event);
 };

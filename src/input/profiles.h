@@ -1,9 +1,10 @@
-// Named sets of bindings, and which of them each kind of controller uses.
+// Named sets of bindings, which of them each kind of controller uses, and who was given which device last.
 #pragma once
 
 #include "input/controller_identity.h"
 #include "input/game_inputs.h"
 
+#include <optional>
 #include <vector>
 
 namespace zarninput {
@@ -34,6 +35,9 @@ struct ControllerProfileEntry {
 
 inline constexpr int no_profile = -1;
 
+// What players hold, in their order: a controller, or nothing for the keyboard.
+using HeldDevices = std::vector<std::optional<ControllerIdentity>>;
+
 // The two that count while there are no players. They always exist.
 inline constexpr int sp_keyboard_profile_index = 0, sp_controller_profile_index = 1;
 
@@ -43,6 +47,8 @@ class Profiles {
     std::vector<ControllerProfileEntry> controller_profiles;
 
 public:
+    HeldDevices last_assignment;
+
     Profiles();  // those two, with the default bindings
 
     InputProfile& operator[](int index) { return input_profiles.at(index); }

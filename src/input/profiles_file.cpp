@@ -64,17 +64,32 @@ static void read_profile(const json& element, Profiles& profiles)
     load_profile_mappings(member(element, "mappings"), profiles[profiles.add_input_profile(profile)]);
 }
 
-static void read_controller(const json& element, Profiles& profiles)
+static std::optional<ControllerIdentity> read_identity(const json& guid)
 {
-    const json& guid = member(element, "guid");
     const json& serial = member(guid, "serial");
     const auto vendor = number_of(member(guid, "vendor")), product = number_of(member(guid, "product"));
     const auto version = number_of(member(guid, "version")), crc16 = number_of(member(guid, "crc16"));
-    if (!serial.is_string() || !vendor || !product || !version || !crc16) return;
+    if (!serial.is_string() || !vendor || !product || !version || !crc16) return {};
+    return ControllerIdentity{text_of(serial), *vendor, *product, *version, *crc16};
+}
 
+static void read_controller(const json& element, Profiles& profiles)
+{
+    const std::optional<ControllerIdentity> identity = read_identity(member(element, "guid"));
     const int profile = profiles.find_input_profile(text_of(member(element, "profile")));
-    if (profile != no_profile && profiles[profile].device == InputDevice::Controller)
-        profiles.set_controller_profile({text_of(serial), *vendor, *product, *version, *crc16}, profile);
+    if (identity && profile != no_profile && profiles[profile].device == InputDevice::Controller)
+        profiles.set_controller_profile(*identity, profile);
+}
+
+// Null stands for the keyboard. Without one of the players, the others would change their places.
+static HeldDevices read_players(const json& players)
+{
+    HeldDevices held;
+    for (const json& guid : players) {
+        held.push_back(read_identity(guid));
+        if (!held.back() && !guid.is_null()) return {};
+    }
+    return held;
 }
 
 static void keep_menus_in_reach(InputProfile& profile)
@@ -100,6 +115,7 @@ Profiles load_input_config(const base::Path& path)
     if (document.contains("version")) {
         for (const json& element : member(document, "profiles")) read_profile(element, profiles);
         for (const json& element : member(document, "controllers")) read_controller(element, profiles);
+        profiles.last_assignment = read_players(member(document, "players"));
     } else {  // from before there were profiles
         load_profile_mappings(member(document, "keyboard"), profiles[sp_keyboard_profile_index]);
         load_profile_mappings(member(document, "controller"), profiles[sp_controller_profile_index]);
@@ -139,6 +155,8 @@ base::Outcome save_input_config(const base::Path& path, const Profiles& profiles
     for (const InputProfile& profile : profiles.all()) document["profiles"].push_back(to_json(profile));
     for (const auto& [identity, profile] : profiles.controller_entries())
         document["controllers"].push_back({{"guid", to_json(identity)}, {"profile", profiles[profile].key}});
+    for (const std::optional<ControllerIdentity>& held : profiles.last_assignment)
+        document["players"].push_back(held ? to_json(*held) : json());
     // A controller's serial may be any bytes.
     return base::write_file_safely(path, document.dump(4, ' ', false, json::error_handler_t::replace));
 }

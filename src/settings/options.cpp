@@ -113,19 +113,6 @@ ConfigOption Config::get_option(std::string_view id) const
     throw std::out_of_range("Option ID not found: " + std::string(id));
 }
 
-ConfigOption Config::get_option_by_index(std::size_t index) const
-{
-    const std::lock_guard lock(mutex);
-    if (index < options.size()) return options[index];
-    throw std::out_of_range("Option index out of range: " + std::to_string(index));
-}
-
-bool Config::has_option(std::string_view id) const
-{
-    const std::lock_guard lock(mutex);
-    return find(id);
-}
-
 ConfigValue Config::get_option_value(std::string_view id) const
 {
     const std::lock_guard lock(mutex);

@@ -97,8 +97,6 @@ public:
     // Asking for an option that is not there throws std::out_of_range.
     std::vector<ConfigOption> get_options() const;
     ConfigOption get_option(std::string_view id) const;
-    ConfigOption get_option_by_index(std::size_t index) const;
-    bool has_option(std::string_view id) const;
 
     // An unknown option has no value and takes none.
     ConfigValue get_option_value(std::string_view id) const;

@@ -91,10 +91,16 @@ protected:
         return sum;
     }
 
+    static dravik::Config& group_of(const char* id)
+    {
+        const bool is_general = dravik::general_config().get_option_value(id) != zarn::config::ConfigValue();
+        return is_general ? dravik::general_config() : dravik::graphics_config();
+    }
+
     static void choose(const char* id, u32 choice)
     {
         using namespace dravik;
-        Config& config = general_config().has_option(id) ? general_config() : graphics_config();
+        Config& config = group_of(id);
         config.set_option_value(id, choice);
         config.apply_option(id);
     }
@@ -293,9 +299,7 @@ TEST_F(Options, MakeTheirDifference)
     };
     play_enhanced([&] {
         for (const auto& row : cases) {
-            const dravik::Config& config =
-                dravik::general_config().has_option(row.option) ? dravik::general_config() : dravik::graphics_config();
-            const auto option = config.get_option(row.option);
+            const auto option = group_of(row.option).get_option(row.option);
             const auto& data = std::get<zarn::config::EnumOptionData>(option.data);
             std::vector<s32> seen;
             for (const auto& choice : data.values) {

@@ -1,5 +1,7 @@
 #include "input/profiles_file.h"
 
+#include "input/controls.h"
+#include "settings/settings.h"
 #include "tests/folder.h"
 
 #include <fstream>
@@ -107,4 +109,44 @@ TEST_F(ProfilesFile, LeavesOutOnlyWhatMakesNoSense)
     EXPECT_EQ(profiles.all(), expected.all());
     EXPECT_EQ(profiles.controller_entries().size(), 1u);
     EXPECT_EQ(profiles.get_controller_profile_index({"", 3}), bare);
+}
+
+// K is the keyboard, A and B are twins, and C is another kind of controller.
+TEST_F(ProfilesFile, BringsTheLastPlayersBackToTheirDevices)
+{
+    dravik::single_player_mode = false;
+    const auto plug = [](Controls& controls, const std::string& names) {
+        for (const char name : names) controls.add_controller(name, {std::string(1, name), name == 'C' ? 2 : 1});
+    };
+    const auto press = [](Controls& controls, const std::string& names) {
+        for (const char name : names) {
+            SDL_Event event{.cbutton = {SDL_CONTROLLERBUTTONDOWN, 0, name, 0, 0, 0, 0}};
+            if (name == 'K') event = {.key = {SDL_KEYDOWN, 0, 0, 0, 0, 0, 0, {SDL_SCANCODE_SPACE, 0, 0, 0}}};
+            controls.assign_player_device(event);
+        }
+    };
+    const struct {
+        const char *assigned, *plugged, *pressed, *players;
+    } cases[] = {
+        {"BKA", "ABC", "C", "BKAC"}, {"CA", "BC", "B", "CB"},  // one of the same kind does as well
+        {"CB", "AB", "B", "AB"},                               // but not another kind
+        {"AK", "A", "A", "AK"},      {"KA", "A", "KA", "KA"},
+        {"KA", "A", "A", "A"},  // who plays alone must be the first player
+    };
+    for (const auto& [assigned, plugged, pressed, players] : cases) {
+        Controls before, now;
+        plug(before, "ABC");
+        before.start_player_assignment();
+        press(before, assigned);
+        before.confirm_player_assignment();
+        ASSERT_TRUE(save_input_config(path, before.profiles));
+
+        now.profiles = load_input_config(path);
+        plug(now, plugged);
+        press(now, pressed);
+        std::string found;
+        for (const PlayerAssignment& player : now.current_players())
+            found += player.device == InputDevice::Keyboard ? 'K' : char(player.controller);
+        EXPECT_EQ(found, players) << assigned;
+    }
 }

@@ -184,7 +184,7 @@ TEST_F(Options, DependOnOthers)
     const auto state = [&] {
         std::string text;
         for (const auto& [index, update] : config.take_option_updates())
-            text += config.get_option_by_index(index).id + std::to_string(int(update)) + ' ';
+            text += config.get_options()[index].id + std::to_string(int(update)) + ' ';
         for (const ConfigOption& option : config.get_options())
             text += std::string(option.disabled ? "-" : "") + (option.hidden ? option.id : "");
         return text;
@@ -196,10 +196,7 @@ TEST_F(Options, DependOnOthers)
     EXPECT_EQ(state(), "ratio1 -secret") << "one source still disables it";
     config.revert_temp_config();
     EXPECT_FALSE(config.get_option("size").disabled);
-    EXPECT_TRUE(config.has_option("size"));
-    EXPECT_FALSE(config.has_option("sizes"));
     EXPECT_THROW(config.get_option("sizes"), std::out_of_range);
-    EXPECT_THROW(config.get_option_by_index(8), std::out_of_range);
 }
 
 TEST_F(Options, OfAModKeepToTheirMod)

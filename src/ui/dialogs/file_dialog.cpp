@@ -64,12 +64,15 @@ std::vector<base::Path> ask_desktop_for_files(FileChoice choice)
     return answer ? read_answer(answer) : std::vector<base::Path>();
 }
 
-void show_folder(const base::Path& folder)
+bool show_folder(const base::Path& folder)
 {
     std::error_code ignored;
     std::string program = "xdg-open", path = std::filesystem::absolute(folder, ignored);  // which can't be taken for an option
     char* arguments[] = {program.data(), path.data(), nullptr};
-    g_spawn_async(nullptr, arguments, nullptr, G_SPAWN_SEARCH_PATH, nullptr, nullptr, nullptr, nullptr);
+    const auto flags = GSpawnFlags(G_SPAWN_SEARCH_PATH | G_SPAWN_STDOUT_TO_DEV_NULL | G_SPAWN_STDERR_TO_DEV_NULL);
+    int status = 0;
+    return g_spawn_sync(nullptr, arguments, nullptr, flags, nullptr, nullptr, nullptr, nullptr, &status, nullptr) &&
+           status == 0;
 }
 
 }

@@ -14,8 +14,8 @@ std::vector<base::Path> ask_desktop_for_files(FileChoice choice);
 
 bool desktop_has_file_dialog();
 
-// Comes back at once, and does nothing on a PC that has no such window.
-void show_folder(const base::Path& folder);
+// Waits for the desktop, which may be as long as the window is open. False when it has no such window.
+bool show_folder(const base::Path& folder);
 
 // What the program calls. Tests choose for the player.
 inline std::vector<base::Path> (*open_file_dialog)(FileChoice choice) = ask_desktop_for_files;

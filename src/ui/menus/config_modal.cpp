@@ -9,6 +9,7 @@
 namespace zarnui {
 
 using enum ThemeColor;
+using zarninput::GameInput;
 
 ConfigModal::ConfigModal(Screens& screens, Prompt& prompt, ModLibrary& mods, ModInstaller& installer)
     : Modal(screens, ModalOverlay), prompt(prompt), mods(mods), installer(installer)
@@ -139,14 +140,14 @@ void ConfigModal::handle(MenuAction action)
     }
 }
 
-std::vector<Modal::Hint> ConfigModal::hints() const
+std::vector<Hint> ConfigModal::hints() const
 {
-    if (screens.input.is_scanning()) return {{{MenuAction::Toggle}, "Cancel"}};
-    std::vector<Hint> all = {{{MenuAction::Accept}, "Accept"},
-                             {{MenuAction::Back}, "Back"},
-                             {{MenuAction::TabLeft, MenuAction::TabRight}, "Tabs"},
-                             {{MenuAction::Toggle}, "Close"}};
-    if (has_unapplied_changes()) all.insert(all.begin() + 1, Hint{{MenuAction::Apply}, "Apply"});
+    if (screens.input.is_scanning()) return {{{GameInput::TOGGLE_MENU}, "Cancel"}};
+    std::vector<Hint> all = {{{GameInput::ACCEPT_MENU}, "Accept"},
+                             {{GameInput::BACK_MENU}, "Back"},
+                             {{GameInput::TAB_LEFT_MENU, GameInput::TAB_RIGHT_MENU}, "Tabs"},
+                             {{GameInput::TOGGLE_MENU}, "Close"}};
+    if (has_unapplied_changes()) all.insert(all.begin() + 1, Hint{{GameInput::APPLY_MENU}, "Apply"});
     return all;
 }
 

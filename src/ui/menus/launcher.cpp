@@ -36,6 +36,17 @@ Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModL
     area->set_inset(24);
     add_options(area);
 
+    // The game's own menus name the console's buttons.
+    HintBar* const hint_bar = page->create_child<HintBar>(screens);
+    hint_bar->set_background_color(ThemeColor::BGShadow);
+    every_frame(page, [hint_bar] {
+        using zarninput::GameInput;
+        hint_bar->show({{{GameInput::A}, "A: choose, accelerate"},
+                        {{GameInput::B}, "B: go back, brake"},
+                        {{GameInput::START}, "Start: pause"},
+                        {{GameInput::TOGGLE_MENU}, "Settings"}});
+    });
+
     Label* const version = page->create_child<Label>(std::string("v") + base::program_version, LabelStyle::Small);
     version->set_position(Position::Absolute);
     version->set_left(4);
@@ -44,11 +55,11 @@ Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModL
 
 void Launcher::add_options(Element* area)
 {
-    Element* const menu = add_column(area, 8);
+    Element* const menu = add_column(area, 2);
     menu->set_position(Position::Absolute);
     menu->set_left(25, Unit::Percent);
     menu->set_width(50, Unit::Percent);
-    menu->set_top(402);
+    menu->set_top(384);
     menu->set_as_navigation_container(NavigationType::Vertical);
     menu->set_nav_wrap(true);
     every_frame(area, [this, menu] { menu->set_opacity(game_modes.is_open() ? 0 : 1); });

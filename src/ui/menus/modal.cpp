@@ -1,7 +1,6 @@
 #include "ui/menus/modal.h"
 
 #include "ui/elements/document.h"
-#include "ui/widgets/glyph.h"
 
 namespace zarnui {
 
@@ -10,7 +9,6 @@ using namespace zarninput;
 
 Modal::Modal(Screens& screens, ThemeColor shade) : screens(screens)
 {
-    constexpr float hint_height = 72;
     const ContextScope scope(context);
     Listener* const overlay = context.get_root_element()->create_child<Listener>(events(EventType::MenuAction));
     overlay->handler = [this](const Event& event) {
@@ -21,59 +19,22 @@ Modal::Modal(Screens& screens, ThemeColor shade) : screens(screens)
     overlay->set_position(Position::Absolute);
     overlay->set_inset(0);
     overlay->set_padding(32);
-    overlay->set_padding_bottom(hint_height);
+    overlay->set_padding_bottom(HintBar::height);
     overlay->set_background_color(shade);
     overlay->set_color(Text);
 
     frame = add_column(overlay);
     outline(frame, Border);
 
-    hint_bar = add_row(overlay, 40);
-    hint_bar->set_justify_content(JustifyContent::Center);
-    hint_bar->set_position(Position::Absolute);
-    hint_bar->set_left(0);
-    hint_bar->set_right(0);
-    hint_bar->set_bottom(0);
-    hint_bar->set_height(hint_height);
-    every_frame(overlay, [this] { show_hints(); });
+    HintBar* const hint_bar = overlay->create_child<HintBar>(screens);
+    every_frame(overlay, [this, hint_bar] { hint_bar->show(hints()); });
 }
 
 // A keyboard has no Back, so there the hint names Toggle, which does the same in a dialog.
-std::vector<Modal::Hint> Modal::hints() const
+std::vector<Hint> Modal::hints() const
 {
-    return {{{MenuAction::Accept}, "Accept"}, {{screens.controller_active ? MenuAction::Back : MenuAction::Toggle}, "Cancel"}};
-}
-
-static bool is_worth_a_hint(InputField field)
-{
-    const bool is_reserved =
-        field.input_type == InputType::Keyboard && field.input_id >= SDL_SCANCODE_F15 && field.input_id <= SDL_SCANCODE_F17;
-    return field.input_type != InputType::None && !is_reserved;
-}
-
-void Modal::show_hints()
-{
-    const InputProfile& profile =
-        screens.menu_profile(screens.controller_active ? InputDevice::Controller : InputDevice::Keyboard);
-    DrawnHints wanted;
-    for (const Hint& hint : screens.top() == context ? hints() : std::vector<Hint>()) {
-        std::vector<InputField> fields;
-        for (const MenuAction action : hint.actions) {
-            const Bindings& bindings = profile.bindings(get_menu_action_input(action));
-            if (const auto first = std::ranges::find_if(bindings, is_worth_a_hint); first != bindings.end())
-                fields.push_back(*first);
-        }
-        if (!fields.empty()) wanted.emplace_back(fields, hint.word);
-    }
-    if (wanted == drawn_hints) return;
-
-    drawn_hints = wanted;
-    hint_bar->clear_children();
-    for (const auto& [fields, word] : wanted) {
-        Element* const hint = add_row(hint_bar, 12);
-        for (const InputField field : fields) add_glyph(hint, field);
-        hint->create_child<Label>(word)->set_color(TextDim);
-    }
+    return {{{GameInput::ACCEPT_MENU}, "Accept"},
+            {{screens.controller_active ? GameInput::BACK_MENU : GameInput::TOGGLE_MENU}, "Cancel"}};
 }
 
 Element* Modal::start_page()

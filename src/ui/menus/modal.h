@@ -1,7 +1,7 @@
 // A screen that lies over all others, hears the menu keys and shows which they are.
 #pragma once
 
-#include "ui/menus/screens.h"
+#include "ui/menus/hint_bar.h"
 #include "ui/widgets/control.h"
 
 namespace zarnui {
@@ -14,11 +14,6 @@ public:
     bool is_open() const { return screens.is_context_shown(context); }
 
 protected:
-    struct Hint {
-        std::vector<MenuAction> actions;
-        std::string_view word;
-    };
-
     Modal(Screens& screens, ThemeColor shade);
 
     virtual void handle(MenuAction action) = 0;
@@ -34,14 +29,6 @@ protected:
     Screens& screens;
     const ContextId context = create_context();
     Element* frame;
-
-private:
-    using DrawnHints = std::vector<std::pair<std::vector<zarninput::InputField>, std::string_view>>;
-
-    void show_hints();
-
-    Element* hint_bar;
-    DrawnHints drawn_hints;
 };
 
 Element* add_footer(Element* parent);

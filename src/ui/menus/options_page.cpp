@@ -45,7 +45,7 @@ ConfigPageOptionsMenu::ConfigPageOptionsMenu(ResourceId id, Element* parent, Con
 
     const std::vector<ConfigOption> options = config.get_options();
     for (std::size_t index = 0; index < options.size(); ++index)
-        if (options[index].type() != ConfigOptionType::None) add_option_row(list, index, options[index]);
+        if (options[index].type() != ConfigOptionType::None) add_option_row(list, index, options);
     const auto first = std::ranges::find_if(rows, [&](const auto& row) { return !options[row.first].hidden; });
     if (first != rows.end()) described = first->first;
 
@@ -76,9 +76,12 @@ void ConfigPageOptionsMenu::add_panel(Element* body)
     fill_rest(description);
 }
 
-void ConfigPageOptionsMenu::add_option_row(Element* list, std::size_t index, const ConfigOption& option)
+void ConfigPageOptionsMenu::add_option_row(Element* list, std::size_t index, const std::vector<ConfigOption>& options)
 {
+    const ConfigOption& option = options[index];
     Row& row = rows[index];
+    row.id = option.id;
+    row.title = option.name.empty() && index > 0 ? options[index - 1].name : option.name;  // then it refines the one above it
     row.box = as_row(add_lit_row(list, Transparent, [this, index] { describe(index); }), 16);
     row.box->set_align_items(AlignItems::FlexStart);
     pad(row.box, 10, 20);
@@ -172,10 +175,10 @@ void ConfigPageOptionsMenu::refresh()
 void ConfigPageOptionsMenu::describe(std::size_t index)
 {
     described = index;
-    const ConfigOption option = config.get_option_by_index(index);
-    // An option without a name refines the one above it.
-    title->set_text(option.name.empty() && index > 0 ? config.get_option_by_index(index - 1).name : option.name);
-    description->set_text_unescaped(has_markup ? option.description : escape_markup(option.description));
+    const Row& row = rows.at(index);
+    const std::string text = config.get_option(row.id).description;
+    title->set_text(row.title);
+    description->set_text_unescaped(has_markup ? text : escape_markup(text));
 }
 
 }

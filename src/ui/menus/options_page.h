@@ -18,6 +18,7 @@ private:
     using ConfigOption = zarn::config::ConfigOption;
 
     struct Row {
+        std::string id, title;
         Element *box, *name;
         Control* control;
         Label* reason;
@@ -25,7 +26,7 @@ private:
     };
 
     void add_panel(Element* body);
-    void add_option_row(Element* list, std::size_t index, const ConfigOption& option);
+    void add_option_row(Element* list, std::size_t index, const std::vector<ConfigOption>& options);
     void add_control(Row& row, Element* place, const std::string& id, const zarn::config::EnumOptionData& choices);
     void add_control(Row& row, Element* place, const std::string& id, const zarn::config::NumberOptionData& range);
     void add_control(Row& row, Element* place, const std::string& id, const zarn::config::StringOptionData& text);

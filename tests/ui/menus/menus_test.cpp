@@ -403,6 +403,26 @@ TEST_F(ModMenus, ADraggedModKeepsItsPlaceAndTheSelection)
     EXPECT_FALSE(mods->is_mod_enabled("c"));
 }
 
+TEST_F(ModMenus, KeysMoveAModToo)
+{
+    for (const char* id : {"a", "b", "c"}) folder.add_mod(id);
+    start_program();
+    open_mods();
+    type({down, right, right, down, accept, accept, accept, up, accept, left, accept});
+    EXPECT_EQ(order(), Texts({"b", "a", "c"}));
+    EXPECT_FALSE(mods->is_mod_enabled("a")) << "it is still the selected one";
+}
+
+TEST_F(ModMenus, TellWhereTheModsAreWhenNothingCanShowThem)
+{
+    open_mods();
+    const std::string path = getenv("PATH");
+    setenv("PATH", folder.data.c_str(), true);
+    type({down, right, right, accept});
+    wait_for("The mods are in " + (base::data_folder / "mods").string());
+    setenv("PATH", path.c_str(), true);
+}
+
 TEST_F(ModMenus, AModMayBeGoneBeforeItsRow)
 {
     folder.add_mod("a");

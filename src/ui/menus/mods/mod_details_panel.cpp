@@ -8,7 +8,7 @@ namespace zarnui {
 using enum ThemeColor;
 
 ModDetailsPanel::ModDetailsPanel(ResourceId id, Element* parent, std::function<void(bool)> on_toggled,
-                                 std::function<void()> on_configure)
+                                 std::function<void()> on_configure, const std::function<void(int)>& on_moved)
     : Element(id, parent)
 {
     fill_rest(as_column(this));
@@ -33,6 +33,10 @@ ModDetailsPanel::ModDetailsPanel(ResourceId id, Element* parent, std::function<v
     state = add_bold(words, "");
     reason = add_small(words, "", SecondaryL);
     configure = add_button(bar, "Configure", ButtonStyle::Secondary, std::move(on_configure));
+    Element* const order = add_column(bar);
+    order->set_as_navigation_container(NavigationType::Vertical);
+    for (const int direction : {-1, 1})
+        add_icon_button(order, "Arrow", 44, Text, [=] { on_moved(direction); })->rotate(float(direction * 90));
 }
 
 void ModDetailsPanel::add_heading(Element* parent)

@@ -8,7 +8,9 @@ namespace zarnui {
 
 class ModDetailsPanel : public Element {
 public:
-    ModDetailsPanel(ResourceId id, Element* parent, std::function<void(bool)> on_toggled, std::function<void()> on_configure);
+    // `on_moved` gets -1 for a place further up in the list, and 1 for one further down.
+    ModDetailsPanel(ResourceId id, Element* parent, std::function<void(bool)> on_toggled, std::function<void()> on_configure,
+                    const std::function<void(int)>& on_moved);
 
     void show_mod(ModLibrary& mods, const ModDetails& mod);
 

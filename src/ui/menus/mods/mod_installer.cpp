@@ -17,6 +17,8 @@ static std::string as_lines(const std::vector<std::string>& lines)
     return text;
 }
 
+static std::string mods_folder() { return std::filesystem::absolute(zarn::mods::get_mods_folder()); }
+
 void ModInstaller::drop_files(const Paths& paths)
 {
     const std::lock_guard lock(mutex);
@@ -28,14 +30,21 @@ void ModInstaller::ask_for_files()
     dialog.start([] { return can_open_file_dialog() ? std::optional(open_file_dialog(FileChoice::Several)) : std::nullopt; });
 }
 
+void ModInstaller::show_mods_folder()
+{
+    folder_view.start([] { return show_folder(zarn::mods::get_mods_folder()); });
+}
+
 void ModInstaller::update()
 {
     if (const auto answer = dialog.take_result()) {
         if (*answer) drop_files(**answer);
         else
             prompt.show_notice("No file dialog could be opened.",
-                               "Drop the mods on this window, or put them into the mods folder.");
+                               "Drop the mods on this window, or put them into " + mods_folder() + ".");
     }
+    if (!folder_view.take_result().value_or(true))
+        prompt.show_notice("The folder could not be opened.", "The mods are in " + mods_folder() + ".");
     if (auto installation = staging.take_result()) {
         staged = std::move(*installation);
         review();

@@ -16,6 +16,7 @@ public:
 
     void drop_files(const std::vector<base::Path>& paths);  // from any thread; a running game ignores them
     void ask_for_files();
+    void show_mods_folder();
     void update();  // once a frame
 
 private:
@@ -34,6 +35,7 @@ private:
     std::mutex mutex;
     Paths dropped;                        // they wait while others are being staged
     Errand<std::optional<Paths>> dialog;  // nothing on a PC without one
+    Errand<bool> folder_view;             // whether the desktop could show the folder
     Errand<zarn::mods::ModInstallation> staging;
     zarn::mods::ModInstallation staged;
 };

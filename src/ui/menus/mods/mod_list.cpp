@@ -177,6 +177,24 @@ void ModList::move_drag(std::size_t dragged, float y)
 }
 
 // The rows stay where they are, and show other mods.
+void ModList::change_place(std::size_t from, std::size_t to)
+{
+    mods.manager.set_mod_index(mods.game_mod_id, mod_details[from].mod_id, to);
+    const auto old_place = mod_details.begin() + std::ptrdiff_t(from), new_place = mod_details.begin() + std::ptrdiff_t(to);
+    if (from < to) std::rotate(old_place, old_place + 1, new_place + 1);
+    else std::rotate(new_place, old_place, old_place + 1);
+    show_mods();
+}
+
+void ModList::move_selected(int direction)
+{
+    const std::size_t place = selected + std::size_t(direction);
+    if (place >= entries.size()) return;
+    change_place(selected, place);
+    select(place);
+    entries[place]->scroll_into_view();
+}
+
 void ModList::end_drag(std::size_t dragged)
 {
     gap(dragged).set_highlighted(false);
@@ -184,11 +202,7 @@ void ModList::end_drag(std::size_t dragged)
     drag_view->hide();
     entries[dragged]->show();
 
-    mods.manager.set_mod_index(mods.game_mod_id, mod_details[dragged].mod_id, drop_index);
-    const auto from = mod_details.begin() + std::ptrdiff_t(dragged), to = mod_details.begin() + std::ptrdiff_t(drop_index);
-    if (from < to) std::rotate(from, from + 1, to + 1);
-    else std::rotate(to, from, from + 1);
-    show_mods();
+    change_place(dragged, drop_index);
     entries[drop_index]->focus();
 }
 

@@ -1,4 +1,4 @@
-// The mods in their order, which the player changes by dragging them.
+// The mods in their order, which the player changes by dragging them or step by step.
 #pragma once
 
 #include "ui/menus/mods/mod_library.h"
@@ -45,11 +45,13 @@ public:
     ModList(ResourceId id, Element* parent, ModLibrary& mods, std::function<void(const ModDetails&)> on_selected);
 
     const ModDetails& selected_mod() const { return mod_details[selected]; }
-    void show_mods();  // as they are now
+    void show_mods();                   // as they are now
+    void move_selected(int direction);  // -1 up, 1 down
 
 private:
     void add_entry(std::size_t index);
     void select(std::size_t index);
+    void change_place(std::size_t from, std::size_t to);
 
     void start_drag(std::size_t dragged, float y);
     void move_drag(std::size_t dragged, float y);

@@ -1,7 +1,6 @@
 #include "ui/menus/mods/mod_menu.h"
 
 #include "runtime/start.h"
-#include "ui/dialogs/file_dialog.h"
 
 namespace zarnui {
 
@@ -20,7 +19,7 @@ ModMenu::ModMenu(ResourceId id, Element* parent, ModLibrary& mods, ModInstaller&
     add_spacer(footer);
     Button* const refresh = add_icon_button(footer, "Reset", Button::large, ThemeColor::Text, [&mods] { mods.rescan(); });
     refresh->set_style(ButtonStyle::Secondary);
-    add_button(footer, "Open Mods Folder", ButtonStyle::Elevated, [] { show_folder(zarn::mods::get_mods_folder()); });
+    add_button(footer, "Open Mods Folder", ButtonStyle::Elevated, [&installer] { installer.show_mods_folder(); });
 
     every_frame(this, [this, install, refresh] {
         const bool is_started = zarn::is_game_started();
@@ -48,7 +47,8 @@ void ModMenu::create_mod_list()
     left_half->set_as_navigation_container(NavigationType::Vertical);
     left_half->set_nav_preferred(true);
     auto* const panel = body->create_child<ModDetailsPanel>([this](bool enabled) { enable_selected(enabled); },
-                                                            [this] { configure_selected(); });
+                                                            [this] { configure_selected(); },
+                                                            [this](int direction) { list->move_selected(direction); });
     list = left_half->create_child<ModList>(mods, [this, panel](const ModDetails& mod) { panel->show_mod(mods, mod); });
 }
 

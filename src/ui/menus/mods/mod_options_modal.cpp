@@ -39,9 +39,10 @@ void ModOptionsModal::handle(MenuAction action)
     else if (action == MenuAction::Back) back->focus();
 }
 
-std::vector<Modal::Hint> ModOptionsModal::hints() const
+std::vector<Hint> ModOptionsModal::hints() const
 {
-    return {{{MenuAction::Accept}, "Accept"}, {{MenuAction::Back}, "Back"}, {{MenuAction::Toggle}, "Close"}};
+    using zarninput::GameInput;
+    return {{{GameInput::ACCEPT_MENU}, "Accept"}, {{GameInput::BACK_MENU}, "Back"}, {{GameInput::TOGGLE_MENU}, "Close"}};
 }
 
 }
