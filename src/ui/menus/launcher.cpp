@@ -38,7 +38,7 @@ Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModL
 
     // The game's own menus name the console's buttons.
     HintBar* const hint_bar = page->create_child<HintBar>(screens);
-    hint_bar->set_background_color(ThemeColor::BGShadow);
+    hint_bar->set_background_color(ThemeColor::BGShadow2);
     every_frame(page, [hint_bar] {
         using zarninput::GameInput;
         hint_bar->show({{{GameInput::A}, "A: choose, accelerate"},

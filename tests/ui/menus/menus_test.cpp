@@ -233,7 +233,7 @@ TEST_F(Menus, AHeldDirectionRepeatsUntilItIsLetGo)
 
 TEST_F(Menus, TheMouseSetsASlider)
 {
-    click(640, 458);
+    click(640, 434);
     click(700, 118);
     EXPECT_NEAR(dravik::rumble_strength, 75, 10);
 }
