@@ -18,7 +18,8 @@ class RaceSounds : public Played {
     std::set<s32> known;  // handles
 
 protected:
-    std::vector<s32> started_within(f32 seconds)
+    // Looks at each retrace, since a short sound may be over soon.
+    std::vector<s32> started_within(f32 seconds, u16 pressed = 0)
     {
         std::vector<s32> sounds;
         const auto note = [&](const SoundVoice& voice) {
@@ -29,6 +30,9 @@ protected:
             for_each_in<SoundVoice>(playing_voices, note);
             return false;
         };
+        host.inputs[0]->buttons = pressed;
+        std::ignore = pass_until(look, 0.1f);
+        host.inputs[0]->buttons = 0;
         std::ignore = pass_until(look, seconds);
         return sounds;
     }
@@ -44,10 +48,8 @@ TEST_F(RaceSounds, CountDownAndComeBackAfterAPauseWithoutOthers)
         ASSERT_TRUE(begin_race(1));
         EXPECT_THAT(started_within(4),
                     UnorderedElementsAre(engine_sound, intake_sound, engine_sound, intake_sound, 75, 76, 77, 78));
-        press(pad_start);
-        EXPECT_THAT(started_within(1), UnorderedElementsAre(pause_sound));
-        press(pad_start);
-        EXPECT_THAT(started_within(1),
+        EXPECT_THAT(started_within(1, pad_start), UnorderedElementsAre(pause_sound));
+        EXPECT_THAT(started_within(1, pad_start),
                     UnorderedElementsAre(pause_sound, engine_sound, intake_sound, engine_sound, intake_sound));
     });
 }
