@@ -78,8 +78,12 @@ TEST(OutputPath, KeepsToTheDevicesClock)
     }
 }
 
-TEST(OutputPath, ChangesTheVolumeWithoutAStep)
+TEST(OutputPath, ChangesTheVolumeAndFollowsAGapWithoutAStep)
 {
+    const auto has_step = [](std::span<const f32> samples) {
+        const auto is_far = [](f32 a, f32 b) { return std::abs(a - b) > 0.01f; };
+        return std::ranges::adjacent_find(samples, is_far) != samples.end();
+    };
     start_console();
     HiresOutput hires;
     OutputPath path({}, hires);
@@ -88,10 +92,9 @@ TEST(OutputPath, ChangesTheVolumeWithoutAStep)
     for (const f64 volume : {100, 100, 20, 0, 50, 50})
         std::ranges::copy(path.process({&*output, frame_samples}, {game_rate, false, volume, 1392}),
                           std::back_inserter(played));
-    const std::span settled = std::span(played).subspan(400);
-    const auto step = std::ranges::adjacent_find(settled, [](f32 a, f32 b) { return std::abs(a - b) > 0.01f; });
-    EXPECT_EQ(step - settled.begin(), std::ssize(settled));
-    EXPECT_NEAR(settled.back(), 0.25, 1e-4);
+    EXPECT_FALSE(has_step(std::span(played).subspan(400)));
+    EXPECT_NEAR(played.back(), 0.25, 1e-4);
+    EXPECT_FALSE(has_step(path.process({&*output, frame_samples}, {game_rate, false, 50, 0})));
 }
 
 TEST(OutputPath, FollowsItsConditionsAtOnceAndDumps)

@@ -56,11 +56,10 @@ void OutputPath::correct_drift(u32 queued_frames)
 }
 
 // A step would click.
-void OutputPath::apply_volume(f64 percent)
+static void change_gain(std::span<f32> samples, f32 before, f32 after)
 {
-    constexpr f32 fade = 2 * 3 * output_rate / 1000;  // of 3 ms
-    const f32 before = std::exchange(gain, f32(percent / 100 * full_gain));
-    for (std::size_t i = 0; i < output.size(); ++i) output[i] *= std::lerp(before, gain, std::min(f32(i) / fade, 1.0f));
+    constexpr f32 fade = 2 * 3 * OutputPath::output_rate / 1000;  // of 3 ms
+    for (std::size_t i = 0; i < samples.size(); ++i) samples[i] *= before + (after - before) * std::min(f32(i) / fade, 1.0f);
 }
 
 std::span<const f32> OutputPath::process(std::span<const u32> frames, const Conditions& conditions)
@@ -73,15 +72,21 @@ std::span<const f32> OutputPath::process(std::span<const u32> frames, const Cond
     correct_drift(conditions.queued_frames);
     output.clear();
     resampler.process(input, output);
-    apply_volume(conditions.volume);
+    const f32 gain = f32(conditions.volume / 100 * full_gain);
+    change_gain(output, std::exchange(last_gain, gain), gain);
     limiter.process(output);
     if (output_dump) output_dump->append(output, output_rate);
 
-    // A queue that has run dry is filled at once: the drift would take seconds.
-    constexpr std::size_t full_queue = 2 * std::size_t(output_rate * target_latency / 1000);
-    if (conditions.queued_frames == 0 && output.size() < full_queue)
-        output.insert(output.begin(), full_queue - output.size(), 0);
+    if (conditions.queued_frames == 0) follow_gap();
     return output;
+}
+
+// A queue that has run dry is filled at once: the drift would take seconds.
+void OutputPath::follow_gap()
+{
+    constexpr std::size_t full_queue = 2 * std::size_t(output_rate * target_latency / 1000);
+    change_gain(output, 0, 1);
+    if (output.size() < full_queue) output.insert(output.begin(), full_queue - output.size(), 0);
 }
 
 void OutputPath::print_report()

@@ -47,7 +47,7 @@ private:
     std::mutex mutex;  // taken before that of the HiresOutput
     u32 input_rate = 0;
     f64 smoothed_latency = target_latency;
-    f32 gain = 0;
+    f32 last_gain = 0;
     OutputResampler resampler;
     OutputLimiter limiter{output_rate};
     std::vector<f32> input, output;
@@ -58,7 +58,7 @@ private:
     void follow_rate(const Conditions& conditions);
     void convert(std::span<const u32> frames, bool high_quality);
     void correct_drift(u32 queued_frames);
-    void apply_volume(f64 percent);
+    void follow_gap();
 };
 
 }
