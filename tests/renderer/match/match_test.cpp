@@ -121,6 +121,18 @@ TEST_F(Matching, PairsAllThatStandOnOneSpot)
     EXPECT_THAT(std::span(frame.worldTransforms).subspan(1), testing::Each(IsNear(translation(1, 0, 0))));
 }
 
+TEST_F(Matching, TellsApartWhatStandsOnOneSpotByItsDirectionAndSize)
+{
+    for (const Matrix& other : {rotationY(90 * degree), scaling(2, 2, 2)}) {
+        const Matrix step = translation(2, 0, 0);
+        play({});
+        playObjects({{}, {other}});
+        const MovingRecords frame = playObjects({{other * step}, {step}});
+        EXPECT_THAT(frame.worldTransforms[1], IsNear(other * translation(1, 0, 0)));
+        EXPECT_THAT(frame.worldTransforms[2], IsNear(translation(1, 0, 0)));
+    }
+}
+
 TEST_F(Matching, LeavesAloneWhatAPresetStills)
 {
     playObjects({{}, {}});

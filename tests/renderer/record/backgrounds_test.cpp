@@ -13,6 +13,9 @@ protected:
     static constexpr u32 image = free, record_place = 0x9000;
 
     std::map<u64, TextureUpload> textures;  // each is uploaded once
+    bool isReplaced = false;                // by a texture pack
+
+    bool hasReplacement(u64) override { return isReplaced; }
 
     void SetUp() override { useMicrocode("RSP Gfx ucode S2DEX  2.07\n"); }
 
@@ -62,6 +65,26 @@ TEST_F(Backgrounds, FitTextureMemoryInStrips)
     for (const auto& [x, y] : {std::pair{0u, 0u}, {100u, 0u}, {0u, 121u}, {37u, 235u}}) {
         SCOPED_TRACE(std::to_string(x) + " " + std::to_string(y));
         EXPECT_EQ(countWrongPixels(drawBackground(false, s32(x), s32(y)), x, y), 0);
+    }
+}
+
+TEST_F(Backgrounds, AreOneRectangleWhenTheGpuHasThemWhole)
+{
+    for (const bool copies : {true, false}) {
+        isReplaced = false;
+        EXPECT_GT(drawBackground(copies, 0, 0).drawCallCount, 1) << copies;
+        isReplaced = true;
+        const Workload& replaced = drawBackground(copies, 0, 0);
+        EXPECT_NE(replaced.drawCallTiles.at(0).hash, 0) << copies;
+        EXPECT_GE(onlyCall(replaced).rect.touchedHeight(), s32(height) - 1) << copies;
+    }
+    isReplaced = false;
+    for (const bool copies : {true, false}) {
+        record({fill_cycle, colorImage(image), fillRect(0, 0, width - 1, height - 1)});
+        const Workload& drawn = drawBackground(copies, 0, 0);
+        EXPECT_EQ(drawn.drawCallCount, 1) << copies;
+        EXPECT_TRUE(drawn.drawCallTiles.at(0).usesTileCopy) << copies;
+        EXPECT_EQ(std::get<TileCopy>(drawn.framebufferPairs[0].startOperations.at(0)).source.address, image) << copies;
     }
 }
 

@@ -207,6 +207,8 @@ TEST_F(Packs, AreNotSavedOverWhatCouldNotBeRead)
         EXPECT_FALSE(packs.saveReplacementDatabase());
         EXPECT_EQ(base::read_file(folder.path / "pack" / packDatabaseName), text);
     }
+    load({folder.make("new", {{"a.dds", dds(4)}})});
+    EXPECT_TRUE(packs.saveReplacementDatabase());
     const auto large = folder.make("large", {{packDatabaseName, ""}});
     std::filesystem::resize_file(large.path / packDatabaseName, 200 << 20);
     load({large});
