@@ -55,16 +55,16 @@ Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModL
 
 void Launcher::add_options(Element* area)
 {
-    Element* const menu = add_column(area, 2);
+    menu = add_column(area);
     menu->set_position(Position::Absolute);
     menu->set_left(25, Unit::Percent);
     menu->set_width(50, Unit::Percent);
-    menu->set_top(384);
+    place_menu(384, 2);  // close together, or the last row would lie on the road
     menu->set_as_navigation_container(NavigationType::Vertical);
     menu->set_nav_wrap(true);
-    every_frame(area, [this, menu] { menu->set_opacity(game_modes.is_open() ? 0 : 1); });
+    every_frame(area, [this] { menu->set_opacity(game_modes.is_open() ? 0 : 1); });
 
-    const auto add = [&](std::string_view title, std::function<void()> action) {
+    const auto add = [this](std::string_view title, std::function<void()> action) {
         return menu->create_child<GameOption>(title, std::move(action), GameOptionsMenuLayout::Center);
     };
     start_option = add("Play Demonstration", [this] {
@@ -77,6 +77,12 @@ void Launcher::add_options(Element* area)
     add("Mods", [this] { settings.open_tab("mods"); });
     add("Exit", zarn::request_exit);
     context.set_autofocus_element(start_option);
+}
+
+void Launcher::place_menu(float top, float gap)
+{
+    menu->set_top(top);
+    menu->set_gap(gap);
 }
 
 void Launcher::start(const std::string& game_mode)
@@ -112,6 +118,7 @@ void Launcher::update()
     start_option->set_title("Start Game");
     if (context.get_focused_resource() == load_option) start_option->focus();
     load_option->hide();
+    place_menu(402, 8);
 }
 
 }

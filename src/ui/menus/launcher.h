@@ -22,6 +22,7 @@ private:
     };
 
     void add_options(Element* area);
+    void place_menu(float top, float gap);
     void start(const std::string& game_mode);
     static std::optional<Refusal> ask_for_rom(const std::string& game_id);
 
@@ -31,6 +32,7 @@ private:
     const std::string game_id;
     GameModeMenu game_modes;
     const ContextId context = create_context();
+    Element* menu;
     GameOption *start_option, *load_option;
     bool rom_valid = false;
     Errand<std::optional<Refusal>> selection;
