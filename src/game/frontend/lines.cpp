@@ -26,7 +26,7 @@ void Lines::frame(Ptr<TextPanel> panel, s32 top, s32 margin) const
     update_hud_element_group(panel, screen_middle - half, top, screen_middle + half, y + lower_margin);
 }
 
-void draw_answers(s32 x, s32 y, bool is_yes)
+void draw_adjoining_answers(s32 x, s32 y, bool is_yes)
 {
     constexpr s32 gap = 5;
     const Text yes = grouped_text(answer_texts, 0);

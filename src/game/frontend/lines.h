@@ -16,6 +16,6 @@ struct Lines {
     void frame(Ptr<TextPanel> panel, s32 top, s32 margin) const;  // in the middle of the screen
 };
 
-void draw_answers(s32 x, s32 y, bool is_yes);  // to a question, on either side of its middle
+void draw_adjoining_answers(s32 x, s32 y, bool is_yes);  // to a question, on either side of its middle
 
 }

@@ -178,10 +178,9 @@ GAME_ROUTINE(0x8010B9C8, HudResult, draw_pause_confirm)(HudElement& element)
     const s32 x = box_place->x, top = top_of_lines();
     const Text question = text_bank_strings[question_text];
     draw_centred(x, top, normal_colour, question);
-    draw_centred(x - width_of(question) / 4, top + get_line_height(), choice_colour(race_menu_confirm),
-                 grouped_text(answer_texts, 0));
-    draw_centred(x + width_of(question) / 4, top + get_line_height(), choice_colour(!race_menu_confirm),
-                 grouped_text(answer_texts, 1));
+    set_text_depth(0);
+    draw_answers(x, width_of(question) / 4, top + get_line_height(), race_menu_confirm);
+    set_text_depth(-1);
     return HudResult::Keep;
 }
 

@@ -1,6 +1,7 @@
 #include "game/menus/words.h"
 
 #include "game/text/font.h"
+#include "game/text/text_bank.h"
 #include "game/text/text_layer.h"
 #include "game/text/text_style.h"
 
@@ -54,6 +55,14 @@ void draw_title(const MenuItem& plate, Text title)
 }
 
 void reset_pulse_colours() { set_text_pulse_colors(menu_pulse_colours[0], menu_pulse_colours[1]); }
+
+void draw_answers(s32 x, s32 distance, s32 y, bool is_yes)
+{
+    for (const bool yes : {true, false}) {
+        set_text_color(choice_colour(yes == is_yes));
+        draw_centred(yes ? x - distance : x + distance, y, grouped_text(answer_texts, !yes));
+    }
+}
 
 void end_labels()
 {

@@ -31,4 +31,6 @@ void draw_title(const MenuItem& plate, Text title);  // texts stay centred on th
 void reset_pulse_colours();
 void end_labels();  // leaves the texts' style as others expect it
 
+void draw_answers(s32 x, s32 distance, s32 y, bool is_yes);  // to a question, so far on either side of its middle
+
 }

@@ -4,6 +4,7 @@
 #include "game/core/profiles.h"
 #include "game/hooks.h"
 #include "game/library/memory.h"
+#include "game/menus/words.h"
 #include "game/race/recordings.h"
 #include "game/results/looks.h"
 #include "game/results/results.h"
@@ -180,10 +181,7 @@ static void draw_notice(s32 lines, Text text)
 static void draw_question()
 {
     draw_notice(4, text_bank_strings[replace_text]);
-    for (const bool yes : {true, false}) {
-        set_text_color(choice_colour(yes == bool(wants_to_replace)));
-        draw_centred(yes ? 145 : 175, rows_top + 2 * get_line_height(), grouped_text(answer_texts, !yes));
-    }
+    draw_answers(160, 15, rows_top + 2 * get_line_height(), wants_to_replace);
 }
 
 static void draw_status(s32 y)

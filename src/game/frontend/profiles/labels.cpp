@@ -133,7 +133,7 @@ GAME_ROUTINE(0x803A9088, void, draw_player_delete_menu, s2)(s32 player)
     set_text_alignment(AlignH::Left, AlignV::Top);
     y += line * measure_text_line(area.width, text);
     if (delete_asking[player]) {
-        draw_answers(x, y + line, delete_yes[player]);
+        draw_adjoining_answers(x, y + line, delete_yes[player]);
         y += 2 * line;
     }
     update_hud_element_group(boxes[player], x - area.width / 2 - margin, top, x + area.width / 2 + margin, y + margin);

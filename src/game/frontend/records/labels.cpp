@@ -42,7 +42,7 @@ static void draw_message(s32 x, s32 y)
     set_text_alignment(AlignH::Centre, AlignV::Top);
     draw_text_wrapped(x, y, width, message_size->height, -1, 0, text);
     set_text_alignment(AlignH::Left, AlignV::Top);
-    if (asking) draw_answers(x, answers_y, answer_is_yes);
+    if (asking) draw_adjoining_answers(x, answers_y, answer_is_yes);
 }
 
 // The files are counted from the one under the cursor, or else from the first.

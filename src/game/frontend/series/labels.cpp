@@ -178,10 +178,8 @@ static void draw_question()
     const s32 line = get_line_height(), answers_y = top + 5 * line;
     set_text_alignment(AlignH::Centre, AlignV::Top);
     draw_text_wrapped(screen_middle, top, 140, 78, -1, 0, text(question_text));
-    for (const bool yes : {true, false}) {
-        set_text_color(choice_colour(yes == bool(answer_is_yes)));
-        draw_text(yes ? 145 : 175, answers_y, grouped_text(answer_texts, !yes));
-    }
+    set_text_alignment(AlignH::Left, AlignV::Top);
+    draw_answers(screen_middle, 15, answers_y, answer_is_yes);
     update_hud_element_group(box, 60, top - margin, 260, std::max(130, answers_y + line + margin));
 }
 

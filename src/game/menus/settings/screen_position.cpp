@@ -186,10 +186,8 @@ GAME_ROUTINE(0x8010EA08, void, draw_options_overlay_3d)()
     set_text_alignment(AlignH::Centre, AlignV::Top);
     draw_note(0, waits == 1, first_note_height);
     draw_note(1, asks == 1, second_note_height);
-    for (s32 i = 0; asks == 1 && i < 2; ++i)
-        draw_text_in_color(note_x + (2 * i - 1) * note_width / 4, note_y + second_note_height - get_line_height(),
-                           choice_colour(bool(answer) == (i == 0)), grouped_text(answer_texts, i));
     set_text_alignment(AlignH::Left, AlignV::Top);
+    if (asks == 1) draw_answers(note_x, note_width / 4, note_y + second_note_height - get_line_height(), answer);
 }
 
 GAME_ROUTINE(0x8010F218, HudResult, draw_options_overlay)(HudElement&)
