@@ -57,9 +57,9 @@ static Mesh sheet(f32 left, f32 right, f32 height, f32 slant, f32 texels_across,
 
 constexpr u16 plate_texels = 16, button_texels = 32, word_width = 64, word_height = 16;
 
-Model plate(f32 left, f32 right, f32 height)
+Model plate(f32 left, f32 right, f32 height, const char* image)
 {
-    return {{.mesh = sheet(left, right, height, height / 8, plate_texels / 4, plate_texels), .image = image_at_rest}};
+    return {{.mesh = sheet(left, right, height, height / 8, plate_texels / 4, plate_texels), .image = image}};
 }
 
 static Image plate_image(u32 upper, u32 lower, u32 edge)
@@ -131,8 +131,12 @@ static ModelFile shared_models()
         {"backdrop", backdrop()},
     };
     file.models = {
-        {"narrow plate", plate(-60, 60)},      {"plate", plate(-100, 100)}, {"wide plate", plate(-135, 135)},
-        {"title plate", plate(-110, 110, 28)}, {"cursor", cursor()},        {"button", button(1)},
+        {"narrow plate", plate(-60, 60)},
+        {"plate", plate(-100, 100)},
+        {"wide plate", plate(-135, 135)},
+        {"title plate", plate(-110, 110, 28, image_of_title)},
+        {"cursor", cursor()},
+        {"button", button(1)},
         {"large button", button(large_hint)},
     };
     add_word(file, "choose", "Choose");

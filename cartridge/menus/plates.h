@@ -11,13 +11,13 @@ struct MenuModels {
     explicit MenuModels(void (*add)(ModelFile& file));
 };
 
-// It faces the camera, and its sides slant. Its node gives it an image.
-Model plate(f32 left, f32 right, f32 height = 30);
-
 // The shared models are "plate", "narrow plate", "wide plate", "title plate", "cursor", "button", and the words "choose"
 // and "back"; of the last three there are large ones. These are their images, and short enough for every screen's room.
 constexpr const char *image_at_rest = "rest", *image_out = "out", *image_of_title = "head", *image_of_cursor = "cursor";
 constexpr const char *image_of_a = "a", *image_of_b = "b";
+
+// It faces the camera, and its sides slant. Its node can give it another image.
+Model plate(f32 left, f32 right, f32 height = 30, const char* image = image_at_rest);
 
 constexpr f32 plate_threshold = 0.3f, plate_out = 0.6f, plate_speed = 4, cursor_spin = 6.2832f, cursor_size = 0.4f;
 constexpr f32 hint_y = -60, choose_button_x = -40, choose_word_x = -20, back_button_x = 14, back_word_x = 34;
