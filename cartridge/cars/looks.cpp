@@ -8,7 +8,6 @@
 #include "game/core/data/files.h"
 #include "game/race/car_look/paint.h"
 #include "game/race/car_look/shadows.h"
-#include "game/race/car_look/wheels.h"
 #include "game/race/car_look/wings.h"
 #include "game/text/names.h"
 

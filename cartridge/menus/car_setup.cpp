@@ -14,7 +14,6 @@
 #include "game/frontend/car_setup/screen.h"
 #include "game/frontend/car_setup/shown_cars.h"
 #include "game/frontend/car_setup/turntables.h"
-#include "game/text/names.h"
 
 #include <numbers>
 

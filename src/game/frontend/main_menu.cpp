@@ -10,7 +10,6 @@
 #include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
-#include "game/text/text_layer.h"
 #include "game/text/text_style.h"
 
 namespace game::frontend::main_menu {

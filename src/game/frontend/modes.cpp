@@ -11,7 +11,6 @@
 #include "game/saves/profiles/profile_choices.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
-#include "game/text/text_layer.h"
 #include "game/text/text_style.h"
 
 namespace game::frontend::modes {

@@ -6,7 +6,6 @@
 #include "game/hud/drawing.h"
 #include "game/race/standings.h"
 #include "game/race/tricks/combos.h"
-#include "game/saves/paks/paks.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/vehicle/progress.h"

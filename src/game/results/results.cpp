@@ -11,7 +11,6 @@
 #include "game/results/unlocks.h"
 #include "game/saves/awards.h"
 #include "game/saves/paks/pak_scan.h"
-#include "game/saves/paks/paks.h"
 #include "game/saves/records.h"
 #include "game/saves/series_state.h"
 #include "game/text/font.h"

@@ -1,7 +1,6 @@
 #include "game/frontend/profiles/name_entry.h"
 
 #include "game/menus/menu_sounds.h"
-#include "game/saves/paks/paks.h"
 #include "game/saves/profiles/profile_files.h"
 
 namespace game::frontend::profiles {

@@ -1,7 +1,6 @@
 #include "game/frontend/series/code_entry.h"
 
 #include "game/core/devices/controllers.h"
-#include "game/frontend/lines.h"
 #include "game/menus/menu_sounds.h"
 #include "game/saves/codes.h"
 #include "game/text/text_bank.h"

@@ -7,7 +7,6 @@
 #include "game/results/best_times.h"
 #include "game/text/composed.h"
 #include "game/text/font.h"
-#include "game/text/names.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_layer.h"
 #include "game/text/text_style.h"

@@ -4,7 +4,6 @@
 #include "game/menus/pause_box.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
-#include "game/text/text_layer.h"
 #include "game/text/text_style.h"
 
 namespace game {

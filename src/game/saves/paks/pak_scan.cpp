@@ -1,6 +1,5 @@
 #include "game/saves/paks/pak_scan.h"
 
-#include "game/core/race_rules.h"
 #include "game/library/memory.h"
 #include "game/saves/ghost_files.h"
 #include "game/saves/paks/paks.h"
