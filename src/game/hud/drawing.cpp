@@ -7,12 +7,7 @@ namespace game {
 
 constexpr u32 blink_ticks = 8;
 
-void draw_character(s32 x, s32 y, char character)
-{
-    const Local<u8> text(2);
-    text[0] = character;
-    draw_text(x, y, text);
-}
+void draw_character(s32 x, s32 y, char character) { draw_text(x, y, OneCharacter(u8(character))); }
 
 void draw_shadowed(s32 x, s32 y, s32 colour, Text text)
 {
@@ -20,12 +15,7 @@ void draw_shadowed(s32 x, s32 y, s32 colour, Text text)
     draw_text_in_color(x, y, colour, text);
 }
 
-void draw_shadowed(s32 x, s32 y, s32 colour, char character)
-{
-    const Local<u8> text(2);
-    text[0] = character;
-    draw_shadowed(x, y, colour, text);
-}
+void draw_shadowed(s32 x, s32 y, s32 colour, char character) { draw_shadowed(x, y, colour, OneCharacter(u8(character))); }
 
 void draw_lit(s32 x, s32 y, s32 colour, char digit)
 {

@@ -1,6 +1,7 @@
 #include "game/menus/keyboard.h"
 
 #include "game/menus/menu_sounds.h"
+#include "game/text/composed.h"
 #include "game/text/text_style.h"
 
 namespace game {
@@ -60,11 +61,8 @@ void draw_keys(s32 x, s32 top, s32 chosen, const Text (&wide_names)[3])
         draw_text_in_color(center_text_x(name, x + key_width * column), top + key_height * row,
                            key == chosen ? pulsing_colour : colour, name);
     };
-    const Local<u8> character(2);
-    for (s32 key = 0; key < key_count; ++key) {
-        character[0] = key_characters[key];
-        draw_key(key, key % key_columns - key_columns / 2, key / key_columns, normal_colour, character);
-    }
+    for (s32 key = 0; key < key_count; ++key)
+        draw_key(key, key % key_columns - key_columns / 2, key / key_columns, normal_colour, OneCharacter(key_characters[key]));
     for (s32 key = SpaceKey; key <= EndKey; ++key)
         draw_key(key, wide_key_columns * (key - DeleteKey), key_count / key_columns, wide_key_colour,
                  wide_names[key - SpaceKey]);

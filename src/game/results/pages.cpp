@@ -5,6 +5,7 @@
 #include "game/results/names.h"
 #include "game/results/results.h"
 #include "game/results/unlocks.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text.h"
 #include "game/text/text_bank.h"
@@ -24,11 +25,9 @@ static void draw_code()
     draw_centred(160, 120, text_bank_strings[code_advice_text]);
 
     const s32 length = std::min(text_length(series_code), longest_code), columns = (length + 1) / 2;
-    const Local<u8> character(2);
-    for (s32 i = 0; i < length; ++i) {
-        character[0] = series_code[i];
-        draw_centred(160 + code_cell * (2 * (i % columns) + 1 - columns) / 2, 95 + code_cell * (i / columns), character);
-    }
+    for (s32 i = 0; i < length; ++i)
+        draw_centred(160 + code_cell * (2 * (i % columns) + 1 - columns) / 2, 95 + code_cell * (i / columns),
+                     OneCharacter(series_code[i]));
 }
 
 static void draw_keyboards()

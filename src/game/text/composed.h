@@ -20,6 +20,10 @@ public:
     }
 };
 
+struct OneCharacter : Local<u8> {
+    explicit OneCharacter(u8 character) : Local<u8>(2) { (*this)[0] = character; }
+};
+
 // One behind the other. A text bank may lack some, which are null.
 struct Joined : Local<u8> {
     explicit Joined(std::initializer_list<Text> texts) : Local<u8>(1024)

@@ -3,6 +3,7 @@
 #include "game/core/devices/controllers.h"
 #include "game/menus/menu_sounds.h"
 #include "game/saves/codes.h"
+#include "game/text/composed.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
 
@@ -79,16 +80,13 @@ void draw_code_entry()
     set_text_color(warning_colour);
     if (code_is_wrong) draw_centred(screen_middle, 75, text_bank_strings[wrong_code_text]);
 
-    const Local<u8> character(2);
     set_text_color(code_colour);
-    for (s32 i = 0; i < series_code_length; ++i) {
-        character[0] = code[i];
-        draw_centred(119 + code_pitch * (i % code_columns), 91 + code_pitch * (i / code_columns), character);
-    }
+    for (s32 i = 0; i < series_code_length; ++i)
+        draw_centred(119 + code_pitch * (i % code_columns), 91 + code_pitch * (i / code_columns), OneCharacter(code[i]));
     for (s32 key = 0; key < key_count; ++key) {
-        character[0] = code_alphabet[key];
         set_text_color(choice_colour(key == chosen_key));
-        draw_centred(99 + key_pitch * (key % key_columns), 126 + key_pitch * (key / key_columns), character);
+        draw_centred(99 + key_pitch * (key % key_columns), 126 + key_pitch * (key / key_columns),
+                     OneCharacter(code_alphabet[key]));
     }
     set_text_color(choice_colour(chosen_key == delete_key));
     draw_centred(199, 148, delete_key_name);

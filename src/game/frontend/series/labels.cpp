@@ -28,25 +28,21 @@ extern Routine<void()> draw_series_standings;
 
 static Text text(s32 number) { return text_bank_strings[number]; }
 
-static void join(Text line, Text first, std::same_as<Text> auto... others)
-{
-    copy_text(line, first);
-    (append_text(line, others), ...);
-}
-
 static void tell_races(Text line, s32 before, Text format, s32 races, s32 behind)
 {
-    join(line, text(before), Text(Formatted(format, races)), text(races == 1 ? one_race_text : races_text), text(behind));
+    copy_text(line,
+              Joined{text(before), Formatted(format, races), text(races == 1 ? one_race_text : races_text), text(behind)});
 }
 
 static void tell_place(Text line, s32 before, s32 driver, Text gap)
 {
-    join(line, text(before), grouped_text(place_names, series_entries[driver].standing), gap, text(place_text));
+    copy_text(line, Joined{text(before), grouped_text(place_names, series_entries[driver].standing), gap, text(place_text)});
 }
 
 GAME_ROUTINE(0x8039B908, void, format_points_line, s0, s1)(Text line, s32 driver)
 {
-    join(line, text(before_points), Text(Formatted(points_format, s32(series_entries[driver].points))), text(points_text));
+    copy_text(line,
+              Joined{text(before_points), Formatted(points_format, s32(series_entries[driver].points)), text(points_text)});
 }
 
 GAME_ROUTINE(0x8039B988, void, format_place_line, s0, s2)(Text line, s32 driver)
@@ -115,10 +111,8 @@ GAME_ROUTINE(0x803A5658, void, draw_series_standings)()
         select_font_locked(plain_font);
         if (driver < player_count) draw_text_fitted(x + 15, y + 1, name_width, PlayerName(driver));
         else draw_text_fitted(x + 15, y + 1, name_width, made_up_drivers[entry.car_choice]);
-        const Local<u8> score(line_room);
         const s32 points = totals ? s32(entry.points) : entry.points_won[shown_race];
-        join(score, Formatted(score_format, points), text(points_text));
-        draw_text(x + 15, y + 10, score);
+        draw_text(x + 15, y + 10, Joined{Formatted(score_format, points), text(points_text)});
     }
 }
 
