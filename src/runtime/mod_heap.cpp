@@ -43,7 +43,8 @@ static Ptr<ModHeap> heap;  // moves only when a game starts
 
 static ModHeapBlock& block_at(u32 offset) { return *(heap.as<u8>() + offset).as<ModHeapBlock>(); }
 
-static u32 bin_of(u32 size) { return u32(std::bit_width(size / smallest_block)) - 1; }
+// A mod may have written over the size.
+static u32 bin_of(u32 size) { return u32(std::bit_width(size / smallest_block | 1)) - 1; }
 
 static void enter_bin(u32 offset)
 {

@@ -26,6 +26,19 @@ TEST_F(ModHeap, ServesPowersOfTwoFromItsStart)
     zarn::free(nullptr);
 }
 
+// It costs the mod its blocks, but never touches the PC's own memory.
+TEST_F(ModHeap, StaysInsideWhenAModWritesPastItsBlocks)
+{
+    for (const u32 garbage : {0u, 1u, 0xFFFFFFFFu}) {
+        zarn::init_heap(0x81000000);
+        const Ptr<u32> first = zarn::alloc(16).as<u32>();
+        const Ptr<void> second = zarn::alloc(16);
+        zarn::alloc(16);
+        first[4 + 2] = garbage;  // the size of the second block
+        zarn::free(second);
+    }
+}
+
 // Blocks never overlap, and all that was freed becomes one block again.
 TEST_F(ModHeap, SurvivesRandomRequests)
 {
