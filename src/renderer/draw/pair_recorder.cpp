@@ -54,8 +54,8 @@ void PairRecorder::bind(const rhi::RenderPipeline& next)
 
 void PairRecorder::record(const Projection& projection, const DrawCall& call)
 {
+    if (call.vertexTestMode == VertexTest::End) return;
     if (call.vertexTestMode == VertexTest::Begin) testVertex(call);
-    else if (call.vertexTestMode == VertexTest::End) isTested = false;
     else if (call.otherMode.cycle() == Cycle::Fill) clear(call);
     else if (targets.color) draw(projection, call);
 }
@@ -76,20 +76,19 @@ void PairRecorder::clear(const DrawCall& call)
 // The triangles up to the end of the test are drawn from a copy of their indices, which collapses when the vertex is hidden.
 void PairRecorder::testVertex(const DrawCall& call)
 {
-    const uint32_t first = call.firstFaceIndex + 3;
-    uint32_t end = first;
+    copiesBegin += testedEnd - testedBegin;
+    testedBegin = testedEnd = call.firstFaceIndex + 3;
     bool isInside = false;
     for (const Projection& projection : pair.projections) {
         if (!projection.usesIndexedVertices()) continue;
         for (const DrawCall& other : projection.drawCalls) {
             if (&other == &call) isInside = true;
             else if (other.vertexTestMode != VertexTest::None) isInside = false;
-            else if (isInside) end = std::max(end, other.firstFaceIndex + 3 * other.triangleCount);
+            else if (isInside) testedEnd = std::max(testedEnd, other.firstFaceIndex + 3 * other.triangleCount);
         }
     }
-    isTested = true;
-    toCopy = testedIndices - first;
-    if (end == first) return;
+    const uint32_t count = testedEnd - testedBegin;
+    if (count == 0) return;
 
     setDepthAccess(true);
     rhi::RenderBuffer& result = sources.buffers.tested();
@@ -98,19 +97,21 @@ void PairRecorder::testVertex(const DrawCall& call)
     list.setPipeline(targets.depth.sampleCount() > 1 ? *library.rspVertexTestZMS : *library.rspVertexTestZ);
     list.setDescriptorSet(0, *sources.buffers.vertexTest);
     list.setDescriptorSet(1, targets.readSet);
-    list.setPushConstants(RSPVertexTestZCB{targets.picture.scale, call.vertexTestIndex, first, testedIndices, end - first});
+    list.setPushConstants(RSPVertexTestZCB{targets.picture.scale, call.vertexTestIndex, testedBegin, copiesBegin, count});
     list.dispatch(1);
     list.barrier(result, rhi::BufferAccess::Read, rhi::Graphics);
     pipeline = nullptr;
-    testedIndices += end - first;
 }
 
 void PairRecorder::draw(const Projection& projection, const DrawCall& call)
 {
     const uint32_t count = 3 * call.triangleCount;
     Triangles triangles{Vertices::Rasterised, call.firstRdpTriVertex, count};
-    if (projection.usesIndexedVertices()) triangles = {Vertices::Indexed, call.firstFaceIndex, count};
-    if (projection.usesIndexedVertices() && isTested) triangles = {Vertices::Tested, call.firstFaceIndex + toCopy, count};
+    if (projection.usesIndexedVertices()) {
+        const bool isTested = call.firstFaceIndex >= testedBegin && call.firstFaceIndex < testedEnd;
+        triangles = {Vertices::Indexed, call.firstFaceIndex, count};
+        if (isTested) triangles = {Vertices::Tested, copiesBegin + call.firstFaceIndex - testedBegin, count};
+    }
 
     const Workload& workload = sources.workload;
     const RenderParams& state = workload.renderParams[call.callIndex];

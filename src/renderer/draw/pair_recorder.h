@@ -47,10 +47,8 @@ class PairRecorder {
     const rhi::RenderDescriptorSet* tileSet = nullptr;
     Vertices vertices = Vertices::None;
 
-    // Behind a vertex test.
-    bool isTested = false;
-    uint32_t testedIndices = 0;  // that have been copied
-    uint32_t toCopy = 0;         // from a face index to its copy
+    // The face indices behind the last vertex test, and where their copies are.
+    uint32_t testedBegin = 0, testedEnd = 0, copiesBegin = 0;
 
     void setDepthAccess(bool reads);
     void bind(const rhi::RenderPipeline& next);

@@ -200,6 +200,10 @@ TEST_F(Scene, HidesWhatStandsBehindAVertexThatIsHidden)
          List{list::triangle(0, 1, 2)} + another +
          List{list::scissor(320, 240), list::triangle(1, 2, 3), encode(ExtendedGbiCommand::EndVertexDepthTest)});
     EXPECT_EQ(show().at(230, 90)[0], 255) << "behind a part that lies outside";
+    draw(frame + List{encode(ExtendedGbiCommand::BeginVertexDepthTest, left), list::triangle(0, 1, 2), nowhere} + another +
+         List{encode(ExtendedGbiCommand::EndVertexDepthTest)} + another +
+         List{list::scissor(320, 240), list::triangle(1, 2, 3)});
+    EXPECT_EQ(show().at(230, 90)[0], 255) << "behind a test that ends outside";
 }
 
 // So that buffers which nobody fills are not right by chance.
