@@ -42,7 +42,7 @@ Words::Words(Texts texts, Groups groups, Options options)
 
 static const Words::Texts shared_texts = {
     {26, "Wrong way"},
-    {32, "Press Start\nKeyboard: Return for Start, Space for A, left Shift for B"},
+    {32, "Press Start"},
     {37, "%s"},
     {124, "Controller "},
     {125, " is missing. Connect it to port "},

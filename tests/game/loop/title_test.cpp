@@ -5,15 +5,13 @@
 #include "tests/game/boot.h"
 #include "tests/game/picture_reader.h"
 
-#include <gmock/gmock.h>
-
 #include <future>
 #include <set>
 
 using namespace game;
 using namespace std::chrono_literals;
 
-TEST_F(Boot, TitleIsAPictureThatAsksForStart)
+TEST_F(Boot, TitleIsAPictureWithALineOfText)
 {
     host.inputs[0].emplace();
     std::promise<std::vector<Rectangle>> seen;
@@ -22,8 +20,8 @@ TEST_F(Boot, TitleIsAPictureThatAsksForStart)
         PictureReader picture;
         picture.read(task.data.as<GraphicsCommand>());
         // The small print, which comes first, ends with a full stop.
-        const char last = picture.rectangles.empty() ? '\0' : letter_in(picture.rectangles.back());
-        if (!done && last && last != '.') done = true, seen.set_value(picture.rectangles);
+        if (!done && !picture.rectangles.empty() && letter_in(picture.rectangles.back()) == 't')
+            done = true, seen.set_value(picture.rectangles);
     };
     dravik::reset_rewind_hook = [] {
         if (state_flags == state_boot_screen) game_clock_start_timer(0);
@@ -45,7 +43,7 @@ TEST_F(Boot, TitleIsAPictureThatAsksForStart)
         pixels += (rectangle.right - rectangle.left) * (rectangle.bottom - rectangle.top);
     }
     EXPECT_EQ(pixels, width * height);
-    EXPECT_THAT(text, testing::StartsWith("PressStart"));
+    EXPECT_EQ(text, "PressStart");
 }
 
 static u32 count_free_bytes()
