@@ -8,6 +8,7 @@
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/menus/pause_box.h"
+#include "game/race/course/object_sounds.h"
 #include "game/race/course/objects.h"
 #include "game/saves/ghost_files.h"
 #include "game/saves/paks/notes.h"
@@ -68,8 +69,9 @@ TEST_F(Races, AfterARewindTheSameInputsDriveTheSameRace)
             const Ptr<SceneObject> humming = scene_objects->active.as<SceneObject>();
             humming->type().loop_sound = 2;
             humming->sound_state = ObjectSound::Release;
-            drive_to(400);
+            update_object_sound(*humming);  // as only the cartridge's objects do by themselves
             const s32 first_hum = humming->sound;
+            drive_to(400);
             const auto first_run = race_state();
 
             cars[0].wrecked = 1;
@@ -89,6 +91,7 @@ TEST_F(Races, AfterARewindTheSameInputsDriveTheSameRace)
             EXPECT_EQ(race_state(), first_run);
             EXPECT_EQ(player_inputs[0].resets, 0);
             EXPECT_TRUE(sound_is_active(car_sounds[0].engine[0].handle));
+            update_object_sound(*humming);
             EXPECT_TRUE(humming->sound != first_hum && humming->sound != no_sound);
             EXPECT_NE(sound_group_song, no_song);
             leave();
