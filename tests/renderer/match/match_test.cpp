@@ -264,6 +264,21 @@ TEST_F(Matching, FindsCutsOfACameraThatStaysAtTheOrigin)
     }
 }
 
+TEST_F(Matching, FindsCutsOfACameraThatIsPartOfItsLens)
+{
+    for (const auto& [turn, isCut] : {std::pair{44.0f, false}, {46.0f, true}}) {
+        play({});
+        for (const f32 angle : {90.0f, 90 + turn}) {
+            const Matrix camera = rotationY(angle * degree) * translation(100, 0, 0);
+            previous = std::exchange(workload, makeUp({{camera, {{.group = marked(1)}}}}));
+            workload.projTransforms[1] = workload.viewProjTransforms[1];
+            workload.viewTransforms[1] = identity;
+            matcher.match(workload, previous);
+        }
+        EXPECT_EQ(isCurrent(matcher.interpolate(workload, 0.5f)), isCut) << turn;
+    }
+}
+
 TEST_F(Matching, KeepsStillWhatRidesWithTheCamera)
 {
     const Matrix icon = translation(1, 1, -2);

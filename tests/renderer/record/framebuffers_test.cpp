@@ -207,6 +207,11 @@ TEST(VideoInterface, ShowsFramebuffers)
     EXPECT_FLOAT_EQ(vi.gamma(), 1 / 2.2f);
 
     FramebufferManager framebuffers;
+    EXPECT_EQ(framebuffers.findBestVI(vi), 0x100000);
+    framebuffers.acquire(vi.origin, Bits16, 160, 220);
+    EXPECT_EQ(framebuffers.findBestVI(vi), 0x100000) << "the other picture is narrower";
+    framebuffers.acquire(vi.origin, Bits16, 320, 220);
+    EXPECT_EQ(framebuffers.findBestVI(vi), vi.origin);
     framebuffers.acquire(0x100000, Bits16, 320, 220);
     EXPECT_EQ(framebuffers.findBestVI(vi), 0x100000);
     EXPECT_EQ(framebuffers.clampedVIRect(vi), (VI::Size{320, 237}));
