@@ -1,5 +1,7 @@
 #include "tests/renderer/draw/stage.h"
 
+#include <set>
+
 namespace Vantor {
 
 class Framebuffers : public Stage {
@@ -83,32 +85,43 @@ TEST_F(Framebuffers, GiveTheirDepthAsColors)
     EXPECT_EQ(pixels.at(40, 10), fromRGBA16(halfway)) << "the triangle";
 }
 
-// Each half of a pixel chooses a colour.
+// Each half of a pixel chooses a colour. A rectangle may leave out every other one.
 TEST_F(Framebuffers, CanBeReadThroughAPalette)
 {
     constexpr u32 palette = free + 0x8000, pixel = 0x3041, palette_mode = 0x8000;
+    constexpr Color green{0, 255, 0, 255}, blue{0, 0, 255, 255};
     write(palette + 2 * 0x30, {0x07C1});
     write(palette + 2 * 0x41, {0x003F});
-    List commands = list::fill(picture, Bits16, 320, 240, 0x00010001) + list::fill(other, Bits16, 64, 32, pixel << 16 | pixel);
-    commands = commands +
-               List{list::colorImage(picture),
-                    list::scissor(320, 240),
-                    list::plain_cycle,
-                    list::one_texture,
-                    list::textureImage(palette, RGBA, Bits16, 1),
-                    list::tile(6, RGBA, Bits4, 0, 256),
-                    list::area(list::load_palette, 6, 0, 0, 255 * 4, 0),
-                    list::textureImage(other, RGBA, Bits16, 64),
-                    list::tile(7, RGBA, Bits16, 8),
-                    list::area(list::load_tile, 7, 0, 0, 31 * 4, 31 * 4),
-                    list::tile(0, ColorIndex, Bits8, 8),
-                    list::area(list::tile_size, 0, 0, 0, 63 * 4, 31 * 4)} +
-               list::texRect(0, 0, 64 * 4, 32 * 4);
-    for (DisplayListCommand& command : commands)
-        if (command.w0 == list::plain_cycle.w0) command.w0 |= palette_mode;
-    draw(commands);
-    const Pixels pixels = show();
-    for (uint32_t x = 0; x < 64; ++x) ASSERT_EQ(pixels.at(x, 9), (x % 2 ? Color{0, 0, 255, 255} : Color{0, 255, 0, 255})) << x;
+    const struct {
+        u32 first, step;  // among the halves
+        Color even, odd;  // columns
+    } cases[] = {{0, 1, green, blue}, {0, 2, green, green}, {1, 2, blue, blue}};
+    for (const auto& [first, step, even, odd] : cases) {
+        drawing.resolutionScale = {f32(step), f32(step)};
+        List rectangle = list::texRect(0, 0, 64 / step * 4, 32 * 4, 0, s16(step * 1024));
+        rectangle[1].w1 = first << 21;
+        List commands = list::fill(picture, Bits16, 320, 240, 0x00010001) +
+                        list::fill(other, Bits16, 64, 32, pixel << 16 | pixel) +
+                        List{list::colorImage(picture),
+                             list::scissor(320, 240),
+                             list::plain_cycle,
+                             list::one_texture,
+                             list::textureImage(palette, RGBA, Bits16, 1),
+                             list::tile(6, RGBA, Bits4, 0, 256),
+                             list::area(list::load_palette, 6, 0, 0, 255 * 4, 0),
+                             list::textureImage(other, RGBA, Bits16, 64),
+                             list::tile(7, RGBA, Bits16, 8),
+                             list::area(list::load_tile, 7, 0, 0, 31 * 4, 31 * 4),
+                             list::tile(0, ColorIndex, Bits8, 8),
+                             list::area(list::tile_size, 0, first * 4, 0, 63 * 4, 31 * 4)} +
+                        rectangle;
+        for (DisplayListCommand& command : commands)
+            if (command.w0 == list::plain_cycle.w0) command.w0 |= palette_mode;
+        draw(commands);
+        const Pixels pixels = show();
+        for (uint32_t x = 0; x < 64 / step; ++x)
+            ASSERT_EQ(pixels.at(step * x, 9), x % 2 ? odd : even) << x << " from " << first << " by " << step;
+    }
 }
 
 // The game draws and reads, and writes over what it drew.
@@ -134,6 +147,29 @@ TEST_F(Framebuffers, ShareTheConsolesMemory)
     write(picture + (150 * 320 + 50) * 2, {0x07C1});
     draw({list::fillRect(0, 0, 9, 9)});
     EXPECT_EQ(show().at(100, 300), (Color{0, 255, 0, 255})) << "below all that the frame before has drawn";
+}
+
+TEST_F(Framebuffers, GetIntoMemoryAsTheConsoleLeavesThem)
+{
+    MemoryRenderer memoryRenderer(*resources, state.rdram);
+    inPlace = &memoryRenderer;
+    state.settings.renderToRam = true;
+    const auto half = [&](u32 address, u32 i) { return memory[address / 4 + i / 2] >> (i % 2 ? 0 : 16) & 0xFFFF; };
+
+    std::fill_n(&memory[other / 4], 160, 0x07C107C1);
+    draw({list::colorImage(other), list::scissor(320, 240), list::fill_cycle, list::color(list::fill_color, 0xF801F801),
+          list::fillRect(0, 0, 9, 0)});
+    for (u32 x = 0; x < 20; ++x) EXPECT_EQ(half(other, x), x < 10 ? 0xF801 : 0x07C1) << "beside a picture of one row";
+
+    constexpr u32 magic_square = 0x000C30, no_dither = 0x000CF0, dithered = free + 0x40000;
+    for (const auto& [mode, address, count] : {std::tuple(no_dither, picture, 1u), {magic_square, dithered, 2u}}) {
+        draw({list::colorImage(address), list::scissor(320, 240), list::otherMode(mode, 0x0F0A4000),
+              list::combine(0xFFFFFF, 0xFFFDF6FB), list::color(list::primitive_color, 0x848484FF),
+              list::fillRect(0, 0, 320, 240)});
+        std::set<u32> shades;
+        for (u32 i = 0; i < 320 * 240; ++i) shades.insert(half(address, i));
+        EXPECT_EQ(shades.size(), count) << "of a grey that the console has none for";
+    }
 }
 
 TEST_F(Framebuffers, StayTexturesWhenTheResolutionChanges)

@@ -173,8 +173,10 @@ TEST_F(Pictures, LeaveOrFillTheCoverage)
 {
     background[3] = 0.25f;
     constexpr uint32_t accumulates = 1 << 8;
-    EXPECT_NEAR(show(fill(texture, accumulates))[0][3], 16384, 1);
-    EXPECT_EQ(show(fill(texture))[0][3], 65535);
+    for (const bool usesGeneralShader : {false, true}) {
+        EXPECT_NEAR(show(fill(texture, accumulates), usesGeneralShader)[0][3], 16384, 1);
+        EXPECT_EQ(show(fill(texture), usesGeneralShader)[0][3], 65535);
+    }
 }
 
 // Where light is added, no pixel gets darker than it was, or than the light.

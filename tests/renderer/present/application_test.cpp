@@ -87,8 +87,10 @@ TEST_F(Window, ShowsPicturesThatAreDrawnFinerThanTheyAreShown)
     user.resolutionMultiplier = user.downsampleMultiplier = 2;
     open(320, 240);
     retrace();
-    draw(fill(red) + List{list::color(list::fill_color, green), list::fillRect(160, 0, 319, 239)});
+    draw(fill(red) +
+         List{list::color(list::fill_color, green), list::fillRect(160, 0, 319, 239), list::fillRect(0, 0, 319, 0)});
     EXPECT_TRUE(hasColor(150, 100, "FF0000"));
+    EXPECT_TRUE(hasColor(150, 0, "FF0000")) << "the screen begins a line below the picture";
     EXPECT_TRUE(hasColor(170, 100, "00FF00"));
 }
 

@@ -33,6 +33,7 @@ TEST(DrawSettings, FollowTheWindowAndThePlayer)
          wide,
          1},
         {"never narrower than the console's", {.aspectRatio = AspectRatio::Expand}, {720, 720}, {320, 240}, 3, normal, 0},
+        {"no edges to go to", {.extAspectRatio = AspectRatio::Manual}, {1280, 720}, {320, 240}, 3, normal, 0},
         {"half as far to the edges",
          {.aspectRatio = AspectRatio::Expand, .extAspectRatio = AspectRatio::Manual, .extAspectTarget = 5 / 3.0},
          {1440, 720},
