@@ -86,8 +86,7 @@ bool EnhancedRaces::finish_and_save()
     host.inputs[0].emplace();
     EXPECT_TRUE(reach(state_results, 2));
     pass(0.2f);
-    if (results_page == ResultsPage::Ghost)
-        for (const u16 button : {pad_down, pad_a, pad_down, pad_a}) press(button);
+    if (results_page == ResultsPage::Ghost) press_each({pad_down, pad_a, pad_down, pad_a});
     leave_results();
     return bool(open_ghosts->first);
 }

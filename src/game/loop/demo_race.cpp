@@ -91,7 +91,7 @@ GAME_ROUTINE(0x800FCDF8, void, demo_race_start_stop)(s32 runs) { runs ? run_race
 
 static void begin()
 {
-    demo_overlay_group = start_hud_element_group(0, 0, address_of(demo_overlay), 1);
+    open_group(demo_overlay_group, demo_overlay);
     game_clock_start_timer(demo_seconds);
     demo_cycle_count += 1;
     demo_hints_enabled = demo_cycle_count > last_demo_track - !expansion_memory_flag;
@@ -102,7 +102,7 @@ static void begin()
 
 static void leave(u32 next_state)
 {
-    if (demo_overlay_group) unlink_hud_elements(std::exchange(*address_of(demo_overlay_group), nullptr));
+    close_group(demo_overlay_group);
     demo_race_start_stop(false);
     demo_state_started = 0;
     requested_state_flags = next_state;

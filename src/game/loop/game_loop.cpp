@@ -36,7 +36,6 @@ constexpr Global<ElementDescriptor> idle_overlay_descriptor{0x801146C4};
 
 // A line that runs across the screen while a player's controller is missing.
 constexpr s32 warning_start = 320;
-constexpr s32 warning_font = 11;
 constexpr u32 states_without_warning = state_start | state_boot_screen;
 constexpr u32 states_with_warning_on_top = state_pak_check | state_start_screen | state_demo_race;
 constexpr Global<s32> warning_x{0x801146F8};
@@ -57,8 +56,8 @@ static void update_idle_overlay()
 {
     const bool idle = seconds_since_input() > idle_time && !(state_flags & states_without_idling);
     if (idle == bool(idle_overlay)) return;
-    if (!idle) unlink_hud_elements(idle_overlay);
-    idle_overlay = idle ? start_hud_element_group(0, 0, address_of(idle_overlay_descriptor), 1) : nullptr;
+    if (idle) open_group(idle_overlay, idle_overlay_descriptor);
+    else close_group(idle_overlay);
 }
 
 // For a frame after a change of state: what the last one drew is dropped, and the clock stands still.
@@ -138,7 +137,7 @@ GAME_ROUTINE(0x800FBC30, void, draw_controller_warning)()
     game_sprintf(line, warning_format, texts[0], shown_number, texts[1], shown_number, texts[2], players, texts[3]);
     game_strcat(line, texts[4]);
 
-    select_font_locked(warning_font);
+    select_font_locked(plain_font);
     set_text_color(pulsing_colour);
     if (!(state_flags & states_without_warning)) draw_text(warning_x, state_flags & states_with_warning_on_top ? 8 : 205, line);
     warning_x -= 1;

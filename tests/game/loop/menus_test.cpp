@@ -69,9 +69,9 @@ TEST_F(Menus, ACodeCountsOnlyWithoutAPauseOrAWrongButton)
         open_main_menu(1);
         const auto unlocks = [&](const auto& interruption) {
             pass(1.1f);
-            for (const u16 button : {pad_left, pad_left, pad_right}) press(button);
+            press_each({pad_left, pad_left, pad_right});
             interruption();
-            for (const u16 button : {pad_right, pad_left, pad_right}) press(button);
+            press_each({pad_right, pad_left, pad_right});
             return codes_entered[extras_code] != 0;
         };
         EXPECT_FALSE(unlocks([&] { pass(1); }));
@@ -155,12 +155,12 @@ struct Walk : Menus, testing::WithParamInterface<s32> {
         const auto before = things_in_use();
         for (const MenuBox box : {MenuBox::Settings, MenuBox::Controls, MenuBox::Sound, MenuBox::ScreenPosition,
                                   MenuBox::RumblePaks, MenuBox::Restart, MenuBox::Leave}) {
-            for (const u16 button : {pad_down, pad_a}) press(button, last);
+            press_each({pad_down, pad_a}, last);
             EXPECT_EQ(open_menu_box(), box);
             press(pad_b, last);
             EXPECT_EQ(things_in_use(), before) << "box " << s32(box);
         }
-        for (const u16 button : {pad_a, pad_left, pad_a}) press(button, last);
+        press_each({pad_a, pad_left, pad_a}, last);
         ASSERT_TRUE(reach(state_start_screen, 1));
         go({pad_start}, state_main_menu);
     }

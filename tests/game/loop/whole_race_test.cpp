@@ -441,7 +441,7 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
         time = players[0].finish_time;
         pass(0.2f);
         ASSERT_EQ(results_page, ResultsPage::Ghost);
-        for (const u16 button : {pad_down, pad_a, pad_down, pad_a}) press(button);
+        press_each({pad_down, pad_a, pad_down, pad_a});
         EXPECT_EQ(results_page, ResultsPage::BestTimes);
     });
     dravik::ghost_save_eligible_hook = usual_hook;
