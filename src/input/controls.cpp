@@ -150,7 +150,7 @@ void Controls::repeat_last_assignment()
 {
     const HeldDevices& wanted = profiles.last_assignment;
     // Player 1 leads through the menus. Whoever plays alone with a controller would be stuck there.
-    if (wanted.empty() || (!wanted.front() && !keyboard_used)) return;
+    if (wanted.empty() || (!wanted.front() && !keyboard_plays)) return;
     pending.clear();
     for (const std::optional<ControllerIdentity>& held : wanted) {
         const std::optional<SDL_JoystickID> controller = held ? find_unassigned(*held) : std::nullopt;
@@ -182,7 +182,6 @@ bool Controls::join(const PlayerAssignment& newcomer)
 
 bool Controls::assign_player_device(const SDL_Event& event)
 {
-    keyboard_used |= event.type == SDL_KEYDOWN;
     if (event.type == SDL_CONTROLLERBUTTONDOWN && controllers.contains(event.cbutton.which)) {
         const SDL_JoystickID id = event.cbutton.which;
         if (assigning) return join({Controller, id, controllers[id]});

@@ -28,7 +28,7 @@ int get_num_players();
 class Controls {
     std::map<SDL_JoystickID, ControllerIdentity> controllers;  // SDL numbers them in the order in which they came
     Players current, pending;
-    bool assigning = false, keyboard_used = false;
+    bool assigning = false;
 
     void choose_profiles(int player);
     std::optional<SDL_JoystickID> find_unassigned(const ControllerIdentity& wanted) const;
@@ -38,6 +38,7 @@ class Controls {
 
 public:
     Profiles profiles;
+    bool keyboard_plays = false;  // a key has reached the game
 
     const Players& current_players() const { return current; }
     const Players& pending_players() const { return pending; }

@@ -48,6 +48,7 @@ std::optional<SDL_Event> Input::handle_event(const SDL_Event& event)
     const std::lock_guard lock(mutex);
     devices.handle_event(event);
     if (game_input_blocked) devices.forget_taps();  // else the press that closes a menu would reach the game
+    else controls.keyboard_plays |= event.type == SDL_KEYDOWN;
     return route(event);
 }
 

@@ -292,6 +292,22 @@ TEST_F(Playing, AssignsPlayersInTheOrderOfTheirPresses)
     EXPECT_TRUE(input.get_controls().is_single_player_mode());
 }
 
+TEST_F(Playing, LeavesTheLeadToAControllerUntilTheKeyboardPlays)
+{
+    const Pad& pad = plug();
+    tap(pad, SDL_CONTROLLER_BUTTON_A);
+    const ControllerIdentity identity = input.get_controls().current_players().at(0).identity;
+    for (const bool plays : {false, true}) {
+        input.change_controls(&Controls::start_player_assignment);
+        input.change_controls(&Controls::confirm_player_assignment);
+        input.change_controls([&](Controls& controls) { controls.profiles.last_assignment = {std::nullopt, identity}; });
+        input.game_input_blocked = !plays;
+        tap(SDL_SCANCODE_SPACE);
+        tap(pad, SDL_CONTROLLER_BUTTON_A);
+        EXPECT_EQ(input.get_controls().current_players().size(), plays ? 2u : 1u);
+    }
+}
+
 TEST_F(Playing, CapturesAKey)
 {
     input.start_scanning({0, B, 1, Keyboard});

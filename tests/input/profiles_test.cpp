@@ -123,6 +123,7 @@ TEST_F(ProfilesFile, BringsTheLastPlayersBackToTheirDevices)
             SDL_Event event{.cbutton = {SDL_CONTROLLERBUTTONDOWN, 0, name, 0, 0, 0, 0}};
             if (name == 'K') event = {.key = {SDL_KEYDOWN, 0, 0, 0, 0, 0, 0, {SDL_SCANCODE_SPACE, 0, 0, 0}}};
             controls.assign_player_device(event);
+            controls.keyboard_plays |= name == 'K';
         }
     };
     const struct {
