@@ -14,7 +14,7 @@ static double measure(std::size_t runs, const std::function<void()>& work)
 {
     std::vector<double> times;
     for (std::size_t i = 0; i < 2 * runs; ++i) {
-        const double time = milliseconds(work, 1, CLOCK_THREAD_CPUTIME_ID);
+        const double time = thread_milliseconds(work);
         if (i >= runs) times.push_back(time);
     }
     return median_of(times);

@@ -12,12 +12,12 @@ using namespace zarnui;
 
 constexpr int rows = 100, columns = 4;  // of five elements each
 
-template <class Work> static double processor_milliseconds(const Work& work)
+template <class Work> static double measure(const Work& work)
 {
     int round = 0;
     const auto next = [&] { work(round++); };
     next();
-    return milliseconds(next, 200, CLOCK_PROCESS_CPUTIME_ID);
+    return program_milliseconds(next, 200);
 }
 
 static void build(ContextId context)
@@ -61,13 +61,13 @@ int main()
     const ContextId context = create_context();
     build(context);
     const auto frame = [&](int width) { presenter.update({&context, 1}, {float(width), 1080}); };
-    const double anew = processor_milliseconds([&](int round) { frame(1920 + round % 2); });
-    const double idle = processor_milliseconds([&](int) { frame(1921); });
+    const double anew = measure([&](int round) { frame(1920 + round % 2); });
+    const double idle = measure([&](int) { frame(1921); });
     destroy_all_contexts();
 
     cairo_t* const pen = cairo_create(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 1920, 1080));
     cairo_set_font_size(pen, 20);
-    const double peer = processor_milliseconds([&](int) { draw_with_cairo(pen); });
+    const double peer = measure([&](int) { draw_with_cairo(pen); });
     report("interface, a frame without a change", idle, "ms", at_most(0.1));
     report("interface, styled, laid out and painted anew", anew, "ms", at_most(2));
     report("its boxes and letters by cairo", peer, "ms");

@@ -6,8 +6,6 @@
 
 #include "base/folders.h"
 
-static double milliseconds_of(int rounds, const auto& work) { return milliseconds(work, rounds, CLOCK_PROCESS_CPUTIME_ID); }
-
 int main()
 {
     zarninput::Input input;
@@ -15,7 +13,7 @@ int main()
     zarn::mods::ModContext mods({});
     std::optional<zarnui::UserInterface> interface;
     const auto frame = [&] { interface->update({1600, 1200}, std::chrono::steady_clock::now()); };
-    const double opening = milliseconds_of(1, [&] {
+    const double opening = program_milliseconds([&] {
         interface.emplace(input, mods, zarn::GameEntry{});
         frame();
     });
@@ -23,10 +21,11 @@ int main()
 
     // The focus pulses, so each frame of a real pace is painted anew.
     const auto idle = [&](const std::string& name) {
-        const double cost = milliseconds_of(60, [&] {
+        const auto next = [&] {
             SDL_Delay(16);
             frame();
-        });
+        };
+        const double cost = program_milliseconds(next, 60);
         report(name + ", idle, of a core", cost * 60 / 10, "%");
     };
     idle("launcher");
@@ -37,7 +36,7 @@ int main()
         event.key.keysym.sym = key;
         interface->queue_event(event);
     }
-    report("controls, opening", milliseconds_of(1, frame), "ms");
+    report("controls, opening", program_milliseconds(frame), "ms");
     idle("controls");
     std::filesystem::remove_all(base::data_folder);
 }

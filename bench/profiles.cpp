@@ -18,8 +18,6 @@
 
 using namespace game;
 
-static double thread_milliseconds(const auto& work) { return milliseconds(work, 1, CLOCK_THREAD_CPUTIME_ID); }
-
 static void add_ghost(s32 port, Text name, s32 pages)
 {
     const NoteReference note = create_pak_note(port, name, name, u32(pages) * 256, company_code, game_code);

@@ -12,8 +12,6 @@
 using namespace game;
 using namespace dravik;
 
-static double thread_milliseconds(const auto& work) { return milliseconds(work, 1, CLOCK_THREAD_CPUTIME_ID); }
-
 // Two copies that are equal, so that memcmp goes to their end. A frame's work has passed since it last saw them.
 static void compare(std::size_t size)
 {

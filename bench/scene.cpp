@@ -14,7 +14,7 @@ static void timed_drawing(u8*, zarn_context* cpu)
     static double drawing, program_start, wall_start;
     static u64 shown_before;
 
-    drawing += milliseconds([&] { game::draw_frame.run_body(*cpu); }, 1, CLOCK_THREAD_CPUTIME_ID);
+    drawing += thread_milliseconds([&] { game::draw_frame.run_body(*cpu); });
     if (!(game::state_flags & game::state_demo_race)) return;
 
     if (++frames == warming_up) {

@@ -23,12 +23,6 @@ using namespace cartridge::sound;
 
 constexpr Section section = Section::Added;
 
-static f64 thread_milliseconds(int rounds, const auto& work)
-{
-    int round = 0;
-    return milliseconds([&] { work(round++); }, rounds, CLOCK_THREAD_CPUTIME_ID);
-}
-
 static s16 wave(u32 i) { return s16(6000 * std::sin(i * 0.2 + std::sin(i * 0.003) * 40) + 2000 * std::sin(i * 1.3)); }
 
 // Each voice goes through a long sample at its own place, so the cache keeps reading.
@@ -56,7 +50,7 @@ static void measure_frames()
         rig::retrace();
     }
 
-    const f64 frame = thread_milliseconds(6000, [](int) { rig::retrace(); });
+    const f64 frame = thread_milliseconds([] { rig::retrace(); }, 6000);
     const auto sounding = std::ranges::count_if(synth::voices(), &synth::HardwareVoice::is_active, &synth::Voice::hardware);
     report("retrace with " + std::to_string(sounding) + " voices and a song", frame, "ms", at_most(0.3));
 }
@@ -76,9 +70,10 @@ static void measure_speech()
     const Local<u8> input(sizeof packed);
     write_bytes(input, {packed[0], sizeof packed});
 
-    const f64 ours =
-        thread_milliseconds(rounds, [&](int i) { gsm_decode_packed(*state, input + i % frames * sizeof(gsm_frame), output); });
-    const f64 peer = thread_milliseconds(rounds, [&](int i) { gsm_decode(decoder, packed[i % frames], samples); });
+    int i = 0;
+    const auto decode = [&] { gsm_decode_packed(*state, input + i++ % frames * sizeof(gsm_frame), output); };
+    const f64 ours = thread_milliseconds(decode, rounds);
+    const f64 peer = thread_milliseconds([&] { gsm_decode(decoder, packed[i++ % frames], samples); }, rounds);
     report("frame of speech", 1000 * ours, "us", at_most(1.5, "libgsm", 1000 * peer));
 }
 

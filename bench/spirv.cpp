@@ -8,11 +8,6 @@
 
 using namespace Vantor;
 
-template <class Work> static double processor_milliseconds(int rounds, const Work& work)
-{
-    return milliseconds(work, rounds, CLOCK_PROCESS_CPUTIME_ID);
-}
-
 static bool specialize_with_peer(std::span<const uint32_t> module, const RenderParams& state, std::vector<uint32_t>& out)
 {
     const std::unordered_map<uint32_t, std::vector<uint32_t>> constants{{constantOtherModeL, {state.omL}},
@@ -41,17 +36,18 @@ int main()
         {"one texture", {0x121824, 0xFF33FFFF, 0x00552078, 0x082CF0, renderUsesTexel0 | renderSmoothShading | renderUpscale}},
         {"two textures and fog", {0x262A04, 0x1F0C93FF, 0xC8112078, 0x182CF0, renderUsesTexel0 | renderUsesTexel1}},
     };
-    report("parsing the templates of shaders, once", processor_milliseconds(5, [] { RasterShaderSources{false}; }), "ms");
+    report("parsing the templates of shaders, once", program_milliseconds([] { RasterShaderSources{false}; }, 5), "ms");
     const RasterShaderSources sources(false);
     bool works = true;
     for (const auto& each : cases) {
         const auto templates = findRasterTemplates(each.state.flags & renderSmoothShading, false);
         RasterModules ours, theirs;
-        const double own = processor_milliseconds(200, [&] { works &= sources.specialize(each.state, ours); });
-        const double peer = processor_milliseconds(3, [&] {
+        const double own = program_milliseconds([&] { works &= sources.specialize(each.state, ours); }, 200);
+        const auto specialize_theirs = [&] {
             works &= specialize_with_peer(templates.vertex, each.state, theirs.vertex) &&
                      specialize_with_peer(templates.pixel, each.state, theirs.pixel);
-        });
+        };
+        const double peer = program_milliseconds(specialize_theirs, 3);
         report("shader, " + std::string(each.name), own, "ms", beside("spirv-opt", peer));
         report("its size", kilobytes(ours), "KiB", beside("spirv-opt", kilobytes(theirs)));
     }

@@ -20,6 +20,16 @@ template <class Work> double milliseconds(const Work& work, int rounds = 1, cloc
     return (time_on(clock) - start) / rounds;
 }
 
+// By what the processor does for the calling thread, or for the whole program.
+template <class Work> double thread_milliseconds(const Work& work, int rounds = 1)
+{
+    return milliseconds(work, rounds, CLOCK_THREAD_CPUTIME_ID);
+}
+template <class Work> double program_milliseconds(const Work& work, int rounds = 1)
+{
+    return milliseconds(work, rounds, CLOCK_PROCESS_CPUTIME_ID);
+}
+
 // Of many short runs some are not disturbed.
 template <class Work> double fastest(int runs, const Work& work)
 {
