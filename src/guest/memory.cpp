@@ -6,13 +6,15 @@
 
 namespace guest {
 
-constexpr std::size_t address_space = std::size_t(1) << 32;
+// An array may be given any index of 32 bits, and the PC's own memory must be out of its reach.
+constexpr std::size_t address_space = std::size_t(1) << 32, guard = 16 * address_space;
 
 static u8* map_memory()
 {
-    void* const place = mmap(nullptr, 3 * address_space, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    void* const place =
+        mmap(nullptr, guard + address_space + guard, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (place == MAP_FAILED) return nullptr;
-    u8* const start = static_cast<u8*>(place) + address_space;
+    u8* const start = static_cast<u8*>(place) + guard;
     return mprotect(start, memory_size, PROT_READ | PROT_WRITE) == 0 ? start : nullptr;
 }
 

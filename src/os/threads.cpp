@@ -63,7 +63,7 @@ public:
     void add(OSThread& thread, const auto& run)
     {
         const std::lock_guard lock(mutex);
-        if (!are_ending) join_finished();  // else who waits next still finds those that were ready
+        join_finished();
         thread.companion = ++last_number;
         Companion& companion = all.try_emplace(last_number, last_number, thread).first->second;
         companion.host = std::thread(run, std::ref(companion));
@@ -160,7 +160,6 @@ static void resume(const OSThread& thread)
 
 static void wait_for_resumed()
 {
-    if (!this_companion) base::fail("Only the game's threads can wait for each other");
     this_companion->resumed.acquire();
     if (this_companion->ended) throw thread_terminated();
 }
@@ -184,10 +183,15 @@ static void hand_over_to(OSThread& thread)
     wait_for_resumed();
 }
 
-static void run_next_thread() { hand_over_to(next_ready()); }
+static void run_next_thread()
+{
+    if (this_companion->ended) throw thread_terminated();  // the ready ones may be gone by now
+    hand_over_to(next_ready());
+}
 
 void wait_in_queue(ThreadQueue queue)
 {
+    if (!this_companion) base::fail("Only the game's threads can wait for each other");
     thread_queue_insert(queue, this_or(nullptr));
     run_next_thread();
 }
@@ -204,12 +208,12 @@ void check_running_queue()
 
 void yield_hook()
 {
-    const auto yields = [](const OSThread& thread) {
+    const auto goes_on = [](const OSThread& thread) {
         const Companion* companion = companions.find(thread);
-        return companion && companion->yields;
+        return companion && !companion->yields;
     };
     Ptr<OSThread> next = first_ready;
-    while (next && yields(*next)) next = next->next;
+    while (next && !goes_on(*next)) next = next->next;
     if (!next) return yield_self();
 
     thread_queue_remove(run_queue, *next);
