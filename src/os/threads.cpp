@@ -37,9 +37,9 @@ struct Companion {
     }
 };
 
-// The numbers of companions stand in game memory, where a mod may write anything, so the PC's pointers stay here. A thread whose
-// record has a wrong number never runs again.
-// Only the thread that has the processor adds and finds; the lock is for those that end beside it, and for who ends them all.
+// The numbers of companions stand in game memory, where a mod may write anything, so the PC's pointers stay here, and a thread
+// whose record has a wrong number never runs again. Only the thread that has the processor adds and finds; the lock is for those
+// that end beside it, and for who ends them all.
 class Companions {
     std::map<u32, Companion> all;
     u32 last_number = 0;

@@ -2,7 +2,6 @@
 
 #include "game/library/maths.h"
 #include "game/library/memory.h"
-#include "game/results/looks.h"
 #include "game/results/names.h"
 #include "game/results/times.h"
 #include "game/saves/records.h"

@@ -6,7 +6,6 @@
 #include "game/library/memory.h"
 #include "game/menus/words.h"
 #include "game/race/recordings.h"
-#include "game/results/looks.h"
 #include "game/results/results.h"
 #include "game/results/times.h"
 #include "game/saves/paks/paks.h"

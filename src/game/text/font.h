@@ -28,7 +28,7 @@ struct Font {
 inline constexpr Global<MessageQueue> text_lock{0x801461D0};  // of the font
 constexpr s8 no_font = -1;
 constexpr u8 font_count = 16;
-constexpr s32 title_font = 13, large_font = 10, plain_font = 11, small_font = 12;  // with letters of these sizes
+constexpr s32 title_font = 13, large_font = 10, plain_font = 11, small_font = 12, time_font = 2;  // those of most texts
 inline const Live<s8> current_font{0x80149DA0};
 inline const Live<Ptr<Font>> font{0x801497F0};
 inline const Live<Ptr<Glyph>> glyphs{0x80149800};

@@ -53,14 +53,12 @@ GAME_ROUTINE(0x800B669C, void, set_text_alignment)(AlignH horizontal, AlignV ver
 void begin_texts(AlignH horizontal, AlignV vertical)
 {
     set_text_depth(0.0f);
-    text_align_h = horizontal;
-    text_align_v = vertical;
+    set_text_alignment(horizontal, vertical);
 }
 
 void end_texts()
 {
-    text_align_h = AlignH::Left;
-    text_align_v = AlignV::Top;
+    set_text_alignment(AlignH::Left, AlignV::Top);
     set_text_depth(-1.0f);
 }
 

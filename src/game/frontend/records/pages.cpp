@@ -17,7 +17,7 @@ namespace game::frontend::records {
 
 constexpr Global<f32> formatted_seconds{0x803BA90C};
 
-constexpr s32 box_top = 86, first_line = 90, margin = 4, time_font = 2;
+constexpr s32 box_top = 86, first_line = 90, margin = 4;
 constexpr s32 left_column = 80, right_column = 240, widest_box = 148;
 constexpr s32 miles_row = 11, kilometres_row = 14;  // among the texts of a course
 constexpr s32 coins_of_a_colour = 8;                // on each track
