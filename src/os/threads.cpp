@@ -153,21 +153,16 @@ bool thread_queue_remove(ThreadQueue queue, OSThread& thread)
     return true;
 }
 
-static void resume(const OSThread& thread)
-{
-    if (Companion* companion = companions.find(thread)) companion->resumed.release();
-}
-
 static void wait_for_resumed()
 {
     this_companion->resumed.acquire();
     if (this_companion->ended) throw thread_terminated();
 }
 
-static OSThread& next_ready()
+static Companion& next_ready()
 {
     while (first_ready)
-        if (const auto thread = thread_queue_pop(run_queue); companions.find(*thread)) return *thread;
+        if (Companion* const next = companions.find(*thread_queue_pop(run_queue))) return *next;
     base::fail("No threads left to run!");
 }
 
@@ -177,9 +172,9 @@ void schedule_thread(OSThread& thread)
     thread.state = ThreadState::Queued;
 }
 
-static void hand_over_to(OSThread& thread)
+static void hand_over_to(Companion& next)
 {
-    resume(thread);
+    next.resumed.release();
     wait_for_resumed();
 }
 
@@ -208,16 +203,12 @@ void check_running_queue()
 
 void yield_hook()
 {
-    const auto goes_on = [](const OSThread& thread) {
-        const Companion* companion = companions.find(thread);
-        return companion && !companion->yields;
-    };
-    Ptr<OSThread> next = first_ready;
-    while (next && !goes_on(*next)) next = next->next;
-    if (!next) return yield_self();
+    Companion* next = nullptr;
+    for (auto ready = first_ready; ready && (!next || next->yields); ready = ready->next) next = companions.find(*ready);
+    if (!next || next->yields) return yield_self();
 
-    thread_queue_remove(run_queue, *next);
-    next->queue = nullptr;
+    thread_queue_remove(run_queue, *next->record);
+    next->record->queue = nullptr;
     schedule_thread(*this_thread());
     this_companion->yields = true;
     hand_over_to(*next);
@@ -245,7 +236,7 @@ static void run_companion(Companion& companion, s32 id, Ptr<void(u32)> entry, u3
     } catch (const thread_terminated&) {}
     if (!companion.ended) {
         if (thread.companion == companion.number) thread.companion = 0;
-        resume(next_ready());
+        next_ready().resumed.release();
     }
     companions.finish(companion);
 }
@@ -267,7 +258,8 @@ GAME_ROUTINE(0x80007080, void, osStartThread)(OSThread& thread)
 {
     if (!this_companion) {
         thread.state = ThreadState::Queued;
-        return resume(thread);
+        if (Companion* const companion = companions.find(thread)) companion->resumed.release();
+        return;
     }
     if (thread.state != ThreadState::Stopped || !thread.companion) return;
 
