@@ -101,8 +101,7 @@ static void put_elements()
 static void put_drum()
 {
     enum Model : s32 { OptionName, OptionValue, TitleModel, CursorModel, Button, Choose, Back };
-    put_names(room(model_names),
-              {"set-up plate", "part plate", "title plate", "cursor", "large button", "large choose", "large back"});
+    put_names(room(model_names), {"set-up plate", "part plate", "title plate", "cursor", "button", "choose", "back"});
     const auto all = room(items);
     for (s32 player = 0; player < 4; ++player) {
         const Ptr<MenuRow> own = address_of(all[player][0]);

@@ -129,16 +129,13 @@ static void put_panels()
 
 static void put_column()
 {
-    put_names(room(model_names), {"action plate", "title plate", "level plate", "cursor", "large button", "large back", "", "",
-                                  "", "rumble plate", "usual plate"});
+    put_names(room(model_names), {"action plate", "title plate", "level plate", "cursor", "button", "back", "", "", "",
+                                  "rumble plate", "usual plate"});
     const auto all = room(items);
     for (s32 player = 0; player < 4; ++player)
         put_items(address_of(all[player][0]), {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9, 10, 2, 1, 3, 4, 5});
     *room(motion) = {cursor_spin, cursor_size, plate_threshold, plate_speed, plate_out};
-    *room(furniture) = {0,
-                        {large_hint * back_button_x, lowest_large_hint_y, hint_y},
-                        {large_hint * back_word_x, lowest_large_hint_y, hint_y},
-                        {1, 1.15f, 1.15f}};
+    *room(furniture) = {0, {back_button_x, low_hint_y, hint_y}, {back_word_x, low_hint_y, hint_y}, {1, 1.15f, 1.15f}};
     room(label_limits)->pulsing_from = plate_threshold;
     put(colour, 0xFFFFFFFF);
     put(row_colour, 0xFFFFFFFF);

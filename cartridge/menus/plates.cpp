@@ -22,9 +22,9 @@ MenuModels::MenuModels(void (*add)(ModelFile&)) { additions().push_back(add); }
 void put_hints(const Global<frontend::ViewHints>& hints)
 {
     frontend::ViewHints& at = *room(hints);
-    at.y_of_one = hint_y, at.y_of_several = lowest_large_hint_y;
-    at.first_button_x = large_hint * choose_button_x, at.first_word_x = large_hint * choose_word_x;
-    at.second_button_x = large_hint * back_button_x, at.second_word_x = large_hint * back_word_x;
+    at.y_of_one = hint_y, at.y_of_several = low_hint_y;
+    at.first_button_x = choose_button_x, at.first_word_x = choose_word_x;
+    at.second_button_x = back_button_x, at.second_word_x = back_word_x;
 }
 
 void put_text(Text place, std::string_view text) { put_text(place.address, text); }
@@ -80,24 +80,13 @@ static Image button_image(const char* letter, u32 colour)
     return paint(button_texels, button_texels, PixelFormat::Colour, PixelSize::Bits32, colour_at, 2);
 }
 
-static Model button(f32 size)
-{
-    const f32 half = 9 * size;
-    return {{.mesh = sheet(-half, half, 2 * half, 0, button_texels, button_texels), .image = image_of_a, .see_through = true}};
-}
-
-static void add_word(ModelFile& file, const std::string& name, const char* word)
+static void add_word(ModelFile& file, const char* name, const char* word)
 {
     const Shape shape = word_shape(word, {15, 650}, 0);
     file.images[name] = paint(word_width, word_height, PixelFormat::IntensityAlpha, PixelSize::Bits16, [&](f32 x, f32 y) {
         return Colour{.alpha = shape.around_middle(x - 2 - f32(shape.width) / 2, y - word_height / 2)};
     });
-    const auto model = [&](f32 size) {
-        const Mesh mesh = sheet(-14 * size, 18 * size, 8 * size, 0, word_width, word_height);
-        return Model{{.mesh = mesh, .image = name, .see_through = true}};
-    };
-    file.models[name] = model(1);
-    file.models["large " + name] = model(large_hint);
+    file.models[name] = {{.mesh = sheet(-18, 23, 10, 0, word_width, word_height), .image = name, .see_through = true}};
 }
 
 // Four blades, so that it can be seen to spin.
@@ -136,8 +125,7 @@ static ModelFile shared_models()
         {"wide plate", plate(-135, 135)},
         {"title plate", plate(-110, 110, 28, image_of_title)},
         {"cursor", cursor()},
-        {"button", button(1)},
-        {"large button", button(large_hint)},
+        {"button", {{.mesh = sheet(-12, 12, 24, 0, button_texels, button_texels), .image = image_of_a, .see_through = true}}},
     };
     add_word(file, "choose", "Choose");
     add_word(file, "back", "Back");

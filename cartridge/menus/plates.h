@@ -12,7 +12,7 @@ struct MenuModels {
 };
 
 // The shared models are "plate", "narrow plate", "wide plate", "title plate", "cursor", "button", and the words "choose"
-// and "back"; of the last three there are large ones. These are their images, and short enough for every screen's room.
+// and "back". These are their images, and short enough for every screen's room.
 constexpr const char *image_at_rest = "rest", *image_out = "out", *image_of_title = "head", *image_of_cursor = "cursor";
 constexpr const char *image_of_a = "a", *image_of_b = "b";
 
@@ -20,9 +20,8 @@ constexpr const char *image_of_a = "a", *image_of_b = "b";
 Model plate(f32 left, f32 right, f32 height = 30, const char* image = image_at_rest);
 
 constexpr f32 plate_threshold = 0.3f, plate_out = 0.6f, plate_speed = 4, cursor_spin = 6.2832f, cursor_size = 0.4f;
-constexpr f32 hint_y = -60, choose_button_x = -40, choose_word_x = -20, back_button_x = 14, back_word_x = 34;
-constexpr f32 low_hint_y = -64;                                 // below a large panel
-constexpr f32 large_hint = 1.4f, lowest_large_hint_y = -62.5f;  // where each player has a view, which may be small
+constexpr f32 hint_y = -60, choose_button_x = -52, choose_word_x = -26, back_button_x = 18, back_word_x = 44;
+constexpr f32 low_hint_y = -62;  // below a large panel
 constexpr game::frontend::HintRow hints_at(f32 y)
 {
     return {0, y, choose_button_x, 0, choose_word_x, back_button_x, back_word_x};

@@ -54,8 +54,8 @@ static void put_areas()
 
 static const Subject screen("profile screen", Section::FrontEnd, [] {
     describe(*room(panel), drawn_by_itself, draw_player_panels);
-    put_names(room(model_names), {"plate", "narrow plate", "title plate", "cursor", "large button", "large choose",
-                                  "large back", "port plate", "plate", "message plate"});
+    put_names(room(model_names), {"plate", "narrow plate", "title plate", "cursor", "button", "choose", "back", "port plate",
+                                  "plate", "message plate"});
     for (s32 player = 0; player < 4; ++player)
         put_items(room<MenuRow>(address_of(items[player][0]).address, item_count),
                   {0, port_model, message_model, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 4, 6});

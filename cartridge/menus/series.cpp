@@ -85,7 +85,7 @@ static const Subject screen("series screen", Section::FrontEnd, [] {
     *room(motion) = {plate_threshold, plate_out, plate_speed, plate_speed, cursor_spin, cursor_size};
     put_images(fixture_images);
     // The hints stand in the corners, for the longest panel reaches down between them.
-    *room(fixture_places) = {0, low_hint_y, -90, 0, -70, low_hint_y, 60, 80};
+    *room(fixture_places) = {0, low_hint_y, -84, 0, -58, low_hint_y, 48, 74};
     room(label_bounds)->pulsing = plate_threshold;
     put(colour, 0xFFFFFFFF);
     put(row_colour, 0xFFFFFFFF);

@@ -49,7 +49,7 @@ static void put_page(const SettingsPage& page)
     const Ptr<MenuRow> items = room<MenuRow>(page.items.address, page.item_count());
     for (s32 row = 0; row < 2 * page.rows; ++row) put_items(items + row, {row < page.rows ? Row : Value});
     put_items(items + 2 * page.rows, {Cursor, Button, Word, Title});
-    *room(page.hints) = {0, hint_y - 3.5f, back_button_x, back_word_x};  // below the test pattern
+    *room(page.hints) = {0, low_hint_y, back_button_x, back_word_x};  // below the test pattern
     put(page.models.colour, 0xFFFFFFFF);
     put_text(page.cursor_image, image_of_cursor);
     put_text(page.button_image, image_of_b);
