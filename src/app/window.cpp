@@ -22,9 +22,10 @@ static void add_controller_mappings()
                  "start:b6,x:b3,y:b2,misc1:b15,")
                     .c_str());
 
-    const char* const more_mappings = "zarncontrollerdb.txt";
+    const base::Path more_mappings = base::program_file("zarncontrollerdb.txt");
     std::error_code unreadable_folder;
-    if (std::filesystem::exists(more_mappings, unreadable_folder) && SDL_GameControllerAddMappingsFromFile(more_mappings) < 0)
+    if (std::filesystem::exists(more_mappings, unreadable_folder) &&
+        SDL_GameControllerAddMappingsFromFile(more_mappings.c_str()) < 0)
         base::log("Failed to load controller mappings: %s", SDL_GetError());
 }
 

@@ -32,6 +32,12 @@ Path program_folder()
     return std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
 }
 
+Path program_file(const Path& name)
+{
+    std::error_code ignored;
+    return std::filesystem::exists(name, ignored) ? name : program_folder() / name;
+}
+
 std::optional<Path> user_folder(std::string_view kind)
 {
     const std::string start = "XDG_" + std::string(kind) + "_DIR=\"";

@@ -18,6 +18,9 @@ Path shared_data_folder();
 
 Path program_folder();
 
+// One of the program's own files: that of the working folder if there is one, else that beside the program.
+Path program_file(const Path& name);
+
 // One of the desktop's folders, like "DOWNLOAD". Nothing when the player has none.
 std::optional<Path> user_folder(std::string_view kind);
 

@@ -2,9 +2,13 @@
 
 #include "app/event_loop.h"
 #include "app/graphics_settings.h"
+#include "base/folders.h"
 #include "tests/app/no_menus.h"
 
 #include <gtest/gtest.h>
+
+#include <cstring>
+#include <fstream>
 
 using namespace dravik;
 
@@ -73,6 +77,18 @@ TEST_F(Window, IsWhollyOnASmallScreen)
     EXPECT_LT(size.x, screen.w);
     EXPECT_LT(size.y, screen.h);
     EXPECT_NEAR(3 * size.x, 4 * size.y, 4);
+}
+
+TEST_F(Window, KnowsControllersFromAFileBesideTheProgram)
+{
+    const std::string id = "0300000012340000abcd000000010000";
+    const base::Path file = base::program_folder() / "zarncontrollerdb.txt";
+    std::ofstream(file) << id << ",Wheel,a:b3,platform:Linux,\n";
+    start_video();
+    std::filesystem::remove(file);
+    char* const mapping = SDL_GameControllerMappingForGUID(SDL_JoystickGetGUIDFromString(id.c_str()));
+    EXPECT_TRUE(mapping && std::strstr(mapping, "a:b3"));
+    SDL_free(mapping);
 }
 
 TEST_F(Window, LeavesTheKeysToTheGame) { EXPECT_FALSE(SDL_IsTextInputActive()); }

@@ -4,11 +4,6 @@
 
 namespace zarnui {
 
-base::Path get_asset_path(std::string_view name)
-{
-    const base::Path near = base::Path("assets") / name;
-    std::error_code ignored;
-    return std::filesystem::exists(near, ignored) ? near : base::program_folder() / near;
-}
+base::Path get_asset_path(std::string_view name) { return base::program_file(base::Path("assets") / name); }
 
 }
