@@ -32,7 +32,7 @@ void report_error(const std::string& text) { report_titled_error(text, nullptr);
 
 void report_titled_error(const std::string& text, const char* title)
 {
-    log("%s", text.c_str());
+    log("[error] %s", text.c_str());
     if (const auto show = show_error.load()) show(text, title);
 }
 
