@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <sstream>
 
 #include <nlohmann/json.hpp>
 
@@ -64,6 +65,16 @@ static const json& member_of(const json& object, const std::string& name)
     return member == object.end() ? missing : *member;
 }
 
+// Only the first value counts: who edits the file may leave something behind it.
+static json parse_document(const std::string& text)
+try {
+    json document;
+    std::istringstream(text) >> document;
+    return document;
+} catch (const json::parse_error&) {
+    return {};
+}
+
 static base::Path file_of(const Config& config, bool is_mod_config)
 {
     return (is_mod_config ? base::data_folder / "mod_config" : base::data_folder) / (config.id + ".json");
@@ -106,7 +117,7 @@ bool Config::load_config()
     json document;
     bool is_damaged = false;
     const auto is_sound = [&](const std::string& text) {
-        document = json::parse(text, nullptr, false);
+        document = parse_document(text);
         is_damaged |= !document.is_object();
         return document.is_object();
     };

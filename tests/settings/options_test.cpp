@@ -79,7 +79,8 @@ TEST_F(Options, TakeWhatTheyCanFromTheirFile)
         {R"({"mode": 5, "factor": "4x", "size": "7", "ratio": null, "word": 1, "flag": 0})", defaults.c_str()},
         {R"({"mode": "Fas", "factor": 3, "size": {}, "word": ["a"]})", defaults.c_str()},
         {R"({"factor": -4, "size": 1e300, "ratio": -1e300})", "2 0 100.0 0.0 \"hello\" true none "},
-        {"{}", defaults.c_str()},
+        {"{}}", defaults.c_str()},
+        {R"({"size": 7}, "flag": false})", "2 0 7.0 1.0 \"hello\" true none "},
     };
     for (const auto& test : cases) {
         Config config("Test", "test", false);
