@@ -71,7 +71,7 @@ try {
     json document;
     std::istringstream(text) >> document;
     return document;
-} catch (const json::parse_error&) {
+} catch (const json::exception&) {
     return {};
 }
 

@@ -103,6 +103,7 @@ TEST_F(Options, SurviveADamagedFile)
         {nullptr, nullptr, "", 3},
         {nullptr, good.c_str(), "", 7},
         {"{\"size\": 8", good.c_str(), "The settings saved before are used.", 7},
+        {R"({"size": 1e999})", good.c_str(), "The settings saved before are used.", 7},
         {"[]", "", "The default settings are used.", 3},
     };
     for (const auto& test : cases) {
