@@ -104,8 +104,10 @@ static void paint_track(Ptr<u8> pixels)
 
 GAME_ROUTINE(0x80109468, HudResult, draw_hud_track_map)(HudElement& element)
 {
-    if (set_hidden(element, !shows_map()) || !(element.detail & map_is_unpainted)) return HudResult::Keep;
-    if (view_count == 4) create_sprite_element(element, Text(dravik::split_screen_map_hook(small_map.address)), 0);
+    const Ptr<u8> image = view_count == 4 ? Text(dravik::split_screen_map_hook(small_map.address)) : element.image_name;
+    const bool is_painted = !(element.detail & map_is_unpainted) && element.image_name == image;
+    if (set_hidden(element, !shows_map()) || is_painted) return HudResult::Keep;
+    if (view_count == 4) create_sprite_element(element, image, 0);
     map_size = element.width;
     element.detail &= map_is_unpainted - 1;
 

@@ -6,7 +6,8 @@
 
 namespace game {
 
-// Its image is square and has four bits a pixel, the lowest row first. The track is painted into it once in a race.
+// Its image is square and has four bits a pixel, the lowest row first. The track is painted into it once in a race, or when
+// the player chooses the other size.
 extern Routine<UpdateElement> draw_hud_track_map;
 constexpr s32 map_is_unpainted = 0x10;  // its detail at first
 constexpr u8 map_road_colour = 14, map_edge_colour = 13;

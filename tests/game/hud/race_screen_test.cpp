@@ -5,6 +5,7 @@
 #include "game/core/profiles.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
+#include "game/hooks.h"
 #include "game/hud/clocks.h"
 #include "game/hud/hints.h"
 #include "game/hud/instruments.h"
@@ -271,6 +272,21 @@ TEST_F(RaceScreen, DotsAndFlagLieOnTheRoadThatTheMapShows)
         EXPECT_EQ(colour_below(map.x + map.width / 2, map.y + map.width / 2), 0);
         close_race_panels();
     }
+}
+
+TEST_F(RaceScreen, MapTakesTheSizeThatIsChosenInTheRace)
+{
+    static u32 chosen;
+    const auto usual = std::exchange(dravik::split_screen_map_hook, [](u32) { return chosen; });
+    chosen = small_map.address;
+    begin(4);
+    for (const auto& [image, width] : {std::pair(small_map, 32), {large_map, 64}, {small_map, 32}}) {
+        chosen = image.address;
+        const HudElement& map = *shown_by(draw_hud_track_map).at(0);
+        EXPECT_EQ(map.width, width);
+        EXPECT_EQ(map.x + width / 2, 160);
+    }
+    dravik::split_screen_map_hook = usual;
 }
 
 TEST_F(RaceScreen, MapSurvivesATrackWithoutAnAreaAndMorePlayersThanCars)
