@@ -142,11 +142,11 @@ static Mesh wall(f32 edge, const Colour& paint)
         rail(0, 2.5f, {}, trim::hazard);
         rail(2.5f, height, std::fmod(x + edge, 2 * length) < length ? paint : mix(paint, chalk, 0.75f), trim::plain);
     }
-    Mesh back = Mesh().box({-edge - thickness, ground_level, edge + 1}, {edge + thickness, height, edge + thickness}, concrete);
-    back.box({-edge + 1, height, edge - 1}, {edge + thickness, height + 1.5f, edge + thickness}, chalk);
-    for (Mesh::Triangle& corners : back.triangles)
+    // It has no outer side: a camera that is pushed over the wall still sees the car.
+    Mesh top = Mesh().box({-edge + 1, height, edge - 1}, {edge + thickness, height + 1.5f, edge + thickness}, chalk);
+    for (Mesh::Triangle& corners : top.triangles)
         for (Corner& corner : corners) corner.s = trim::plain;
-    return mesh.add(back);
+    return mesh.add(top);
 }
 
 Stretch whole_square(const Track& track)
