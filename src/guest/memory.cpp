@@ -6,7 +6,7 @@
 
 namespace guest {
 
-// An array may be given any index of 32 bits, and the PC's own memory must be out of its reach.
+// Whatever index a list of words or small records is given, the PC's own memory is out of its reach.
 constexpr std::size_t address_space = std::size_t(1) << 32, guard = 16 * address_space;
 
 static u8* map_memory()

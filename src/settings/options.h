@@ -3,7 +3,6 @@
 
 #include "base/files.h"
 
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <mutex>

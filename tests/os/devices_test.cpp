@@ -144,6 +144,6 @@ TEST_F(System, TellsWhyNothingCanDraw)
     testing::internal::CaptureStderr();
     EXPECT_FALSE(start_devices(host));
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              "An error has been encountered on startup: Vulkan is not supported on this "
+              "[error] An error has been encountered on startup: Vulkan is not supported on this "
               "platform. Please select a different graphics API.\n");
 }
