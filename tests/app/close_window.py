@@ -19,4 +19,4 @@ window = ctypes.c_ulong(int(sys.argv[1], 0))
 message = ClientMessage(type=33, window=window, message_type=atom(b"WM_PROTOCOLS"), format=32)
 message.data[0] = atom(b"WM_DELETE_WINDOW")
 x.XSendEvent(display, window, 0, ctypes.c_long(0), ctypes.byref(message))
-x.XFlush(display)
+x.XSync(display, False)  # the server forgets what a program asked for that is gone before it looks

@@ -11,21 +11,13 @@ touch "$folder/portable.txt" "$folder/log"
 started=$!
 trap 'kill $started; wait $started; rm -r "$folder"' EXIT
 
-expect_buttons() {
-    for try in $(seq 3000); do
-        [ "$(grep -F '[input] p' "$folder/log" | tail -1)" = "[input] p1 buttons $1" ] && return
-        sleep 0.01
-    done
-    echo "the game never read $1"
-    cat "$folder/log"
-    exit 1
-}
+reads() { [ "$(grep -F '[input] p' log | tail -1)" = "[input] p1 buttons $1" ]; }
 
 xdotool windowfocus --sync "$(xdotool search --sync --onlyvisible --name "Dravik: Zarned")"
 for pair in q:2000 p:2000 e:0020 r:0010 t:0008 g:0004 f:0002 h:0001 i:0800 k:0400 j:0200 l:0100 Shift_L:4000 space:8000 \
     Return:1000; do
     xdotool keydown "${pair%:*}"
-    expect_buttons "${pair#*:}"
+    wait_until reads "${pair#*:}"
     xdotool keyup "${pair%:*}"
-    expect_buttons 0000
+    wait_until reads 0000
 done

@@ -8,10 +8,10 @@ VANTOR_FRAME_DUMP=frames "$program" --boot --show-console --window 320x240 --dum
 started=$!
 trap 'status=$?; [ $status = 0 ] || { cat log; kill -KILL $started || true; }; rm -r "$folder"' EXIT
 
-for try in $(seq 600); do
-    grep -q 'GPU busy' log && grep -q '^\[dl\] wrote' log && [ "$(grep -c '^  pak:' log)" = 6 ] && break
-    sleep 0.1
-done
+wait_until grep 'GPU busy' log
+wait_until grep '^\[dl\] wrote' log
+has_slots() { [ "$(grep -c '^  pak:' log)" = 6 ]; }
+wait_until has_slots
 grep -q '^\[gpuprofile\] GPU busy' log
 grep -q '^ *[0-9]*: \[id 4 pri 12 .* game::scheduler_thread$' log
 grep -q ENDDL list

@@ -14,12 +14,10 @@ trap 'kill $started; wait $started; rm -r "$folder"' EXIT
 
 # The text on it changes its colour all the time.
 most_different_pixels=$((640 * 480 / 50))
-for try in $(seq 100); do
-    sleep 0.2
-    xwininfo -name "Dravik: Zarned" > /dev/null 2>&1 || continue  # else import would wait for a click
-    import -silent -window "Dravik: Zarned" "$folder/shown.png"
-    different=$(compare -metric AE -fuzz 3% "$expected" "$folder/shown.png" null: 2>&1) || true
-    echo "$different pixels are different"
-    [[ $different =~ ^[0-9]+$ && $different -lt $most_different_pixels ]] && exit
-done
-exit 1
+shows_title() {
+    import -silent -window "Dravik: Zarned" shown.png
+    different=$(compare -metric AE -fuzz 3% "$expected" shown.png null: 2>&1) || true
+    [[ $different =~ ^[0-9]+$ && $different -lt $most_different_pixels ]]
+}
+wait_until xwininfo -name "Dravik: Zarned"  # else import would wait for a click
+wait_until shows_title

@@ -8,6 +8,7 @@
 #include "runtime/start.h"
 #include "tests/console.h"
 #include "tests/folder.h"
+#include "tests/output_of.h"
 
 #include <gmock/gmock.h>
 
@@ -60,13 +61,18 @@ static void tell_cartridge(u8*, zarn_context*)
     dravik::run_program(arguments);
 }
 
+static void wait_for_launcher()
+{
+    constexpr int artwork = 100;  // nothing else has so many colours
+    for (int colors = 0; colors < artwork;) output_of("import -silent -window root -format %k info:") >> colors;
+}
+
 // Ends with 0 only if the program does so in time after it was asked to.
 [[noreturn]] static void quit(HostFunction* game)
 {
-    if (!game) is_running.set_value();
-    std::thread([] {
-        is_running.get_future().wait();
-        std::this_thread::sleep_for(200ms);
+    std::thread([game] {
+        if (game) is_running.get_future().wait();
+        else wait_for_launcher();
         zarn::request_exit();
         std::this_thread::sleep_for(5s);
         std::_Exit(3);

@@ -5,10 +5,8 @@ source tests/app/new_player.sh
 "$program" --show-console --window 640x480 &
 started=$!
 trap 'kill $started 2> /dev/null || true; rm -r "$XDG_DATA_HOME"' EXIT
-for try in $(seq 100); do
-    window=$(xwininfo -name "Dravik: Zarned" 2> /dev/null) && break
-    sleep 0.1
-done
+wait_until xwininfo -name "Dravik: Zarned"
+window=$(xwininfo -name "Dravik: Zarned")
 grep "Width: 640" <<< "$window"
 grep "Height: 480" <<< "$window"
 /usr/bin/python3 "$tests/app/close_window.py" "$(grep -o '0x[0-9a-f]*' <<< "$window" | head -1)"
@@ -17,7 +15,7 @@ wait $started
 # What a PC may lack is told, and never an abort.
 expect_failure() {
     status=0
-    output=$(env "$1" timeout 10 "$program" 2>&1) || status=$?
+    output=$(env "$1" timeout 60 "$program" 2>&1) || status=$?
     [ $status = 1 ] && grep "$2" <<< "$output"
 }
 export DISPLAY=

@@ -26,6 +26,7 @@ constexpr Global<Ptr<SchedulerTask>[2]> running_tasks { 0x8002EB5C };
 static std::function<void()> script;
 static std::function<void()> first_frame;
 static std::optional<base::Mailbox<bool>> permits;  // for a retrace each
+static std::atomic<s32> retraces_made;
 static u32 frames_per_second;
 
 extern Routine<void(u32)> run_script;
@@ -34,6 +35,8 @@ GAME_ROUTINE(0x808F0010, void, run_script)(u32) { script(); }
 static void hold_retraces()
 {
     enqueue_external_message({.queue = address_of(retraces)});
+    ++retraces_made;
+    retraces_made.notify_one();
     permits->pop();
 }
 
@@ -96,18 +99,16 @@ void Played::play(const std::function<void()>& work)
 
 void Played::set_frame_rate(u32 rate) { frames_per_second = rate; }
 
-void Played::pass_retrace()
-{
-    permits->push(true);
-    receive(retraces);
-    while (running_tasks[0] || running_tasks[1]) yield_self();
-}
+void Played::pass_retrace() { pass_retraces_at_once(1); }
 
+// The game's threads hear of them when this one waits, and come before it.
 void Played::pass_retraces_at_once(s32 count)
 {
+    const s32 wanted = retraces_made + count;
     for (s32 i = 0; i < count; ++i) permits->push(true);
-    std::this_thread::sleep_for(5ms);
-    pass_retrace();
+    for (s32 made = retraces_made; made != wanted; made = retraces_made) retraces_made.wait(made);
+    receive(retraces);
+    while (running_tasks[0] || running_tasks[1]) yield_self();
 }
 
 bool Played::pass_until(const std::function<bool()>& condition, f32 most_seconds)

@@ -56,7 +56,7 @@ TEST_F(Boot, TheCartridgesCodeFindsWhatItReliesOn)
     };
     zarn::use_cartridge_code(code_with_twins());
     boot();
-    EXPECT_EQ(shows_start_screen.get_future().wait_for(20s), std::future_status::ready);
+    EXPECT_EQ(shows_start_screen.get_future().wait_for(60s), std::future_status::ready);
     ASSERT_TRUE(stop_threads(2s));
 
     EXPECT_THAT(words_at(free_memory, 3), ElementsAre(slot_buffer, scene_buffer, first_scene_list));

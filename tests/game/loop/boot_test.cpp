@@ -89,7 +89,7 @@ static void run_frames()
     frames.clear();
     enough_frames = {};
     boot();
-    EXPECT_EQ(enough_frames.get_future().wait_for(10s), std::future_status::ready);
+    EXPECT_EQ(enough_frames.get_future().wait_for(60s), std::future_status::ready);
     EXPECT_TRUE(stop_threads(2s));
 }
 

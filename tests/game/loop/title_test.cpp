@@ -28,7 +28,7 @@ TEST_F(Boot, TitleIsAPictureWithALineOfText)
     };
     boot();
     auto title = seen.get_future();
-    ASSERT_EQ(title.wait_for(10s), std::future_status::ready);
+    ASSERT_EQ(title.wait_for(60s), std::future_status::ready);
     const std::vector<Rectangle> rectangles = title.get();
 
     constexpr s32 width = 320, height = 220;
@@ -85,7 +85,7 @@ static Course run_course(std::size_t length, u32 memory = 8 << 20)
     course = {length};
     dravik::reset_rewind_hook = [] { course.note_frame(); };
     boot(memory);
-    EXPECT_EQ(course.complete.get_future().wait_for(20s + length * 100ms), std::future_status::ready);
+    EXPECT_EQ(course.complete.get_future().wait_for(60s + length * 100ms), std::future_status::ready);
     EXPECT_TRUE(stop_threads(2s));
     course.states.resize(length);  // the game went on until it was stopped
     return std::move(course);

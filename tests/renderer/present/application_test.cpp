@@ -46,11 +46,8 @@ TEST_F(Window, KeepsThePictureWhateverHappens)
     EXPECT_TRUE(hasColor(320, 240, "FF0000")) << "as soon as it is drawn";
 
     SDL_SetWindowSize(window, 600, 400);
-    for (int tries = 0; tries < 50; ++tries) {
-        retrace();
-        std::this_thread::sleep_for(10ms);
-    }
-    EXPECT_TRUE(hasColor(300, 390, "FF0000")) << "in a window of another size, while the game draws nothing";
+    EXPECT_TRUE(hasColor(300, 390, "FF0000", [this] { retrace(); }))
+        << "in a window of another size, while the game draws nothing";
     EXPECT_TRUE(hasColor(10, 200, "000000")) << "beside it";
 
     {

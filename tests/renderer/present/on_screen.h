@@ -80,12 +80,12 @@ protected:
     }
 
     // Waits for it, since the screen has its own time.
-    static bool hasColor(int x, int y, const std::string& color)
+    static bool hasColor(int x, int y, const std::string& color, const std::function<void()>& meanwhile = SDL_PumpEvents)
     {
         const std::string look = "import -silent -window root -depth 8 -format '%[hex:p{" + std::to_string(x) + "," +
                                  std::to_string(y) + "}]' info:-";
         for (int tries = 0; tries < 200; ++tries) {
-            SDL_PumpEvents();
+            meanwhile();
             std::string found;
             output_of(look) >> found;
             if (found.substr(0, 6) == color) return true;
