@@ -15,7 +15,8 @@ using Method = ZipEntry::Method;
 
 constexpr std::uint32_t local_header_mark = 0x04034B50, entry_mark = 0x02014B50, end_mark = 0x06054B50;
 constexpr std::uint32_t large_end_mark = 0x06064B50, locator_mark = 0x07064B50;
-constexpr std::size_t entry_size = 46, end_size = 22, locator_size = 20, longest_comment = 0xFFFF;
+constexpr std::size_t entry_size = 46, end_size = 22, large_end_size = 56, locator_size = 20, header_size = 30;
+constexpr std::size_t longest_comment = 0xFFFF, largest_piece = 256 << 10;
 constexpr std::uint16_t large_numbers_field = 1, encrypted_flag = 1;
 constexpr std::uint32_t see_large_numbers = 0xFFFFFFFF, folder_attribute = 0x10;
 
@@ -28,7 +29,8 @@ struct DirectoryPlace {
 // Unpacks the bytes of one entry, as many at a time as there is room for.
 class Unpacker {
 public:
-    Unpacker(Method method, Bytes packed) : method(method), input(packed), has_ended(packed.empty())
+    Unpacker(Method method, const FileReader& file, std::uint64_t offset, std::uint64_t size)
+        : method(method), file(file), offset(offset), left(size), has_ended(size == 0)
     {
         if (method == Method::Deflate) is_broken = inflateInit2(&inflater, -MAX_WBITS) != Z_OK;
         if (method == Method::Zstandard) is_broken = !(zstandard = ZSTD_createDCtx());
@@ -44,6 +46,7 @@ public:
     bool fill(std::span<std::byte> room)
     {
         while (!room.empty() && !has_ended && !is_broken) {
+            if (input.empty() && left > 0) read_piece();
             const std::size_t before = input.size() + room.size();
             if (method == Method::Deflate) inflate_into(room);
             else if (method == Method::Zstandard) decompress_into(room);
@@ -61,10 +64,20 @@ public:
 
 private:
     const Method method;
-    Bytes input;
+    const FileReader& file;
+    std::uint64_t offset, left;  // of what was not read yet
+    std::vector<std::byte> piece;
+    Bytes input;  // the rest of the piece
     z_stream inflater{};
     ZSTD_DCtx* zstandard = nullptr;
     bool has_ended, is_broken = false;
+
+    void read_piece()
+    {
+        input = piece = file.read(offset, std::min<std::uint64_t>(left, largest_piece));
+        offset += piece.size();
+        left -= piece.size();
+    }
 
     void advance(std::size_t consumed, std::span<std::byte>& room, std::size_t produced)
     {
@@ -77,12 +90,12 @@ private:
         const std::size_t count = std::min(input.size(), room.size());
         std::copy_n(input.begin(), count, room.begin());
         advance(count, room, count);
-        has_ended = input.empty();
+        has_ended = input.empty() && left == 0;
     }
 
     void inflate_into(std::span<std::byte>& room)
     {
-        const auto offered = uInt(std::min<std::size_t>(input.size(), UINT_MAX));
+        const auto offered = uInt(input.size());
         const auto wanted = uInt(std::min<std::size_t>(room.size(), UINT_MAX));
         inflater.next_in = reinterpret_cast<const Bytef*>(input.data());
         inflater.avail_in = offered;
@@ -100,7 +113,7 @@ private:
         ZSTD_outBuffer to{room.data(), room.size(), 0};
         const std::size_t result = ZSTD_decompressStream(zstandard, &to, &from);
         advance(from.pos, room, to.pos);
-        has_ended = result == 0 && input.empty();  // one frame may follow another
+        has_ended = result == 0 && input.empty() && left == 0;  // one frame may follow another
         is_broken = ZSTD_isError(result);
     }
 };
@@ -108,14 +121,15 @@ private:
 }
 
 // Where a locator stands before the end of the archive, it leads to a second end with larger numbers.
-static std::optional<DirectoryPlace> read_large_end(Bytes bytes, std::size_t end)
+static std::optional<DirectoryPlace> read_large_end(const FileReader& file, std::uint64_t end)
 {
     if (end < locator_size) return {};
-    ByteReader reader(bytes);
-    reader.seek(end - locator_size);
-    if (reader.u32() != locator_mark) return {};
-    reader.skip(4);  // the disk
-    reader.seek(reader.u64());
+    const std::vector<std::byte> locator = file.read(end - locator_size, locator_size);
+    ByteReader leads(locator);
+    if (leads.u32() != locator_mark) return {};
+    leads.skip(4);  // the disk
+    const std::vector<std::byte> large_end = file.read(leads.u64(), large_end_size);
+    ByteReader reader(large_end);
     if (reader.u32() != large_end_mark) return {};
     reader.skip(28);  // its size, versions, disks
     const DirectoryPlace place{reader.u64(), reader.u64(), reader.u64()};
@@ -123,15 +137,17 @@ static std::optional<DirectoryPlace> read_large_end(Bytes bytes, std::size_t end
 }
 
 // The end is searched from behind, since a comment may follow it.
-static std::optional<DirectoryPlace> find_directory(Bytes bytes)
+static std::optional<DirectoryPlace> find_directory(const FileReader& file)
 {
-    for (std::size_t back = end_size; back <= std::min(bytes.size(), end_size + longest_comment); ++back) {
-        ByteReader reader(bytes.last(back));
+    const std::uint64_t most = std::min<std::uint64_t>(file.size(), end_size + longest_comment);
+    const std::vector<std::byte> bytes = file.read(file.size() - most, most);
+    for (std::size_t back = end_size; back <= bytes.size(); ++back) {
+        ByteReader reader(Bytes(bytes).last(back));
         if (reader.u32() != end_mark) continue;
         reader.skip(6);  // disks
         const DirectoryPlace place{reader.u16(), reader.u32(), reader.u32()};
         reader.skip(reader.u16());
-        if (reader) return read_large_end(bytes, bytes.size() - back).value_or(place);
+        if (reader) return read_large_end(file, file.size() - back).value_or(place);
     }
     return {};
 }
@@ -195,32 +211,29 @@ bool ZipEntry::is_supported() const
 
 std::optional<ZipArchive> ZipArchive::from_file(const Path& path, ZipError* error)
 {
-    const auto file = std::make_shared<MappedFile>();
+    const auto file = std::make_shared<FileReader>();
     const Outcome opened = file->open(path);
-    std::optional<ZipArchive> archive = from_memory(file->bytes());
-    if (archive) archive->file = file;
-    else if (error) *error = opened || opened.error == std::errc::invalid_argument ? ZipError::NotAZip : ZipError::CannotOpen;
-    return archive;
+    ZipArchive archive;
+    archive.file = file;
+    if (opened && archive.read_directory()) return archive;
+    if (error) *error = opened || opened.error == std::errc::invalid_argument ? ZipError::NotAZip : ZipError::CannotOpen;
+    return {};
 }
 
-std::optional<ZipArchive> ZipArchive::from_memory(Bytes bytes)
+bool ZipArchive::read_directory()
 {
-    const std::optional<DirectoryPlace> place = find_directory(bytes);
-    if (!place) return {};
-    ByteReader whole(bytes);
-    whole.seek(place->offset);
-    ByteReader reader(whole.take(place->size));
-    if (!whole || place->count > reader.left() / entry_size) return {};
-
-    ZipArchive archive;
-    archive.bytes = bytes;
-    archive.directory.reserve(place->count);
-    while (archive.directory.size() < place->count) {
+    const std::optional<DirectoryPlace> place = find_directory(*file);
+    if (!place) return false;
+    names = std::make_shared<const std::vector<std::byte>>(file->read(place->offset, place->size));
+    ByteReader reader(*names);
+    if (reader.left() < place->size || place->count > reader.left() / entry_size) return false;
+    directory.reserve(place->count);
+    while (directory.size() < place->count) {
         const std::optional<ZipEntry> entry = read_entry(reader);
-        if (!entry) return {};
-        archive.directory.push_back(*entry);
+        if (!entry) return false;
+        directory.push_back(*entry);
     }
-    return archive;
+    return true;
 }
 
 const ZipEntry* ZipArchive::find(std::string_view name) const { return find_last(directory, name, std::equal_to()); }
@@ -230,26 +243,26 @@ const ZipEntry* ZipArchive::find_ignoring_case(std::string_view name) const
     return find_last(directory, name, [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); });
 }
 
-std::optional<Bytes> ZipArchive::packed_bytes(const ZipEntry& entry) const
+// Where its packed bytes begin, unless they can't be what the directory tells.
+std::optional<std::uint64_t> ZipArchive::find_packed(const ZipEntry& entry) const
 {
-    ByteReader reader(bytes);
-    reader.seek(entry.header_offset);
+    const std::vector<std::byte> header = file->read(entry.header_offset, header_size);
+    ByteReader reader(header);
     if (!entry.is_supported() || reader.u32() != local_header_mark) return {};
     reader.skip(22);  // what the directory has told already
-    const std::size_t name_size = reader.u16(), fields_size = reader.u16();
-    reader.skip(name_size + fields_size);
-    const Bytes packed = reader.take(entry.packed_size);
-    if (!reader || entry.size / best_ratio(entry.method) > packed.size()) return {};
-    return packed;
+    const std::uint64_t behind_header = entry.header_offset + header_size, start = behind_header + reader.u16() + reader.u16();
+    if (!reader || start > file->size() || entry.packed_size > file->size() - start) return {};
+    if (entry.size / best_ratio(entry.method) > entry.packed_size) return {};
+    return start;
 }
 
 std::optional<std::vector<std::byte>> ZipArchive::read(const ZipEntry& entry, std::size_t limit, Checksum checksum) const
 {
-    const std::optional<Bytes> packed = packed_bytes(entry);
-    if (!packed || entry.size > limit) return {};
+    const std::optional<std::uint64_t> start = find_packed(entry);
+    if (!start || entry.size > limit) return {};
     try {
         std::vector<std::byte> content(entry.size);
-        Unpacker unpacker(entry.method, *packed);
+        Unpacker unpacker(entry.method, *file, *start, entry.packed_size);
         if (!unpacker.fill(content) || !unpacker.ends_here()) return {};
         if (checksum == Checksum::Compare && add_to_checksum(0, content) != entry.checksum) return {};
         return content;
@@ -260,14 +273,13 @@ std::optional<std::vector<std::byte>> ZipArchive::read(const ZipEntry& entry, st
 
 bool ZipArchive::read_in_pieces(const ZipEntry& entry, const std::function<bool(Bytes)>& take) const
 {
-    constexpr std::size_t largest_piece = 256 << 10;
-    const std::optional<Bytes> packed = packed_bytes(entry);
-    if (!packed) return false;
-    Unpacker unpacker(entry.method, *packed);
+    const std::optional<std::uint64_t> start = find_packed(entry);
+    if (!start) return false;
+    Unpacker unpacker(entry.method, *file, *start, entry.packed_size);
     std::vector<std::byte> piece;
     std::uint32_t checksum = 0;
     for (std::uint64_t left = entry.size; left > 0; left -= piece.size()) {
-        piece.resize(std::min(left, largest_piece));
+        piece.resize(std::min<std::uint64_t>(left, largest_piece));
         if (!unpacker.fill(piece) || !take(piece)) return false;
         checksum = add_to_checksum(checksum, piece);
     }

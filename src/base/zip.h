@@ -1,10 +1,9 @@
 // Reads zip archives, also those beyond 4 GiB and 65,535 entries: mods and texture packs.
 #pragma once
 
-#include "base/mapped_file.h"
+#include "base/file_reader.h"
 
 #include <memory>
-#include <vector>
 
 namespace base {
 
@@ -23,12 +22,11 @@ struct ZipEntry {
 
 enum class ZipError { CannotOpen, NotAZip };
 
-// It never changes, so any number of threads may read at once. Reading succeeds only if an entry has exactly its size.
+// Any number of threads may read at once. Reading succeeds only if an entry has exactly its size, so of an archive that is
+// written over while it is open, entries become unreadable.
 class ZipArchive {
 public:
     static std::optional<ZipArchive> from_file(const Path& path, ZipError* error = nullptr);
-    // The bytes must outlive the archive.
-    static std::optional<ZipArchive> from_memory(Bytes bytes);
 
     // In the order of the directory.
     const std::vector<ZipEntry>& entries() const { return directory; }
@@ -44,12 +42,13 @@ public:
     bool read_in_pieces(const ZipEntry& entry, const std::function<bool(Bytes)>& take) const;
 
 private:
-    std::shared_ptr<const MappedFile> file;
-    Bytes bytes;
+    std::shared_ptr<const FileReader> file;
+    std::shared_ptr<const std::vector<std::byte>> names;
     std::vector<ZipEntry> directory;
 
     ZipArchive() = default;
-    std::optional<Bytes> packed_bytes(const ZipEntry& entry) const;
+    bool read_directory();
+    std::optional<std::uint64_t> find_packed(const ZipEntry& entry) const;
 };
 
 }

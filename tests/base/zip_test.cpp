@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <random>
 
 using namespace base;
@@ -22,6 +23,13 @@ std::string letters(std::size_t count)
     std::string text;
     while (text.size() < count) text += char('a' + random() % 7);
     return text;
+}
+
+std::optional<ZipArchive> open(std::string_view bytes)
+{
+    const TestFolder folder;
+    std::ofstream(folder.path / "zip", std::ios::binary) << bytes;
+    return ZipArchive::from_file(folder.path / "zip");
 }
 
 // Both ways to read must agree.
@@ -76,8 +84,8 @@ TEST(Zip, AgreesWithUnzip)
 
 TEST(Zip, FindsTheLastFileOfAName)
 {
-    const std::string bytes = zip_of({{"a", "first"}, {"a", "second", Method::Zstandard}, {"B", "", Method::Zstandard}});
-    const ZipArchive archive = ZipArchive::from_memory(bytes_of(bytes)).value();
+    const ZipArchive archive =
+        open(zip_of({{"a", "first"}, {"a", "second", Method::Zstandard}, {"B", "", Method::Zstandard}})).value();
     EXPECT_EQ(content(archive, *archive.find("a")), "second");
     EXPECT_FALSE(archive.find("b"));
     EXPECT_EQ(content(archive, *archive.find_ignoring_case("b")), "");
@@ -88,8 +96,7 @@ TEST(Zip, BelievesNoSize)
     const std::string text = letters(300'000);
     for (const Method method : methods)
         for (const std::uint32_t claimed : {0u, 299'999u, 300'000u, 300'001u, 0xFFFFFFFFu}) {
-            const std::string bytes = zip_of({{"a", text, method, claimed}});
-            const ZipArchive archive = ZipArchive::from_memory(bytes_of(bytes)).value();
+            const ZipArchive archive = open(zip_of({{"a", text, method, claimed}})).value();
             const ZipEntry& entry = archive.entries().at(0);
             EXPECT_EQ(content(archive, entry) == text, claimed == text.size()) << int(method) << ' ' << claimed;
             EXPECT_EQ(archive.read(entry, SIZE_MAX, ZipArchive::Checksum::Ignore).has_value(), claimed == text.size());
@@ -103,10 +110,10 @@ TEST(Zip, NeverGivesWrongBytesWhereverItIsDamaged)
     for (const Method method : methods) {
         const std::string sound = zip_of({{"a", text, method}});
         for (std::size_t place = 0; place < sound.size(); ++place) {
-            EXPECT_FALSE(ZipArchive::from_memory(bytes_of(sound).first(place)));
+            EXPECT_FALSE(open(std::string_view(sound).substr(0, place)));
             std::string bytes = sound;
             bytes[place] = char(~bytes[place]);
-            const auto archive = ZipArchive::from_memory(bytes_of(bytes));
+            const auto archive = open(bytes);
             if (!archive) continue;
             for (const ZipEntry& entry : archive->entries()) EXPECT_EQ(content(*archive, entry).value_or(text), text) << place;
         }

@@ -53,6 +53,16 @@ TEST_F(Packs, AreAFolderOfAnArchive)
     EXPECT_EQ(base::text_of(system->load("a").value()), "new");
 }
 
+TEST_F(Packs, MayBeWrittenOverWhileTheyAreOpen)
+{
+    const auto system =
+        openFileSystem(folder.make("a.vtz", {{"first", std::string(100'000, 'x'), Method::Stored}, {"last", "x"}}));
+    EXPECT_TRUE(system->load("last"));
+    folder.make("a.vtz", {{"first", "y"}});
+    EXPECT_FALSE(system->load("first"));
+    EXPECT_FALSE(system->load("last"));
+}
+
 TEST_F(Packs, FindTheFilesOfTheirEntries)
 {
     const std::string outside = folder.make("outside", {{"secret.png", "x"}}).path / "secret.png";
