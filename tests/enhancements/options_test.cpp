@@ -59,7 +59,7 @@ protected:
             if (!(state_flags & state_race_runs)) return;
             const auto physical = [](Ptr<void> place) { return place.address - memory_start; };
             state->notes = dravik::take_frame_notes(task.data);
-            state->settings.seeThroughSortDepth = dravik::see_through_sort_level;
+            state->settings.enhancement.seeThroughSortDepth = dravik::see_through_sort_level;
             state->resetTask();
             state->setupUcode(physical(task.microcode), physical(task.microcode_data));
             state->runDisplayListHLE(physical(task.data));

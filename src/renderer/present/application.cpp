@@ -217,7 +217,7 @@ void Application::configure(const UserConfiguration& choice)
 
 void Application::setPresentationMode(PresentationMode mode)
 {
-    configuration.change([&](Configuration& changed) { changed.enhancement.presentationMode = mode; });
+    configuration.change([&](Configuration& changed) { changed.presentationMode = mode; });
 }
 
 void Application::setSeeThroughSortDepth(u32 depth)
@@ -266,19 +266,12 @@ void Application::updateRecordSettings()
     widening = drawn.originStrength * (drawn.targetAspect / drawn.consoleAspect - 1);
     drawing->resources.textures.replacements.setEnabled(!choice.ignoresPacks);
     RecordSettings& settings = state.settings;
+    settings.emulator = choice.emulator;
+    settings.enhancement = choice.enhancement;
     settings.developerMode = choice.user.developerMode;
     settings.threePointFiltering = choice.user.threePointFiltering;
-    settings.upscale2D = RecordSettings::Upscale2D(choice.user.upscale2D);
+    settings.upscale2D = choice.user.upscale2D;
     settings.aspectRatio = 4.0f / 3 * drawn.targetAspect / drawn.consoleAspect;
-    settings.renderToRam = choice.emulator.renderToRam;
-    settings.copyWithGpu = choice.emulator.copyWithGpu;
-    settings.fixLRWithScissor = choice.enhancement.rectFixLrWithScissor;
-    settings.fixBilerpMismatch = choice.enhancement.s2dexFixBilerpMismatch;
-    settings.framebufferFastPath = choice.enhancement.framebufferFastPath;
-    settings.reinterpretationFixULS = choice.enhancement.reinterpretationFixUls;
-    settings.forceBranch = choice.enhancement.f3dexForceBranch;
-    settings.scaleLod = choice.enhancement.textureScaleLod;
-    settings.seeThroughSortDepth = choice.enhancement.seeThroughSortDepth;
     settings.pipelinedSync = true;
     settings.highPrecisionColor = drawing->resources.library.usesHDR;
     settings.sampleCountShift = u32(std::countr_zero(drawing->resources.multisampling.sampleCount));
@@ -318,7 +311,7 @@ void Application::clearPicture(u32 address)
 PresentationMode Application::presentationMode() const
 {
     const Configuration choice = configuration.get();
-    return retracesAsConsole || choice.presentFromRam ? PresentationMode::Console : choice.enhancement.presentationMode;
+    return retracesAsConsole || choice.presentFromRam ? PresentationMode::Console : choice.presentationMode;
 }
 
 // The bytes of a picture that the GPU doesn't have.

@@ -1,7 +1,7 @@
 // What the player may choose about the picture.
 #pragma once
 
-#include <cstdint>
+#include "renderer/record/settings.h"
 
 namespace Vantor {
 
@@ -11,7 +11,7 @@ struct UserConfiguration {
     enum class Antialiasing { None, MSAA2X, MSAA4X, MSAA8X };
     enum class Filtering { Nearest, Linear, AntiAliasedPixelScaling };
     enum class AspectRatio { Original, Expand, Manual };  // expand: as wide as the window
-    enum class Upscale2D { Original, ScaledOnly, All };
+    using Upscale2D = RecordSettings::Upscale2D;
     enum class RefreshRate { Original, Display, Manual };
     enum class InternalColorFormat { Standard, High, Automatic };
     enum class HardwareResolve { Disabled, Enabled, Automatic };

@@ -95,8 +95,7 @@ void WindowScreen::drawPicture(const Present& present, RenderTarget* frame)
     if (texture) {
         const Configuration choice = configuration.get();
         output.draw(worker, library, vi, {*texture, scale, lineOffset},
-                    placePicture(vi, scale, target->width, target->height, choice.enhancement.removeBlackBorders),
-                    choice.user.filtering);
+                    placePicture(vi, scale, target->width, target->height, choice.removeBlackBorders), choice.user.filtering);
     }
     timestamps.mark(GpuWork::VideoInterface);
     for (Overlay* const overlay : overlays) overlay->draw(list, {target});

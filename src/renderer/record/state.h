@@ -37,7 +37,7 @@ private:
     void closeWorkload();
     void finishWorkload();
     bool fullSyncPipelined();
-    bool rendersInPlace() const { return renderToRam.value_or(settings.renderToRam); }
+    bool rendersInPlace() const { return renderToRam.value_or(settings.emulator.renderToRam); }
 
     WorkloadSink& sink;
     Workload workload;

@@ -87,7 +87,7 @@ static u32 renderFlags(const Workload& workload, const Projection& projection, c
     set(renderUsesTexel0, combinerUsesTexel(call.combine, call.otherMode, 0, oneCycle));
     set(renderUsesTexel1, combinerUsesTexel(call.combine, call.otherMode, 1, oneCycle));
     set(renderUpscale, !rectangle || upscales);
-    set(renderScaleLod, call.otherMode.hasTextureLod() && (settings.scaleLod || call.drawFlags.scalesLod));
+    set(renderScaleLod, call.otherMode.hasTextureLod() && (settings.enhancement.textureScaleLod || call.drawFlags.scalesLod));
     set(renderHighPrecisionColor, settings.highPrecisionColor);
     return flags;
 }
@@ -129,7 +129,7 @@ void WorkloadFinisher::finishDrawCalls()
             }
         }
     }
-    if (settings.seeThroughSortDepth) sortSeeThrough(workload, settings.seeThroughSortDepth);
+    if (settings.enhancement.seeThroughSortDepth) sortSeeThrough(workload, settings.enhancement.seeThroughSortDepth);
     if (workload.notes.lastPixels) drawLast(workload, workload.notes.lastPixels);
     arrangeForWideWindow(workload);
 }
@@ -149,7 +149,7 @@ void WorkloadFinisher::finishTextures(const Rdram& rdram, bool inPlace)
     for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
         FramebufferPair& pair = workload.framebufferPairs[i];
         if (inPlace) {
-            if (!settings.copyWithGpu) pair.needsSync = i > 0;
+            if (!settings.emulator.copyWithGpu) pair.needsSync = i > 0;
             if (pair.needsSync) {
                 sink.drawInPlace(workload, i);
                 resetTextureLoads();
@@ -233,7 +233,8 @@ void WorkloadFinisher::reinterpret(FramebufferPair& pair, const DrawCall& call, 
         descriptor.uls % 4 == 0) {
         operation.texelMask[0] = 0 - step;
         operation.texelShift[0] = left % step;
-        if (settings.reinterpretationFixULS && 1u << (tile.copy.siz - descriptor.siz) >= left) operation.scalesLeft = false;
+        if (settings.enhancement.reinterpretationFixUls && 1u << (tile.copy.siz - descriptor.siz) >= left)
+            operation.scalesLeft = false;
     }
     if (tile.tlut) {
         const PaletteArea palette(descriptor);

@@ -129,7 +129,7 @@ TEST_F(Framebuffers, ShareTheConsolesMemory)
 {
     MemoryRenderer memoryRenderer(*resources, state.rdram);
     inPlace = &memoryRenderer;
-    state.settings.renderToRam = true;
+    state.settings.emulator.renderToRam = true;
     drawing.resolutionScale = {2, 2};
     const List frame = list::fill(picture, Bits16, 320, 240, 0xF801F801);
     draw(frame);
@@ -153,7 +153,7 @@ TEST_F(Framebuffers, GetIntoMemoryAsTheConsoleLeavesThem)
 {
     MemoryRenderer memoryRenderer(*resources, state.rdram);
     inPlace = &memoryRenderer;
-    state.settings.renderToRam = true;
+    state.settings.emulator.renderToRam = true;
     const auto half = [&](u32 address, u32 i) { return memory[address / 4 + i / 2] >> (i % 2 ? 0 : 16) & 0xFFFF; };
 
     std::fill_n(&memory[other / 4], 160, 0x07C107C1);
@@ -176,7 +176,7 @@ TEST_F(Framebuffers, StayTexturesWhenTheResolutionChanges)
 {
     MemoryRenderer memoryRenderer(*resources, state.rdram);
     inPlace = &memoryRenderer;
-    state.settings.renderToRam = true;
+    state.settings.emulator.renderToRam = true;
     drawing.resolutionScale = {2, 2};
     draw(list::fill(picture, Bits16, 320, 240, 0x07C107C1) + list::fill(other, Bits16, 64, 32, 0xF801F801));
     drawing.resolutionScale = {1, 1};
@@ -191,7 +191,7 @@ TEST_F(Framebuffers, ShowWhatWasDrawnOverTheirMemory)
 {
     MemoryRenderer memoryRenderer(*resources, state.rdram);
     inPlace = &memoryRenderer;
-    state.settings.renderToRam = true;
+    state.settings.emulator.renderToRam = true;
     constexpr u32 rowBytes = 320 * 2;
     draw(list::fill(other, Bits16, 320, 240, 0xF801F801) + list::fill(other + 100 * rowBytes, Bits16, 320, 50, 0x07C107C1) +
          List{list::colorImage(other), list::scissor(320, 240), list::fillRect(0, 0, 9, 9)});
@@ -213,7 +213,7 @@ TEST_F(Framebuffers, DrawsOnTopOfWhatTheGameHasPutIntoMemory)
     constexpr u32 green = 0x07C107C1, red = 0xF801F801;
     MemoryRenderer memoryRenderer(*resources, state.rdram);
     inPlace = &memoryRenderer;
-    state.settings.renderToRam = true;
+    state.settings.emulator.renderToRam = true;
     std::fill_n(&memory[picture / 4], 160 * 240, green);
     for (const u32 row : {20, 200}) {
         SCOPED_TRACE(row == 20 ? "a picture that was never drawn" : "rows of it that were never drawn");

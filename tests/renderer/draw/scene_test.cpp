@@ -229,7 +229,7 @@ TEST_F(Scene, OutlivesItsDevice)
     const List commands = list::fill(picture, Bits16, 320, 240, 0x00010001) + texture + list::texRect(0, 0, 32 * 4, 32 * 4);
     auto memoryRenderer = std::make_unique<MemoryRenderer>(*resources, state.rdram);
     inPlace = memoryRenderer.get();
-    state.settings.renderToRam = true;
+    state.settings.emulator.renderToRam = true;
     draw(commands);
     {
         const Instead lost(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto...) { return VK_ERROR_DEVICE_LOST; }));
@@ -240,7 +240,7 @@ TEST_F(Scene, OutlivesItsDevice)
     EXPECT_FALSE(renderer->draw(record(commands), drawing));
 
     inPlace = nullptr;
-    state.settings.renderToRam = false;
+    state.settings.emulator.renderToRam = false;
     memoryRenderer.reset();
     std::vector<TextureUpload> textures = resources->textures.sources();
     renderer.reset();
@@ -268,7 +268,7 @@ TEST_F(Scene, SurvivesWrongLists)
             commands.push_back({opcode << 24 | choose(1 << 24), choose(4) ? free + choose(1 << 20) : u32(random())});
             if (choose(4) == 0) commands.push_back(list::triangle(choose(4), choose(4), choose(4)));
         }
-        state.settings.renderToRam = i % 4 == 0;
+        state.settings.emulator.renderToRam = i % 4 == 0;
         record(commands);
         renderer->draw(workloads.back(), drawing);
         workloads.clear();

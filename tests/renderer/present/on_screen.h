@@ -37,7 +37,7 @@ protected:
         application.emplace(window, state.rdram,
                             Configuration{.user = user,
                                           .emulator = {.renderToRam = renderToRam},
-                                          .enhancement = {.presentationMode = PresentationMode::PresentEarly}},
+                                          .presentationMode = PresentationMode::PresentEarly},
                             nullptr, nullptr, tools);
         ASSERT_EQ(application->setup(), rhi::Missing::Nothing);
     }

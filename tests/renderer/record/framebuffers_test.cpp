@@ -77,8 +77,8 @@ TEST_F(Framebuffers, AreReadAsOtherFormats)
 // A game that reads its own pictures: they are drawn before textures are loaded from them, and its own writes are seen.
 TEST_F(Framebuffers, GoThroughMemoryWhenTheGameReadsThem)
 {
-    state.settings.renderToRam = true;
-    state.settings.copyWithGpu = false;
+    state.settings.emulator.renderToRam = true;
+    state.settings.emulator.copyWithGpu = false;
     const Workload& workload = record(drawWithDrawn() + texRect(0, 0, 64 * 4, 16 * 4));
     EXPECT_EQ(drawnInPlace, (std::vector<u32>{1, 2}));
     ASSERT_EQ(workload.textureUploads.size(), 1);

@@ -95,7 +95,7 @@ TEST_F(Lists, DrawSeeThroughSceneryLastWhenAsked)
     write(free, {call(free + 64), end});
     write(free + 64, {otherMode(0, blended), triangle(0, 1, 2), otherMode(0, solid), triangle(1, 2, 3), end});
     const auto firstMode = [&](u32 sortDepth) {
-        state.settings.seeThroughSortDepth = sortDepth;
+        state.settings.enhancement.seeThroughSortDepth = sortDepth;
         const Workload& workload = record(scene() + List{matrix(lens, projection | load), vertices(0x8200, 4), call(free)});
         return workload.framebufferPairs[0].projections[0].drawCalls.at(0).otherMode.low;
     };

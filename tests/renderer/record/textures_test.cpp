@@ -192,7 +192,7 @@ TEST_F(Textures, AreWhatMemoryHeldAtTheSyncAlsoWhenLoadedLater)
         run(other);
         EXPECT_FALSE(state.isSyncPending()) << why;
     }
-    state.settings.renderToRam = true;
+    state.settings.emulator.renderToRam = true;
     run(commands);
     EXPECT_EQ(workloads.size(), 5) << "the game may read the picture at once";
 }

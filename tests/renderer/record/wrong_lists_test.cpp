@@ -165,7 +165,7 @@ TEST_F(WrongLists, CopyOnlySoManyPicturesToMemory)
                     colorImage(free + 64 * number, Bits16, 1024),
                     fillRect(0, 0, 1022, 511)};
     };
-    state.settings.renderToRam = true;
+    state.settings.emulator.renderToRam = true;
     for (const List& more : {List{full_sync, jump(list_start)}, large(1) + List{jump(list_start)}}) {
         run(large(0) + more);
         run({full_sync, end});
@@ -198,7 +198,7 @@ TEST_F(WrongLists, MayHoldAnything)
             if (choose(4) == 0) commands.push_back(list::triangle(choose(4), choose(4), choose(4)));
         }
         useMicrocode(names[i % std::size(names)]);
-        state.settings.renderToRam = i % 2;
+        state.settings.emulator.renderToRam = i % 2;
         state.settings.developerMode = i % 3 == 0;
         state.rdram.write(0, 0);
         write(list_start, commands);

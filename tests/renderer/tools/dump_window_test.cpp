@@ -31,7 +31,7 @@ TEST_F(DumpWindow, ShowsWhatTheWindowShows)
     {
         const Configuration configuration{.user = {.resolution = UserConfiguration::Resolution::Original},
                                           .emulator = {.renderToRam = false},
-                                          .enhancement = {.presentationMode = PresentationMode::PresentEarly}};
+                                          .presentationMode = PresentationMode::PresentEarly};
         Application application(window, state.rdram, configuration, nullptr, dumper.get());
         ASSERT_EQ(application.setup(), rhi::Missing::Nothing);
         application.updateScreen(showOnScreen(picture));

@@ -60,7 +60,7 @@ class WholePicture {
 
     bool comesFromFramebuffer()
     {
-        if (!load.isSound() || !state.settings.copyWithGpu) return false;
+        if (!load.isSound() || !state.settings.emulator.copyWithGpu) return false;
         const auto source = load.source();
         state.calls.endPairBeforeReading(source);
         const Framebuffer* const drawn = state.framebuffers.findMatchingTile(source.start, source.end);
@@ -81,7 +81,7 @@ public:
 
     bool draw(const BackgroundRecord& background, const FixedRect& rect, const RectTexture& texture)
     {
-        if (!state.settings.framebufferFastPath) return false;
+        if (!state.settings.enhancement.framebufferFastPath) return false;
         const bool whole = isKnown(background) || comesFromFramebuffer();
         state.calls.beginCallRange(picture);
         if (!whole) return false;
@@ -299,7 +299,8 @@ void drawStrips(Cursor& cursor, const Strips& strips, const StripSize& size, con
 bool isFiltered(const DrawState& draw, const RecordSettings& settings)
 {
     constexpr u32 filters_objects = 8;
-    return draw.objRenderMode & filters_objects && (!settings.fixBilerpMismatch || draw.otherMode.isBilinear());
+    return draw.objRenderMode & filters_objects &&
+           (!settings.enhancement.s2dexFixBilerpMismatch || draw.otherMode.isBilinear());
 }
 
 void setTiles(const Strips& strips, const BackgroundRecord& background, s32 firstRow)

@@ -214,7 +214,7 @@ void DrawCallAssembler::addTile(u32 number)
     }
     tile.copy = framebuffers.findTmemTile(descriptor, start, end, tile.tlut != NoPalette);
     tile.readsFramebuffer = tile.copy.framebufferOverlap;
-    if (settings.copyWithGpu && tile.copy.width) {
+    if (settings.emulator.copyWithGpu && tile.copy.width) {
         tile.usesTileCopy = true;
         tile.hash = tile.copy.copyId;
         tile.copyHash = framebuffers.tileCopyHash(tile.copy.copyId, descriptor.tmem);
@@ -253,7 +253,7 @@ void DrawCallAssembler::addLoad(const LoadOperation& load, u8 tile)
     if (!cursor.spend(costOfLoad(source.words * source.rows))) return;
     if (settings.developerMode) warnOfSizes(workload, load, tile);
     endPairBeforeReading(source);
-    pairs.recordLoad(load, settings.copyWithGpu);
+    pairs.recordLoad(load, settings.emulator.copyWithGpu);
     workload.loadOperations.push_back(load);
 }
 

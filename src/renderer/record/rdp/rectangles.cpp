@@ -99,7 +99,7 @@ void RDP::drawRect(FixedRect rect, const RectTexture& texture, const RectAlign& 
         rect.uly &= ~3;
     }
     rect = move(rect, align.offset);
-    if (settings.fixLRWithScissor && !visible.isEmpty()) {
+    if (settings.enhancement.rectFixLrWithScissor && !visible.isEmpty()) {
         snap(rect.lrx, rect.ulx, visible.lrx);
         snap(rect.lry, rect.uly, visible.lry);
     }

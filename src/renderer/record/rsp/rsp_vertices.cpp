@@ -271,7 +271,7 @@ void RSP::branchOnW(u32 target, u32 slot, u32 w)
         cursor.jump(fromSegmentedMasked(target));
 }
 
-bool RSP::branchesAlways() const { return forceBranch || settings.forceBranch; }
+bool RSP::branchesAlways() const { return forceBranch || settings.enhancement.f3dexForceBranch; }
 
 // Ends a list when all its vertices lie beyond one edge of the picture.
 void RSP::cullDisplayList(u32 first, u32 last)

@@ -122,9 +122,8 @@ void Session::pick(const InspectedRenderer& renderer, const Workload& workload)
     const Configuration& choice = renderer.configuration;
     const DrawSettings settings =
         computeDrawSettings(choice.user, renderer.display, vi.resolution(), vi.pixelAspect(), workload.notes.fillsWindow);
-    const PictureInWindow shown{
-        vi, placePicture(vi, settings.resolutionScale, width, height, choice.enhancement.removeBlackBorders), settings,
-        renderer.resources.device.capabilities().maxTextureSize};
+    const PictureInWindow shown{vi, placePicture(vi, settings.resolutionScale, width, height, choice.removeBlackBorders),
+                                settings, renderer.resources.device.capabilities().maxTextureSize};
     std::vector<CallPlace> places =
         pickDrawCalls(workload, shown, {io.MousePos.x, io.MousePos.y}, makeView(debugger, workload).movement);
     if (places.empty()) return;

@@ -95,15 +95,16 @@ static bool drawEmulatorConfiguration(EmulatorConfiguration& emulator)
     return isChanged;
 }
 
-static bool drawEnhancementConfiguration(EnhancementConfiguration& enhancement)
+static bool drawEnhancementConfiguration(Configuration& choice)
 {
     constexpr std::array modes{"Console", "Skip Buffering", "Present Early"};
+    EnhancementConfiguration& enhancement = choice.enhancement;
     bool isChanged = false;
     const auto box = [&](const char* label, bool& value) { isChanged |= ImGui::Checkbox(label, &value); };
     group("Framebuffer", [&] { box("Reinterpretation Fix ULS", enhancement.reinterpretationFixUls); });
     group("Presentation", [&] {
-        isChanged |= choose("Mode##Presentation", enhancement.presentationMode, modes);
-        box("Remove Black Borders", enhancement.removeBlackBorders);
+        isChanged |= choose("Mode##Presentation", choice.presentationMode, modes);
+        box("Remove Black Borders", choice.removeBlackBorders);
     });
     group("Rect", [&] { box("Fix LR with Scissor", enhancement.rectFixLrWithScissor); });
     group("F3DEX", [&] { box("Force Branch", enhancement.f3dexForceBranch); });
@@ -127,12 +128,14 @@ void drawConfigurationTab(InspectorFrame& frame)
     drawHeading("Emulator Configuration (not persistent)");
     const bool changesEmulator = drawEmulatorConfiguration(choice.emulator);
     drawHeading("Enhancement Configuration (not persistent)");
-    const bool changesEnhancement = drawEnhancementConfiguration(choice.enhancement);
+    const bool changesEnhancement = drawEnhancementConfiguration(choice);
     if (changesEmulator || changesEnhancement)
         frame.errands.push_back([choice](Application& application) {
             application.change([&](Configuration& changed) {
                 changed.emulator = choice.emulator;
                 changed.enhancement = choice.enhancement;
+                changed.presentationMode = choice.presentationMode;
+                changed.removeBlackBorders = choice.removeBlackBorders;
             });
         });
     ImGui::PopItemWidth();
