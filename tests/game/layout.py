@@ -10,8 +10,19 @@ import subprocess
 import sys
 
 floors = "library core sound scene text track vehicle saves race menus hud results battle frontend loop".split()
-declaration = re.compile(r"^(?:inline )?(?:constexpr Global|const Live)<([^;{]*)>\s+(\w+ ?\{[^;]*);", re.M)
+declaration = re.compile(r"^(?:inline )?(?:constexpr|const) [\w:]+(?:<[^;{]*>)?\s+(\w+ ?\{ ?0x8[^;]*);", re.M)
 game = pathlib.Path("src/game")
+
+# How many bytes a variable holds in the game's memory. A table of open length counts with its first element, and a record of
+# several places with a word for each.
+rooms = """
+template <class T> constexpr u64 room = 4;
+template <class T> constexpr u64 room<guest::Global<T>> = sizeof(T);
+template <class T> constexpr u64 room<guest::Global<T[]>> = sizeof(T);
+template <class T> constexpr u64 room<guest::Live<T>> = sizeof(T);
+template <class T> constexpr u64 room<guest::Ptr<T>> = sizeof(T);
+template <> constexpr u64 room<guest::Ptr<void>> = 0;
+"""
 
 
 def includes_from_above():
@@ -23,14 +34,15 @@ def includes_from_above():
 
 
 def questions_about(path):
-    """Lines of C++ that make the compiler tell of each variable. A table of open length counts with its first element."""
+    """Lines of C++ that make the compiler tell of each variable."""
     text = path.read_text()
     for found in declaration.finditer(text):
         space = re.findall(r"^namespace ([\w:]+) \{", text[: found.start()], re.M)[-1]
         space = space if space.startswith("game") else f"game::{space}"
-        for name, address in re.findall(r"(\w+) ?\{ ?(0x\w+)", found[2]):
-            yield (f'namespace {space} {{ void size_of_{name}() {{ asm("#@ {address} %c0 {space} {name} ({path})" '
-                   f'::"i"(sizeof({found[1].replace("[]", "", 1)}))); }} }}')
+        for name, addresses in re.findall(r"(\w+) ?\{ ?(0x[^}]*)\}", found[1]):
+            for address in re.findall(r"0x8\w+", addresses):
+                yield (f'namespace {space} {{ void size_of_{name}_{address}() {{ asm("#@ {address} %c0 {space} {name} ({path})" '
+                       f'::"i"(room<std::remove_cv_t<decltype({name})>>)); }} }}')
 
 
 def variables_of(paths):
@@ -38,7 +50,7 @@ def variables_of(paths):
     lines = [line for path in paths for line in questions_about(path)]
     if not lines:
         return []
-    source = "\n".join([f'#include "{path}"' for path in paths] + lines)
+    source = "\n".join([f'#include "{path}"' for path in paths] + [rooms] + lines)
     code = subprocess.run(sys.argv[1:] + "-I. -w -S -o - -x c++ -".split(), input=source, text=True, check=True,
                           stdout=subprocess.PIPE).stdout
     return [(int(address, 16), int(size), space, name)

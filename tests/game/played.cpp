@@ -78,8 +78,10 @@ void Played::play(const std::function<void()>& work)
     frames_per_second = 30;
     script = [&] {
         create_queue(retraces, Ptr<Message>(free_memory + sizeof(MessageQueue)), 1);
+        retraces_made = 0;
         host.after_retrace = hold_retraces;
         set_vi_refresh_rate(1'000'000);
+        retraces_made.wait(0);
         receive(retraces);
         work();
         done.set_value();
