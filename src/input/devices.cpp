@@ -9,22 +9,27 @@ namespace zarninput {
 
 bool is_alt_enter(const SDL_Keysym& key) { return key.scancode == SDL_SCANCODE_RETURN && key.mod & KMOD_ALT; }
 
-template <std::size_t count> void Devices::Switches<count>::set(std::size_t number, bool is_down)
+template <std::size_t count> void Devices::Switches<count>::press(std::size_t number)
 {
-    if (number >= count) return;
-    held[number] = is_down;
-    if (is_down) tapped[number] = true;
+    if (number < count) held[number] = tapped[number] = true;
 }
 
-void Devices::handle_event(const SDL_Event& event)
+template <std::size_t count> void Devices::Switches<count>::release(std::size_t number)
+{
+    if (number < count) held[number] = false;
+}
+
+void Devices::handle_event(const SDL_Event& event, bool takes_press)
 {
     switch (event.type) {
     case SDL_KEYDOWN:
-        if (!event.key.repeat && !is_alt_enter(event.key.keysym)) keys.set(event.key.keysym.scancode, true);
+        if (takes_press && !event.key.repeat) keys.press(event.key.keysym.scancode);
         break;
-    case SDL_KEYUP: keys.set(event.key.keysym.scancode, false); break;
-    case SDL_CONTROLLERBUTTONDOWN: controllers[event.cbutton.which].buttons.set(event.cbutton.button, true); break;
-    case SDL_CONTROLLERBUTTONUP: controllers[event.cbutton.which].buttons.set(event.cbutton.button, false); break;
+    case SDL_KEYUP: keys.release(event.key.keysym.scancode); break;
+    case SDL_CONTROLLERBUTTONDOWN:
+        if (takes_press) controllers[event.cbutton.which].buttons.press(event.cbutton.button);
+        break;
+    case SDL_CONTROLLERBUTTONUP: controllers[event.cbutton.which].buttons.release(event.cbutton.button); break;
     case SDL_CONTROLLERAXISMOTION:
         if (event.caxis.axis < SDL_CONTROLLER_AXIS_MAX)
             controllers[event.caxis.which].axes[event.caxis.axis] = event.caxis.value;

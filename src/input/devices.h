@@ -1,4 +1,4 @@
-// What is held on the keyboard and the controllers, as SDL's events tell it, and what that comes to for a player.
+// What the game's players hold on the keyboard and the controllers, as SDL's events tell it, and what that comes to for each.
 #pragma once
 
 #include "input/controls.h"
@@ -24,7 +24,8 @@ class Devices {
     template <std::size_t count> struct Switches {
         std::bitset<count> held, tapped;
 
-        void set(std::size_t number, bool is_down);
+        void press(std::size_t number);
+        void release(std::size_t number);
         bool is_down(std::size_t number) const { return held[number] || tapped[number]; }
     };
     struct ControllerState {
@@ -39,7 +40,7 @@ class Devices {
     PortState read_profile(int player, InputDevice device, const Controls& controls) const;
 
 public:
-    void handle_event(const SDL_Event& event);
+    void handle_event(const SDL_Event& event, bool takes_press);
     void forget_taps();
 
     PortState read(int player, const Controls& controls) const;

@@ -46,37 +46,38 @@ std::optional<SDL_Event> Input::handle_event(const SDL_Event& event)
     if (event.type == SDL_CONTROLLERDEVICEREMOVED) close_controller(event.cdevice.which);
 
     const std::lock_guard lock(mutex);
-    devices.handle_event(event);
-    if (game_input_blocked) devices.forget_taps();  // else the press that closes a menu would reach the game
-    else controls.keyboard_plays |= event.type == SDL_KEYDOWN;
-    return route(event);
-}
+    const Taker taker = find_taker(event);
+    devices.handle_event(event, taker == Taker::Game);
+    controls.keyboard_plays |= event.type == SDL_KEYDOWN && taker == Taker::Game;
 
-std::optional<SDL_Event> Input::route(const SDL_Event& event)
-{
     if (event.type == SDL_CONTROLLERBUTTONUP) return event;  // or a button would repeat in the menus for ever
-    if (scan) return continue_scan(event);
-
-    const bool passes = passes_to_menus(event);
-    const bool has_joined = controls.assign_player_device(event);  // the second player's press would confirm the assignment
-    return passes && !has_joined ? std::optional(event) : std::nullopt;
+    if (taker == Taker::Scan) return continue_scan(event);
+    const bool passes = taker == Taker::Menus || taker == Taker::Game;  // which may also open the menus
+    return passes ? std::optional(event) : std::nullopt;
 }
 
-bool Input::passes_to_menus(const SDL_Event& event) const
+// Whoever takes a press has it until it is let go: the one that closes a menu never reaches the game, however long it lasts.
+Input::Taker Input::find_taker(const SDL_Event& event)
 {
-    const bool is_of_mouse = event.type >= SDL_MOUSEMOTION && event.type <= SDL_MOUSEWHEEL;  // which can't join, but can cancel
-    if (scan_just_ended || (controls.is_awaiting_players() && !is_of_mouse)) return false;
     switch (event.type) {
-    case SDL_KEYDOWN: return !is_alt_enter(event.key.keysym) && (!event.key.repeat || game_input_blocked);
+    case SDL_KEYDOWN:
+        if (is_alt_enter(event.key.keysym) || (event.key.repeat && !game_input_blocked)) return Taker::Nobody;
+        break;
     case SDL_CONTROLLERDEVICEADDED:
     case SDL_CONTROLLERDEVICEREMOVED:
-    case SDL_CONTROLLERSENSORUPDATE: return false;
-    default: return true;
+    case SDL_CONTROLLERSENSORUPDATE: return Taker::Nobody;
     }
+    if (scan || scan_just_ended) return Taker::Scan;
+
+    const bool is_of_mouse = event.type >= SDL_MOUSEMOTION && event.type <= SDL_MOUSEWHEEL;  // which can't join, but can cancel
+    const bool is_awaited = controls.is_awaiting_players() && !is_of_mouse;
+    if (controls.assign_player_device(event) || is_awaited) return Taker::Assignment;
+    return game_input_blocked ? Taker::Menus : Taker::Game;
 }
 
 std::optional<SDL_Event> Input::continue_scan(const SDL_Event& event)
 {
+    if (!scan) return {};
     const bool is_cancelled = scan->is_cancelled_by(event, controls);
     const std::optional<InputField> field = is_cancelled ? std::nullopt : scan->binding_from(event, controls);
     if (field) scan->store(*field, controls.get_player_profile_index(scan->player, scan->device), controls);
@@ -190,8 +191,8 @@ void Input::start_scanning(const Scan& wanted)
 void Input::cancel_scanning()
 {
     const std::lock_guard lock(mutex);
+    scan_just_ended |= scan.has_value();
     scan.reset();
-    scan_just_ended = true;
 }
 
 bool Input::is_scanning() const

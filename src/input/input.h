@@ -13,6 +13,8 @@
 namespace zarninput {
 
 class Input {
+    enum class Taker { Nobody, Scan, Assignment, Menus, Game };
+
     struct OpenController {
         SDL_GameController* controller;
         bool rumble_unsupported = false;
@@ -30,9 +32,8 @@ class Input {
 
     void open_controller(int device_index);
     void close_controller(SDL_JoystickID id);
-    std::optional<SDL_Event> route(const SDL_Event& event);
+    Taker find_taker(const SDL_Event& event);
     std::optional<SDL_Event> continue_scan(const SDL_Event& event);
-    bool passes_to_menus(const SDL_Event& event) const;
     std::uint16_t rumble_of(SDL_JoystickID id) const;
 
 public:

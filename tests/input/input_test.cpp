@@ -196,15 +196,25 @@ TEST_F(Playing, KeepsFromTheGameWhatIsMeantForOthers)
     send_key(SDL_KEYDOWN, SDL_SCANCODE_RETURN, KMOD_NONE, true);
     EXPECT_EQ(read().buttons, 0);
     EXPECT_THAT(seen, IsEmpty());
+}
 
-    input.game_input_blocked = true;
+TEST_F(Playing, APressBelongsToTheMenuOrTheGameUntilItIsLetGo)
+{
+    const Pad& pad = plug();
     send_key(SDL_KEYDOWN, SDL_SCANCODE_SPACE);
-    send_key(SDL_KEYDOWN, SDL_SCANCODE_SPACE, KMOD_NONE, true);
-    EXPECT_THAT(seen, ElementsAre(SDL_KEYDOWN, SDL_KEYDOWN)) << "a menu gets the repeats";
+    input.game_input_blocked = true;
+    seen.clear();
+    send_key(SDL_KEYDOWN, SDL_SCANCODE_RETURN);
+    send_key(SDL_KEYDOWN, SDL_SCANCODE_RETURN, KMOD_NONE, true);
+    hold(pad, SDL_CONTROLLER_BUTTON_X);
+    EXPECT_THAT(seen, ElementsAre(SDL_KEYDOWN, SDL_KEYDOWN, SDL_CONTROLLERBUTTONDOWN)) << "a menu gets the repeats";
     EXPECT_EQ(read().buttons, 0);
-    tap(SDL_SCANCODE_RETURN);
+
     input.game_input_blocked = false;
-    EXPECT_EQ(read().buttons, 0x8000);
+    EXPECT_EQ(read().buttons, 0x8000) << "the accelerator was held before the menu came";
+    hold(pad, SDL_CONTROLLER_BUTTON_X, false);
+    hold(pad, SDL_CONTROLLER_BUTTON_X);
+    EXPECT_EQ(read().buttons, 0xC000);
 }
 
 TEST_F(Playing, ReadsNothingFromBindingsThatNoDeviceHas)
@@ -278,7 +288,10 @@ TEST_F(Playing, AssignsPlayersInTheOrderOfTheirPresses)
     EXPECT_THAT(seen, ElementsAre(SDL_CONTROLLERBUTTONDOWN, SDL_KEYDOWN)) << "who has joined steers the dialog";
 
     input.change_controls(&Controls::confirm_player_assignment);
-    EXPECT_THAT(all_buttons(), ElementsAre(0x9000, 0xA000, 0x4000));
+    hold(second, SDL_CONTROLLER_BUTTON_Y);
+    send_key(SDL_KEYDOWN, SDL_SCANCODE_T);
+    hold(first, SDL_CONTROLLER_BUTTON_B);
+    EXPECT_THAT(all_buttons(), ElementsAre(0x1020, 0x2008, 0x2000)) << "the presses that joined don't count";
     EXPECT_EQ(profile_of(1, Keyboard).name, "Keyboard (Player 2)");
 
     input.change_controls(&Controls::start_player_assignment);
@@ -328,7 +341,9 @@ TEST_F(Playing, CapturesFromThePlayersOwnController)
 {
     const Pad &pad = plug(), &other = plug();
     input.start_scanning({0, Z, 0, Controller});
-    tap(pad, SDL_CONTROLLER_BUTTON_GUIDE);  // which also makes players of both
+    tap(pad, SDL_CONTROLLER_BUTTON_LEFTSTICK);  // which also makes players of both
+    EXPECT_EQ(read().buttons, 0);
+    tap(pad, SDL_CONTROLLER_BUTTON_LEFTSTICK);
     EXPECT_EQ(read().buttons, 0x2000);
 
     input.start_scanning({1, ACCEPT_MENU, 0, Controller});

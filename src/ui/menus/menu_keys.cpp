@@ -16,10 +16,13 @@ static SDL_Keycode bound_key(const InputProfile& profile, InputField field, SDL_
     return otherwise;
 }
 
+// A question that comes up while others race would be answered at once by whoever steers or accelerates.
+bool MenuKeys::is_meant_for_game(Time now) const { return screens.top() == screens.question && now < answers_count_from; }
+
 void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
 {
     switch (event.type) {
-    case SDL_KEYDOWN: return press_key(event.key);
+    case SDL_KEYDOWN: return press_key(event.key, now);
     case SDL_CONTROLLERAXISMOTION: return move_stick(event.caxis, now);
     case SDL_CONTROLLERBUTTONDOWN: return hold(key_of(event.cbutton), event.cbutton.which, now);
     case SDL_CONTROLLERBUTTONUP:
@@ -37,14 +40,16 @@ void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
     if (const std::optional<InputEvent> input = to_input_event(event, pixels_per_point)) send(*input);
 }
 
-void MenuKeys::press_key(const SDL_KeyboardEvent& event)
+void MenuKeys::press_key(const SDL_KeyboardEvent& event, Time now)
 {
+    if (is_meant_for_game(now)) return;
     const SDL_Keysym& symbol = event.keysym;
     const bool edits = presenter.is_typing() && symbol.sym != SDLK_ESCAPE && symbol.sym != SDLK_RETURN;
     const bool is_fixed = edits || is_arrow(symbol.sym) || symbol.sym == SDLK_ESCAPE;
     const SDL_Keycode meant =
         is_fixed ? symbol.sym : bound_key(screens.menu_profile(InputDevice::Keyboard), key(symbol.scancode), symbol.sym);
-    if (event.repeat && !edits && !is_arrow(meant)) return;  // or a held key would go on to answer what it has opened
+    // What is held moves on and types, but must not answer what has come up meanwhile.
+    if (event.repeat && (screens.top() != pressed_on || (!edits && !is_arrow(meant)))) return;
     if (meant == SDLK_F8 && dravik::debug_mode) presenter.toggle_debugger();
 
     press({meant, bool(symbol.mod & KMOD_SHIFT), bool(symbol.mod & KMOD_CTRL)});
@@ -85,6 +90,7 @@ void MenuKeys::move_mouse(Point position)
 
 void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
 {
+    if (is_meant_for_game(now)) return;
     held_menu_key = is_arrow(key) ? key : SDLK_UNKNOWN;
     next_repeat_time = now + 500ms;
     screens.last_controller = controller;
@@ -96,7 +102,8 @@ void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
 
 void MenuKeys::repeat(Time now)
 {
-    if (screens.top().is_none() || screens.input.is_capturing_input()) held_menu_key = SDLK_UNKNOWN;
+    if (screens.top().is_none()) answers_count_from = now + 500ms;
+    if (screens.top() != pressed_on || screens.input.is_capturing_input()) held_menu_key = SDLK_UNKNOWN;
     if (held_menu_key == SDLK_UNKNOWN || now < next_repeat_time) return;
     next_repeat_time += 50ms;
     send(KeyPressed{held_menu_key});
@@ -104,6 +111,7 @@ void MenuKeys::repeat(Time now)
 
 void MenuKeys::press(const KeyPressed& key)
 {
+    pressed_on = screens.top();
     if (screens.shown().empty() && key.key == SDLK_ESCAPE) open_settings();
     else send(key);
     screens.settle();

@@ -18,7 +18,8 @@ public:
     void repeat(Time now);  // once a frame
 
 private:
-    void press_key(const SDL_KeyboardEvent& event);
+    bool is_meant_for_game(Time now) const;
+    void press_key(const SDL_KeyboardEvent& event, Time now);
     void move_stick(const SDL_ControllerAxisEvent& event, Time now);
     void move_mouse(Point position);
     SDL_Keycode key_of(const SDL_ControllerButtonEvent& event) const;
@@ -30,8 +31,10 @@ private:
     Presenter& presenter;
     const std::function<void()> open_settings;
 
+    ContextId pressed_on;  // the screen that had the last press; what is held repeats only there
     SDL_Keycode held_menu_key = SDLK_UNKNOWN;
     Time next_repeat_time;
+    Time answers_count_from;
     std::map<std::pair<SDL_JoystickID, int>, SDL_Keycode> pushed_axes;  // of the left sticks
     std::optional<Point> last_mouse;
 };

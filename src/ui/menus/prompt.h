@@ -14,7 +14,7 @@ public:
         std::function<void()> action = {};
     };
 
-    explicit Prompt(Screens& screens) : Modal(screens, ThemeColor::BGShadow2) {}
+    explicit Prompt(Screens& screens) : Modal(screens, ThemeColor::BGShadow2) { screens.question = context; }
 
     // The last answer has the focus. Back and Toggle give no answer: they close the prompt, and `on_dismiss` hears of it.
     // One without answers stays until it is closed from outside.

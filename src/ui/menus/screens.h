@@ -16,6 +16,9 @@ public:
     bool controller_active = false;
     SDL_JoystickID last_controller = -1;
 
+    // Its keys are named below it and must do what they say, so it shows the focus from the start, also to the mouse.
+    ContextId question;
+
     void show_context(ContextId context);
     void hide_context(ContextId context);
     void hide_all_contexts();

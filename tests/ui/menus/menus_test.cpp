@@ -338,7 +338,11 @@ TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
         for (const SDL_Scancode answer : {down, left}) {
             interface->ask_before_quitting();
             frame();
-            type({down, answer, accept});
+            push({SDL_CONTROLLER_BUTTON_DPAD_LEFT, SDL_CONTROLLER_BUTTON_A});
+            type({left, accept});
+            EXPECT_TRUE(input.game_input_blocked) << "whoever races has not seen the question yet";
+            now += 1s;
+            type({answer, accept});
             note();
         }
         std::fputs(story.c_str(), stderr);
