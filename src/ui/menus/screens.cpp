@@ -42,7 +42,7 @@ void Screens::settle()
         if (scope) settled.get_root_element()->let_go();
     }
     settled = wanted;
-    has_changed = !mouse_active && !restore_focus();
+    has_changed = (!mouse_active || wanted == question) && !restore_focus();
 }
 
 bool Screens::restore_focus() const
@@ -62,7 +62,7 @@ void Screens::enter_mouse_mode()
 {
     controller_active = false;
     const ContextId context = top();
-    if (std::exchange(mouse_active, true) || context.is_none()) return;
+    if (std::exchange(mouse_active, true) || context.is_none() || context == question) return;
     if (const ContextScope scope{context, std::try_to_lock}) context.get_root_element()->blur();
 }
 
