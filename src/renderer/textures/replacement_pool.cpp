@@ -4,6 +4,7 @@
 #include "base/threads.h"
 #include "renderer/textures/low_mip_cache.h"
 
+#include <ranges>
 #include <set>
 
 namespace Vantor {
@@ -56,7 +57,7 @@ try {
 
 static uint64_t sizeOf(const std::shared_ptr<const Texture>& texture) { return texture ? texture->memorySize : 0; }
 
-ReplacementPool::Pictures ReplacementPool::uploadLowMips(const std::shared_ptr<const FileSystem>& files) const
+ReplacementPool::Pictures ReplacementPool::uploadLowMips(const std::shared_ptr<const FileSystem>& files)
 {
     const auto file = files->load(lowMipCacheName);
     if (!file) return {};
@@ -66,40 +67,55 @@ ReplacementPool::Pictures ReplacementPool::uploadLowMips(const std::shared_ptr<c
         return {};
     }
     Pictures made;
-    Uploader uploader(device);
-    for (const auto& [path, image] : *images)
-        (made[path] = std::make_shared<Picture>(files, path))->lowMip = uploader.add(image);
+    uint64_t size = 0;
+    {
+        Uploader uploader(device);
+        for (const auto& [path, image] : *images) {
+            const auto& picture = made[path] = std::make_shared<Picture>(files, path);
+            picture->lowMip = uploader.add(image);
+            size += sizeOf(picture->lowMip);
+        }
+    }
+    const Lock lock(mutex);
+    cached += size;
     return made;
 }
 
-const std::shared_ptr<ReplacementPool::Picture>& ReplacementPool::pictureOf(const TexturePack& pack, const std::string& path)
+// A later pack wins.
+ReplacementPool::Choices ReplacementPool::merge(const PackSet& next)
 {
-    std::shared_ptr<Picture>& picture = pictures.at(pack.files.get())[path];
-    if (!picture) picture = std::make_shared<Picture>(pack.files, path);
-    return picture;
+    Choices merged;
+    for (const auto& pack : next.packs() | std::views::reverse)
+        for (const auto& [hash, resolved] : pack->resolved) {
+            if (merged.contains(hash)) continue;
+            std::shared_ptr<Picture>& picture = pictures.at(pack->files.get())[resolved.path];
+            if (!picture) picture = std::make_shared<Picture>(pack->files, resolved.path);
+            merged[hash] = {picture, resolved.operation, resolved.shift == ReplacementShift::Half};
+        }
+    return merged;
 }
 
 // A pack that was read anew may have most of its pictures still.
 void ReplacementPool::keepUnchanged(const TexturePack& before, const TexturePack& now)
 {
-    for (const auto& [path, old] : pictures.at(before.files.get())) {
-        if (!old->texture || !old->stamp || old->stamp != now.files->stampOf(path)) continue;
-        Picture& kept = *pictureOf(now, path);
-        kept.state = std::exchange(old->state, Picture::Absent);
-        kept.texture = std::exchange(old->texture, nullptr);
-        kept.stamp = old->stamp;
-        kept.lastUsed = old->lastUsed;
+    for (const auto& [path, kept] : pictures.at(now.files.get())) {
+        const auto known = pictures.at(before.files.get()).find(path);
+        if (known == pictures.at(before.files.get()).end()) continue;
+        Picture& old = *known->second;
+        if (!old.texture || !old.stamp || old.stamp != now.files->stampOf(path)) continue;
+        kept->state = std::exchange(old.state, Picture::Absent);
+        kept->texture = std::exchange(old.texture, nullptr);
+        kept->stamp = old.stamp;
+        kept->lastUsed = old.lastUsed;
+        loaded.push_back(kept);
     }
 }
 
 // What a worker is still loading for a pack that leaves is thrown away when it comes.
-void ReplacementPool::replacePacks(const PackSet& next)
+void ReplacementPool::dropOthers(const PackSet& next)
 {
     std::set<const FileSystem*> staying;
     for (const auto& pack : next.packs()) staying.insert(pack->files.get());
-    for (const auto& before : packs.packs())
-        for (const auto& pack : next.packs())
-            if (before->source == pack->source && before->files != pack->files) keepUnchanged(*before, *pack);
     for (auto& [files, ofPack] : pictures)
         for (auto& [path, picture] : ofPack) {
             picture->isPreloaded = false;
@@ -109,34 +125,34 @@ void ReplacementPool::replacePacks(const PackSet& next)
             picture->state = Picture::Unusable;
         }
     std::erase_if(pictures, [&](const auto& ofPack) { return !staying.contains(ofPack.first); });
-    packs = next;
-    loadTime = {};
-    loadCount = 0;
+    forgetUnloaded();
 }
 
 void ReplacementPool::setPacks(const PackSet& next)
 {
+    for (const auto& pack : next.packs())
+        if (!pictures.contains(pack->files.get())) pictures[pack->files.get()] = uploadLowMips(pack->files);
+    Choices merged = merge(next);
+
     Lock lock(mutex);
-    for (const auto& pack : next.packs()) {
-        if (pictures.contains(pack->files.get())) continue;
-        lock.unlock();
-        Pictures lowMips = uploadLowMips(pack->files);
-        lock.lock();
-        for (const auto& [path, picture] : lowMips) cached += sizeOf(picture->lowMip);
-        pictures[pack->files.get()] = std::move(lowMips);
-    }
-    replacePacks(next);
+    for (const auto& before : packs.packs())
+        for (const auto& pack : next.packs())
+            if (before->source == pack->source && before->files != pack->files) keepUnchanged(*before, *pack);
+    dropOthers(next);
+    packs = next;
+    choices = std::move(merged);
+    loadTime = {};
+    loadCount = 0;
 
     std::vector<std::shared_ptr<Picture>> preloads;
-    for (const auto& pack : packs.packs())
-        for (const auto& [hash, resolved] : pack->resolved)
-            if (resolved.operation == ReplacementOperation::Preload) preloads.push_back(pictureOf(*pack, resolved.path));
+    for (const auto& [hash, choice] : choices)
+        if (choice.operation == ReplacementOperation::Preload) preloads.push_back(choice.picture);
     for (const auto& picture : preloads) {
         picture->isPreloaded = true;
         request(picture);
     }
     for (const auto& picture : preloads)
-        changed.wait(lock, [&] { return picture->state != Picture::Queued && picture->state != Picture::Loading; });
+        arrived.wait(lock, [&] { return picture->state != Picture::Queued && picture->state != Picture::Loading; });
 }
 
 void ReplacementPool::request(const std::shared_ptr<Picture>& picture)
@@ -144,27 +160,29 @@ void ReplacementPool::request(const std::shared_ptr<Picture>& picture)
     if (picture->state != Picture::Absent) return;
     picture->state = Picture::Queued;
     requests.push_back(picture);
-    changed.notify_all();
+    requested.notify_one();
     static const std::size_t workerCount = std::max(std::thread::hardware_concurrency() / 4, 1u);
     while (workers.size() < workerCount) workers.emplace_back([this](const std::stop_token& stop) { stream(stop); });
 }
 
-void ReplacementPool::load(Picture& picture, Lock& lock)
+void ReplacementPool::load(const std::shared_ptr<Picture>& picture, Lock& lock)
 {
-    picture.state = Picture::Loading;
+    picture->state = Picture::Loading;
     lock.unlock();
     const Clock::time_point start = Clock::now();
-    const std::optional<uint64_t> stamp = picture.files->stampOf(picture.path);
-    const std::shared_ptr<const Texture> texture = loadTexture(device, *picture.files, picture.path);
+    const std::optional<uint64_t> stamp = picture->files->stampOf(picture->path);
+    const std::shared_ptr<const Texture> texture = loadTexture(device, *picture->files, picture->path);
     lock.lock();
     loadTime += std::chrono::duration_cast<std::chrono::microseconds>(Clock::now() - start);
     ++loadCount;
-    changed.notify_all();
-    if (picture.state != Picture::Loading) return;  // its pack has left
-    picture.state = texture ? Picture::Loaded : Picture::Unusable;
-    picture.texture = texture;
-    picture.stamp = stamp;
+    arrived.notify_all();
+    if (picture->state != Picture::Loading) return;  // its pack has left
+    picture->state = texture ? Picture::Loaded : Picture::Unusable;
+    if (!texture) return;
+    picture->texture = texture;
+    picture->stamp = stamp;
     cached += sizeOf(texture);
+    loaded.push_back(picture);
 }
 
 void ReplacementPool::unload(Picture& picture)
@@ -174,33 +192,39 @@ void ReplacementPool::unload(Picture& picture)
     picture.state = Picture::Absent;
 }
 
+void ReplacementPool::forgetUnloaded()
+{
+    std::erase_if(loaded, [](const auto& picture) { return !picture->texture; });
+}
+
 void ReplacementPool::stream(const std::stop_token& stop)
 {
     base::name_thread("Vantor Stream");
     base::lower_priority(base::Priority::Low);
-    for (Lock lock(mutex); changed.wait(lock, stop, [this] { return !requests.empty(); }) && !stop.stop_requested();) {
+    for (Lock lock(mutex); requested.wait(lock, stop, [this] { return !requests.empty(); }) && !stop.stop_requested();) {
         const std::shared_ptr<Picture> picture = std::move(requests.back());
         requests.pop_back();
-        if (picture->state == Picture::Queued && picture->isPreloaded && cached >= limit) {
-            picture->isPreloaded = false;  // it is loaded when it is drawn
-            picture->state = Picture::Absent;
+        if (picture->state != Picture::Queued) continue;
+        if (!picture->isPreloaded || cached < limit) {
+            load(picture, lock);
+            continue;
         }
-        if (picture->state == Picture::Queued) load(*picture, lock);
-        changed.notify_all();
+        picture->isPreloaded = false;  // it is loaded when it is drawn
+        picture->state = Picture::Absent;
+        arrived.notify_all();
     }
 }
 
 Replacement ReplacementPool::find(uint64_t hash)
 {
     Lock lock(mutex);
-    const std::optional<PackSet::Match> match = isEnabled ? packs.findReplacement(hash) : std::nullopt;
-    if (!match) return {};
-    const bool halfShift = match->resolved.shift == ReplacementShift::Half;
-    const std::shared_ptr<Picture> picture = pictureOf(match->pack, match->resolved.path);
+    const auto found = choices.find(hash);
+    if (!isEnabled || found == choices.end()) return {};
+    const auto [picture, operation, halfShift] = found->second;
     picture->lastUsed = now;
-    if (match->resolved.operation == ReplacementOperation::Stream) request(picture);
-    else if (picture->state == Picture::Absent || picture->state == Picture::Queued) load(*picture, lock);
-    else changed.wait(lock, [&] { return picture->state != Picture::Loading; });
+    if (operation == ReplacementOperation::Stream) request(picture);
+    else if (picture->state == Picture::Absent || picture->state == Picture::Queued) load(picture, lock);
+    else arrived.wait(lock, [&] { return picture->state != Picture::Loading; });
     return {picture->texture ? picture->texture : picture->lowMip, halfShift};
 }
 
@@ -215,13 +239,10 @@ void ReplacementPool::evict(uint64_t workload)
     const Lock lock(mutex);
     now = workload;
     if (cached <= limit) return;
-    std::vector<Picture*> unused;
-    for (const auto& [files, ofPack] : pictures)
-        for (const auto& [path, picture] : ofPack)
-            if (picture->texture && !mustStay(*picture)) unused.push_back(picture.get());
-    std::ranges::sort(unused, {}, &Picture::lastUsed);
-    for (Picture* const picture : unused)
-        if (cached > limit) unload(*picture);
+    std::ranges::sort(loaded, {}, [](const auto& picture) { return picture->lastUsed; });
+    for (const auto& picture : loaded)
+        if (cached > limit && !mustStay(*picture)) unload(*picture);
+    forgetUnloaded();
 }
 
 void ReplacementPool::setEnabled(bool enabled)
@@ -240,9 +261,8 @@ ReplacementPool::Statistics ReplacementPool::getStatistics() const
 {
     const Lock lock(mutex);
     uint64_t used = cached;
-    for (const auto& [files, ofPack] : pictures)
-        for (const auto& [path, picture] : ofPack)
-            if (!mustStay(*picture)) used -= sizeOf(picture->texture);
+    for (const auto& picture : loaded)
+        if (!mustStay(*picture)) used -= sizeOf(picture->texture);
     return {used, cached, limit, loadTime / std::max<uint64_t>(loadCount, 1)};
 }
 

@@ -55,30 +55,41 @@ private:
         std::optional<uint64_t> stamp = {};  // of the file that the texture was read from
     };
     using Pictures = std::unordered_map<std::string, std::shared_ptr<Picture>>;  // by path
+    struct Choice {
+        std::shared_ptr<Picture> picture;
+        ReplacementOperation operation;
+        bool halfShift;
+    };
+    using Choices = std::unordered_map<uint64_t, Choice>;  // by the hash of the game's texture
     using Lock = std::unique_lock<std::mutex>;
 
     rhi::RenderDevice& device;
 
-    mutable std::mutex mutex;  // never held while a file is read or the GPU is given work
-    std::condition_variable_any changed;
+    // For whoever sets the packs.
     PackSet packs;
     std::map<const FileSystem*, Pictures> pictures;  // of each pack
+
+    mutable std::mutex mutex;  // of all that follows; never held while a file is read or the GPU is given work
+    std::condition_variable_any requested, arrived;
+    Choices choices;                                 // of all packs together
     std::vector<std::shared_ptr<Picture>> requests;  // the newest is served first: it is the likeliest to be still in sight
+    std::vector<std::shared_ptr<Picture>> loaded;
     bool isEnabled = true;
     uint64_t now = 0, cached = 0, limit = std::numeric_limits<uint64_t>::max();
     std::chrono::microseconds loadTime{};
     uint64_t loadCount = 0;
     std::vector<std::jthread> workers;  // from the first request on
 
-    Pictures uploadLowMips(const std::shared_ptr<const FileSystem>& files) const;
+    Pictures uploadLowMips(const std::shared_ptr<const FileSystem>& files);
+    Choices merge(const PackSet& next);
 
     // With the lock held.
-    const std::shared_ptr<Picture>& pictureOf(const TexturePack& pack, const std::string& path);
     void keepUnchanged(const TexturePack& before, const TexturePack& now);
-    void replacePacks(const PackSet& next);
+    void dropOthers(const PackSet& next);
     void request(const std::shared_ptr<Picture>& picture);
-    void load(Picture& picture, Lock& lock);
+    void load(const std::shared_ptr<Picture>& picture, Lock& lock);
     void unload(Picture& picture);
+    void forgetUnloaded();
     bool mustStay(const Picture& picture) const;
 
     void stream(const std::stop_token& stop);
