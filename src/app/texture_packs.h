@@ -1,14 +1,13 @@
 // The one door by which mods and the port say which texture packs the game is drawn with.
 #pragma once
 
-#include "renderer/textures/pack_source.h"
-
-#include <mutex>
-#include <vector>
+#include "base/mailbox.h"
+#include "renderer/textures/pack_set.h"
 
 namespace dravik {
 
-// Any thread may call it, also before the renderer exists. A change is seen from the next display list on.
+// Any thread may call it, also before the renderer exists. Packs are opened on the caller's thread, so that drawing never waits
+// for their files, and are seen from the next display list on.
 class TexturePacks {
 public:
     // The folders and packages of mods, in load order: a later one wins. Packs whose file or manifest has changed
@@ -19,14 +18,15 @@ public:
     void trigger_texture_pack_update(std::vector<base::Path> own_packs);
 
     // For the renderer: all packs, the strongest last, if anything was called since it last asked.
-    std::optional<std::vector<Vantor::TexturePackSource>> take_change();
+    std::optional<Vantor::PackSet> take_change();
 
 private:
-    std::mutex mutex;
+    std::mutex mutex;  // of what follows; the renderer does without it
     std::vector<base::Path> own, of_mods;
-    bool has_changed = false;
+    Vantor::PackSet opened;
+    base::Mailbox<Vantor::PackSet> changes;
 
-    void change(const std::function<void()>& edit);
+    void change(std::vector<base::Path>& packs, std::vector<base::Path> wanted);
 };
 
 }

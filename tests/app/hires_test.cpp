@@ -77,8 +77,7 @@ TEST_F(FinerTitle, IsMadeOnceAndGivesWayToMods)
         const u64 hash = *hashes.begin();
         const auto mod = folder.make("mod.vtz", {manifest({entry(hash, "painted")}), {"painted.png", "x"}});
         packs.set_mod_packs({mod.path});
-        Vantor::PackSet set;
-        ASSERT_TRUE(set.loadReplacementDirectories(*packs.take_change()));
+        const Vantor::PackSet set = packs.take_change().value();
         EXPECT_EQ(set.findReplacement(hash)->resolved.path, "painted.png");
         EXPECT_TRUE(set.findReplacement(*hashes.rbegin()));
     });

@@ -7,23 +7,27 @@
 
 using namespace dravik;
 
-TEST(TexturePackDoor, ListsOwnPacksBelowThoseOfMods)
+TEST(TexturePackDoor, OpensOwnPacksBelowThoseOfMods)
 {
+    const PackFolder folder;
     TexturePacks packs;
+    const auto make = [&](const char* name) { return folder.make(name, {manifest({})}).path; };
     const auto change = [&] {
-        const auto sources = packs.take_change();
-        if (!sources) return std::string("no change");
-        std::string paths;
-        for (const Vantor::TexturePackSource& source : *sources) paths += source.path.string() + ' ';
-        return paths;
+        const auto opened = packs.take_change();
+        if (!opened) return std::string("no change");
+        std::string names;
+        for (const auto& pack : opened->packs()) names += pack->source.path.filename().string() + ' ';
+        return names;
     };
     EXPECT_EQ(change(), "no change");
-    packs.set_mod_packs({"z.vtz", "m.vxk", "a"});
-    packs.trigger_texture_pack_update({"font", "title"});
+    const std::vector mods{make("z.vtz"), make("m.vxk"), make("a")};
+    packs.set_mod_packs(mods);
+    packs.trigger_texture_pack_update({make("font"), make("title")});
     EXPECT_EQ(change(), "font title z.vtz m.vxk a ");
     EXPECT_EQ(change(), "no change");
+    std::ofstream(mods[0]) << "damaged while the game runs";
     packs.trigger_texture_pack_update({});
-    EXPECT_EQ(change(), "z.vtz m.vxk a ");
+    EXPECT_EQ(change(), "m.vxk a ");
 }
 
 // One frame of a race is drawn again and again while the game rests. Its pixels come back to the console's memory.

@@ -78,19 +78,9 @@ u32 GameRenderer::get_chosen_api() const
 
 void GameRenderer::update_config(const GraphicsConfig& config) { application.configure(create_user_configuration(config)); }
 
-void GameRenderer::process_texture_pack_actions()
-{
-    auto sources = texture_packs.take_change();
-    if (!sources) return;
-    // All are loaded or none, so one that was deleted meanwhile must not take the others along.
-    std::error_code ignored;
-    std::erase_if(*sources, [&](const auto& source) { return !std::filesystem::exists(source.path, ignored); });
-    application.changeTexturePacks([&](Vantor::PackSet& packs) { packs.loadReplacementDirectories(*sources); });
-}
-
 void GameRenderer::send_dl(const miravon::OSTask& task)
 {
-    process_texture_pack_actions();
+    if (const auto packs = texture_packs.take_change()) application.setTexturePacks(*packs);
     const auto physical = [](guest::Ptr<void> place) { return place.address & 0x3FFFFFF; };
     application.setSeeThroughSortDepth(see_through_sort_level);
     application.runDisplayList({.text = physical(task.microcode),

@@ -19,8 +19,6 @@ class GameRenderer : public miravon::renderer::RendererContext {
     miravon::renderer::SetupResult setup_result;
     u32 told_refresh_rate = 0;
 
-    void process_texture_pack_actions();
-
 public:
     GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vantor::Overlay* overlay = nullptr);
 

@@ -126,7 +126,7 @@ bool Application::startDrawing()
     constexpr uint64_t least_limit = 512 << 20;
     ReplacementPool& replacements = drawing->resources.textures.replacements;
     replacements.setTexturePoolLimit(std::max<uint64_t>(device->gpu->description().dedicatedMemory / 3 * 2, least_limit));
-    replacements.setPacks(packs);
+    replacements.setPacks(packs());
     return drawing->isReady();
 }
 
@@ -225,11 +225,33 @@ void Application::setSeeThroughSortDepth(u32 depth)
     configuration.change([&](Configuration& changed) { changed.enhancement.seeThroughSortDepth = depth; });
 }
 
-void Application::changeTexturePacks(const std::function<void(PackSet&)>& change)
+void Application::usePacks()
 {
     syncWorker.wait();
-    change(packs);
-    drawing->resources.textures.replacements.setPacks(packs);
+    drawing->resources.textures.replacements.setPacks(packs());
+}
+
+void Application::setTexturePacks(const PackSet& packs)
+{
+    syncWorker.wait();
+    programPacks = packs;
+    usePacks();
+}
+
+void Application::editTexturePacks(const std::function<void(PackSet&)>& change)
+{
+    syncWorker.wait();
+    if (!editedPacks) editedPacks = programPacks;
+    change(*editedPacks);
+    usePacks();
+}
+
+void Application::closeEditedPacks()
+{
+    syncWorker.wait();
+    editedPacks.reset();
+    programPacks.reload();  // the maker may have saved one of them
+    usePacks();
 }
 
 void Application::dumpTextures(const base::Path& folder)
@@ -331,9 +353,9 @@ void Application::enqueue(QueuedWorkload queued)
 void Application::inspect(QueuedWorkload& queued)
 {
     if (!tools) return;
-    tools->inspect(
-        {*this, configuration.get(), display.get(), presented, packs, drawing->resources, timings, state.textureDump.isOn()},
-        queued.workload);
+    tools->inspect({*this, configuration.get(), display.get(), presented, packs(), editedPacks.has_value(), drawing->resources,
+                    timings, state.textureDump.isOn()},
+                   queued.workload);
     queued.view = tools->view();
 }
 
@@ -405,7 +427,7 @@ bool Application::hasReplacement(u64 hash) { return bool(drawing->resources.text
 
 bool Application::wantsTexture(u64 hash)
 {
-    return textureWatcher && !packs.findReplacement(hash) && shownTextures.insert(hash).second;
+    return textureWatcher && !packs().findReplacement(hash) && shownTextures.insert(hash).second;
 }
 
 void Application::updateScreen(VI vi)

@@ -38,8 +38,11 @@ public:
     void setSeeThroughSortDepth(u32 depth);  // 0 leaves the game's order
     void setRetraceRate(u32 rate);           // how often updateScreen is called in a second
 
-    // Loads or edits them, and returns when the pictures that they preload are there.
-    void changeTexturePacks(const std::function<void(PackSet&)>& change);
+    // The program's, unless a maker of packs edits some: these take their place until they are closed. The first edit begins
+    // with the program's. All return when the pictures that are to be preloaded are there.
+    void setTexturePacks(const PackSet& packs);
+    void editTexturePacks(const std::function<void(PackSet&)>& change);
+    void closeEditedPacks();
     void dumpTextures(const base::Path& folder);  // all that is drawn from now on; an empty path ends it
 
     // Gets each texture of the images that frames want and no pack replaces, once, as soon as it is drawn. Set before the first
@@ -69,6 +72,8 @@ private:
 
     bool handleEvent(const SDL_Event& event);
     void updateRecordSettings();
+    const PackSet& packs() const { return editedPacks ? *editedPacks : programPacks; }
+    void usePacks();
     PresentationMode presentationMode() const;
     std::span<const u8> findUndrawn(const VI& vi) const;
     void enqueue(QueuedWorkload queued);
@@ -94,7 +99,8 @@ private:
     Shared<DisplaySize> display;
     ApplicationWindow window;
     State state;
-    PackSet packs;
+    PackSet programPacks;
+    std::optional<PackSet> editedPacks;
     SeenTextures textureWatcher;
     std::unordered_set<u64> shownTextures;  // to the watcher
     ScreenUpdates updates;

@@ -32,6 +32,7 @@ struct InspectedRenderer {
     const DisplaySize display;
     const VI& shown;
     const PackSet& packs;
+    const bool packsAreEdited;  // so they are not the program's
     RenderResources& resources;
     FrameTimings& timings;
     const bool dumpsTextures;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <strings.h>
 #include <unordered_map>
 
 namespace Vantor {
@@ -88,6 +89,7 @@ public:
             std::string name = withForwardSlashes(std::string(entry.name));
             if (entry.is_folder || !entry.is_supported() || !name.starts_with(prefix)) continue;
             name.erase(0, prefix.size());
+            if (strcasecmp(name.c_str(), packDatabaseName) == 0) name = packDatabaseName;  // mods are recognised by it alike
             const auto [place, isNew] = entries.insert_or_assign(std::move(name), &entry);
             if (isNew) names.push_back(place->first);
         }

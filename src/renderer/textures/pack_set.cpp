@@ -43,12 +43,18 @@ bool PackSet::loadReplacementDirectories(const std::vector<TexturePackSource>& s
 {
     std::vector<std::shared_ptr<const TexturePack>> opened;
     for (const TexturePackSource& source : sources) {
-        if (opened.emplace_back(open(source))) continue;
-        loaded.clear();
-        return false;
+        if (auto pack = open(source)) opened.push_back(std::move(pack));
+        else base::log("The texture pack %s can't be opened.", source.path.c_str());
     }
     loaded = std::move(opened);
-    return true;
+    return loaded.size() == sources.size();
+}
+
+void PackSet::reload()
+{
+    std::vector<TexturePackSource> sources;
+    for (const auto& pack : loaded) sources.push_back(pack->source);
+    loadReplacementDirectories(sources);
 }
 
 std::optional<PackSet::Match> PackSet::findReplacement(uint64_t hash) const

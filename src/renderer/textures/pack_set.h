@@ -23,9 +23,10 @@ public:
         const ReplacementResolvedPath& resolved;
     };
 
-    // A later pack wins. When one can't be opened, none is loaded. Those that are loaded already and whose files have not
-    // changed stay as they are, so that their pictures need not be read again.
+    // A later pack wins. What can't be opened is left out, and the result is false. Those that are loaded already and whose
+    // files have not changed stay as they are, so that their pictures need not be read again.
     bool loadReplacementDirectories(const std::vector<TexturePackSource>& sources);
+    void reload();  // what has changed since
 
     const std::vector<std::shared_ptr<const TexturePack>>& packs() const { return loaded; }
     std::optional<Match> findReplacement(uint64_t hash) const;

@@ -2,6 +2,7 @@
 #include "renderer/present/queues/idle_work.h"
 #include "tests/renderer/present/on_screen.h"
 #include "tests/renderer/present/thread_count.h"
+#include "tests/renderer/textures/pack_files.h"
 
 #include <random>
 
@@ -89,6 +90,35 @@ TEST_F(Window, ShowsPicturesThatAreDrawnFinerThanTheyAreShown)
     EXPECT_TRUE(hasColor(150, 100, "FF0000"));
     EXPECT_TRUE(hasColor(150, 0, "FF0000")) << "the screen begins a line below the picture";
     EXPECT_TRUE(hasColor(170, 100, "00FF00"));
+}
+
+TEST_F(Window, ShowsThePacksOfAMakerUntilTheyAreClosed)
+{
+    open(640, 480);
+    retrace();
+    const PackFolder folder;
+    application->dumpTextures(folder.path);
+    draw(fill(red) + blueCorner());
+    retrace();
+    application->dumpTextures({});
+    const base::Path dumped = std::filesystem::directory_iterator(folder.path)->path();
+    const u64 hash = std::stoull(dumped.stem(), nullptr, 16);
+    const auto paint = [&](const std::string& name, u32 color) {
+        return folder.make(name, {manifest({entry(hash, "a", stalls)}), {"a.dds", dds(1, little_endian(color, 4))}});
+    };
+    PackSet program;
+    program.loadReplacementDirectories({paint("program", 0xFF00FFFF)});
+    const auto isPainted = [&](const std::string& color) {
+        draw(fill(red) + blueCorner());
+        return hasColor(60, 30, color);
+    };
+
+    application->editTexturePacks([&](PackSet& set) { set.loadReplacementDirectories({paint("maker", 0xFFFFFF00)}); });
+    EXPECT_TRUE(isPainted("00FFFF"));
+    application->setTexturePacks(program);
+    EXPECT_TRUE(isPainted("00FFFF")) << "edits that were not saved would be lost";
+    application->closeEditedPacks();
+    EXPECT_TRUE(isPainted("FFFF00"));
 }
 
 // As a player with a real GPU finds it.

@@ -154,13 +154,13 @@ TEST(Manifests, AreWrittenInTheNewestLayout)
     EXPECT_EQ(ReplacementDatabase::load(R"({"configuration": {"configurationVersion": 7}})").config.defaultShift, Shift::Half);
 }
 
-TEST_F(Packs, WinByTheirOrderAndLoadAllOrNone)
+TEST_F(Packs, WinByTheirOrder)
 {
     const auto pack = [&](const std::string& name, const ZippedFile& list) {
         return folder.make(name, {list, {name + ".png", "x"}});
     };
     const auto first = pack("first", manifest({entry(1, "first"), entry(2, "first")}));
-    const auto second = pack("second.any", manifest({entry(1, "second.any")}));
+    const auto second = pack("second.any", {"VANTOR.json", manifest({entry(1, "second.any")}).content});
     const auto foreign = pack("foreign", manifest({entry(1, "foreign")}, R"(, "configuration": {"hashVersion": 4})"));
     const std::string nested = std::string(200'000, '[') + std::string(200'000, ']');
     load({first, second, foreign, pack("cut", {packDatabaseName, "{"}), pack("deep", manifest({nested})),
@@ -173,7 +173,7 @@ TEST_F(Packs, WinByTheirOrderAndLoadAllOrNone)
         load({second, first});
         EXPECT_EQ(pathOf(1), "first.png");
         EXPECT_FALSE(packs.loadReplacementDirectories({first, {folder.path / wrong}, second}));
-        EXPECT_EQ(pathOf(1), "none");
+        EXPECT_EQ(pathOf(1), "second.any.png") << "without the one that can't be opened";
     }
 }
 

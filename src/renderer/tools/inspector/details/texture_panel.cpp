@@ -7,7 +7,7 @@ namespace Vantor {
 
 void changePacks(InspectorFrame& frame, std::function<void(PackSet&)> change)
 {
-    frame.errands.push_back([change = std::move(change)](Application& application) { application.changeTexturePacks(change); });
+    frame.errands.push_back([change = std::move(change)](Application& application) { application.editTexturePacks(change); });
 }
 
 // Nothing when the picture lies outside of the pack.
@@ -32,7 +32,7 @@ static void askForReplacement(InspectorFrame& frame, u64 hash, ReplacementShift 
         const std::optional<std::string> name = findInPack(pictures[0], pack);
         if (!name) return dialogs.tell("The texture must be relative to the current texture pack's directory.");
         errands.push_back([=, &dialogs](Application& application) {
-            application.changeTexturePacks([&](PackSet& set) {
+            application.editTexturePacks([&](PackSet& set) {
                 if (!set.setReplacement(hash, *name, shift)) dialogs.tell(*name + " can't be used as a texture.");
             });
         });

@@ -32,7 +32,7 @@ static void askForPacks(InspectorFrame& frame, Dialogs::Kind kind)
              std::vector<TexturePackSource> sources;
              for (const base::Path& path : paths) sources.push_back({path});
              errands.push_back([&dialogs, sources](Application& application) {
-                 application.changeTexturePacks([&](PackSet& packs) {
+                 application.editTexturePacks([&](PackSet& packs) {
                      if (!packs.loadReplacementDirectories(sources)) dialogs.tell("A texture pack can't be opened.");
                  });
              });
@@ -80,9 +80,10 @@ static void drawPackButtons(InspectorFrame& frame)
         ImGui::SameLine();
         if (ImGui::Button("Remove unused entries")) changePacks(frame, [](PackSet& set) { set.removeUnusedEntries(); });
     }
-    if (!packs.packs().empty()) {
+    if (frame.renderer.packsAreEdited) {
         ImGui::SameLine();
-        if (ImGui::Button("Unload textures")) changePacks(frame, [](PackSet& set) { set.loadReplacementDirectories({}); });
+        if (ImGui::Button("Unload textures"))
+            frame.errands.push_back([](Application& application) { application.closeEditedPacks(); });
     }
 }
 
