@@ -17,10 +17,11 @@ struct Stage {
     double seconds = 0;
     bool names_hovered_box = false;
 
+    // Screens are made for this size. A wider window has more room, and in a narrower one all is smaller.
     float dp() const
     {
-        constexpr float window_height = 1080;
-        return size.y / window_height;
+        constexpr Point designed{1440, 1080};
+        return std::min(size.x / designed.x, size.y / designed.y);
     }
 
     // Of what is no node of its own: a part of a text, of a scroll bar or of a field.

@@ -40,7 +40,8 @@ void HintBar::show(const std::vector<Hint>& hints)
 {
     decltype(drawn) wanted;
     for (const Hint& hint : screens.top() == context ? hints : std::vector<Hint>())
-        if (const std::vector<InputField> fields = fields_of(hint); !fields.empty()) wanted.emplace_back(fields, hint.word);
+        if (const std::vector<InputField> fields = fields_of(hint); !fields.empty() || hint.inputs.empty())
+            wanted.emplace_back(fields, hint.word);
     if (std::exchange(drawn, wanted) == wanted) return;
 
     clear_children();

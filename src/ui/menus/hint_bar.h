@@ -7,7 +7,7 @@
 namespace zarnui {
 
 struct Hint {
-    std::vector<zarninput::GameInput> inputs;
+    std::vector<zarninput::GameInput> inputs;  // none where the word says something of those that follow
     std::string_view word;
 };
 

@@ -28,20 +28,23 @@ Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModL
     page->set_position(Position::Absolute);
     page->set_inset(0);
     page->set_background_color(ThemeColor::Background1);
-    placed(page->create_child<Svg>("launcher/background.svg"), 50, 50)->set_width(100, Unit::Percent);
-    placed(page->create_child<Svg>("launcher/title.svg"), 50, 25)->set_height(27, Unit::Percent);
+    Element* const artwork = placed(page->create_child<Svg>("launcher/background.svg"), 50, 50);
+    artwork->set_min_width(100, Unit::Percent);
+    artwork->set_min_height(100, Unit::Percent);
+    placed(page->create_child<Svg>("launcher/title.svg"), 50, 25)->set_height(292);
 
     Element* const area = page->create_child();
     area->set_position(Position::Absolute);
     area->set_inset(24);
     add_options(area);
 
-    // The game's own menus name the console's buttons.
+    // They hold once it runs, and its own menus name the console's buttons.
     HintBar* const hint_bar = page->create_child<HintBar>(screens);
     hint_bar->set_background_color(ThemeColor::BGShadow2);
     every_frame(page, [hint_bar] {
         using zarninput::GameInput;
-        hint_bar->show({{{GameInput::A}, "A: choose, accelerate"},
+        hint_bar->show({{{}, "In the game:"},
+                        {{GameInput::A}, "A: choose, accelerate"},
                         {{GameInput::B}, "B: go back, brake"},
                         {{GameInput::START}, "Start: pause"},
                         {{GameInput::TOGGLE_MENU}, "Settings"}});
@@ -59,7 +62,7 @@ void Launcher::add_options(Element* area)
     menu->set_position(Position::Absolute);
     menu->set_left(25, Unit::Percent);
     menu->set_width(50, Unit::Percent);
-    place_menu(384, 2);  // close together, or the last row would lie on the road
+    place_menu(37, 2);  // close together, or the last row would lie on the road
     menu->set_as_navigation_container(NavigationType::Vertical);
     menu->set_nav_wrap(true);
     every_frame(area, [this] { menu->set_opacity(game_modes.is_open() ? 0 : 1); });
@@ -79,9 +82,9 @@ void Launcher::add_options(Element* area)
     context.set_autofocus_element(start_option);
 }
 
-void Launcher::place_menu(float top, float gap)
+void Launcher::place_menu(float top_percent, float gap)
 {
-    menu->set_top(top);
+    menu->set_top(top_percent, Unit::Percent);
     menu->set_gap(gap);
 }
 
@@ -118,7 +121,7 @@ void Launcher::update()
     start_option->set_title("Start Game");
     if (context.get_focused_resource() == load_option) start_option->focus();
     load_option->hide();
-    place_menu(402, 8);
+    place_menu(39, 8);
 }
 
 }

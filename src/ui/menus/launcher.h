@@ -22,7 +22,7 @@ private:
     };
 
     void add_options(Element* area);
-    void place_menu(float top, float gap);
+    void place_menu(float top_percent, float gap);
     void start(const std::string& game_mode);
     static std::optional<Refusal> ask_for_rom(const std::string& game_id);
 

@@ -196,7 +196,7 @@ TEST_F(Pointing, TheTopmostBoxIsHit)
 
 TEST_F(Pointing, Scrolling)
 {
-    stage.size = {800, 1080};
+    stage.size = {1440, 1080};
     Node& box = add("width: 100px; height: 100px; overflow: auto");
     add(box, "height: 300px");
     Node& last = add(box, "height: 40px");

@@ -33,6 +33,7 @@ protected:
     std::unique_ptr<zarn::mods::ModContext> mods;
     std::optional<zarnui::UserInterface> interface;
     zarnui::MenuKeys::Time now;
+    zarnui::Point window{1280, 720};
     bool frames_pass = true;
 
     void SetUp() override
@@ -59,7 +60,7 @@ protected:
 
     void frame()
     {
-        interface->update({1280, 720}, now);
+        interface->update(window, now);
         input.finish_events();
     }
 
@@ -112,6 +113,43 @@ protected:
     {
         point(SDL_MOUSEBUTTONDOWN, x, y);
         point(SDL_MOUSEBUTTONUP, x, y);
+        point(SDL_MOUSEMOTION, x, y);
+    }
+
+    void click(const std::string& text, int to_the_right = 0)
+    {
+        const zarnui::Point place = place_of(text);
+        click(int(place.x) + to_the_right, int(place.y));
+    }
+
+    // With the arrow keys, however many they take.
+    void go_to(const std::string& text)
+    {
+        {
+            const zarnui::ContextScope scope(shown_context());
+            zarnui::Element::of(stop_beside(find(text)))->focus();
+        }
+        frame();
+    }
+
+    void choose(const std::string& text)
+    {
+        go_to(text);
+        type({accept});
+    }
+
+    void set(const std::string& option, SDL_Scancode direction)
+    {
+        go_to(option);
+        type({direction});
+    }
+
+    // Which waits to be applied.
+    void change_resolution()
+    {
+        choose("Settings");
+        choose("Graphics");
+        set("Resolution", left);
     }
 
     std::string file(const char* name) const { return base::read_file(folder.data / name).value_or(""); }
@@ -125,16 +163,59 @@ protected:
         return all;
     }
 
-    // What the screen with the focus says.
-    static std::string screen()
+    // The one that has the focus or the pointer.
+    static zarnui::ContextId shown_context()
     {
         constexpr uint32_t first_context = 1 << 20;
         for (zarnui::ContextId context{first_context}; context.captures_mouse(); ++context.value) {
             const zarnui::ContextScope scope(context);
-            const std::string texts = texts_below(*context.tree().root);
-            if (context.get_focused_resource() && !texts.empty()) return texts;
+            const zarnui::Tree& tree = context.tree();
+            if ((tree.focused() || tree.hovered()) && !texts_below(*tree.root).empty()) return context;
         }
-        return "";
+        return {};
+    }
+
+    static std::string screen()
+    {
+        const zarnui::ContextId context = shown_context();
+        if (context.is_none()) return "";
+        const zarnui::ContextScope scope(context);
+        return texts_below(*context.tree().root);
+    }
+
+    static const zarnui::Node* find(const std::string& text, const zarnui::Node& node)
+    {
+        const auto* const content = dynamic_cast<const zarnui::Text*>(node.content.get());
+        if (!node.is_visible() || (content && content->source == text)) return node.is_visible() ? &node : nullptr;
+        for (const zarnui::Node* const child : node.children())
+            if (const zarnui::Node* const found = find(text, *child)) return found;
+        return nullptr;
+    }
+
+    // Of the context that is open.
+    static const zarnui::Node& find(const std::string& text)
+    {
+        const zarnui::Node* const found = find(text, *zarnui::get_current_context().tree().root);
+        if (!found) throw std::runtime_error("Nothing says \"" + text + "\" on " + screen());
+        return *found;
+    }
+
+    // The button that the text stands on, or the first control in its row.
+    static const zarnui::Node* stop_beside(const zarnui::Node& text)
+    {
+        const std::vector<zarnui::Node*> stops = text.tree.tab_stops();
+        for (const zarnui::Node* row = &text; row; row = row->parent())
+            for (const zarnui::Node* const stop : stops)
+                if (row->holds(stop)) return stop;
+        return nullptr;
+    }
+
+    // Its first letter.
+    static zarnui::Point place_of(const std::string& text)
+    {
+        const zarnui::ContextScope scope(shown_context());
+        const zarnui::Node& node = find(text);
+        return node.corner() + zarnui::Point{5, node.box.border_box.size.y / 2};
     }
 
     // Files are chosen and staged on threads of their own.
@@ -161,15 +242,20 @@ TEST_F(Menus, TheFocusComesBackAlsoWhenAllKeysFallIntoOneFrame)
 TEST_F(Menus, ThePlayerIsToldOnceThatNothingCanBeWritten)
 {
     base::data_folder /= "missing";
-    type({down, down, accept, escape});
+    choose("Controls");
+    type({escape});
     EXPECT_THAT(screen(), HasSubstr("The settings could not be saved.|No such file or directory"));
-    type({accept, down, accept, down, left, escape});
+    choose("OK");
+    choose("Settings");
+    set("Rumble Strength", left);
+    type({escape});
     EXPECT_THAT(screen(), HasSubstr("Play Demonstration"));
     EXPECT_EQ(dravik::rumble_strength, 24) << "the change holds all the same";
 
     start_program();
+    change_resolution();
     base::data_folder /= "missing";
-    type({up, up, up, accept, right, accept, down, left, SDL_SCANCODE_F});
+    type({SDL_SCANCODE_F});
     EXPECT_THAT(screen(), HasSubstr("could not be saved")) << "also of what is applied";
 }
 
@@ -190,7 +276,7 @@ TEST_F(MenusOnGpu, ALostDeviceKeepsTheMenuAsItWas)
         interface->presenter.destroy();
         return texels;
     };
-    type({up, up, up, accept, right, accept, down, left});
+    change_resolution();
     click(5, 5);  // a focus would pulse
     const std::vector<uint32_t> before = picture_on_new_device();
     EXPECT_GT(std::set(before.begin(), before.end()).size(), 100u);
@@ -204,22 +290,49 @@ TEST_F(Menus, GraphicsWaitUntilTheyAreAppliedOrDiscarded)
 {
     using zarn::config::ConfigValue;
     auto& graphics = dravik::graphics_config();
-    type({up, up, up, accept, right, accept, down, left, escape, accept});
+    change_resolution();
+    type({escape, accept});
     EXPECT_FALSE(graphics.has_unapplied_changes());
     EXPECT_EQ(graphics.get_option_value("res_option"), ConfigValue(2u)) << "the question's focus is on Discard";
 
-    type({accept, right, accept, down, left, down, right, right, escape, escape});
+    change_resolution();
+    set("Downsampling Quality", right);
+    type({right, escape, escape});
     EXPECT_TRUE(graphics.has_unapplied_changes()) << "closing the question answers nothing";
-    type({escape, left, accept});
+    type({escape});
+    choose("Apply");
     EXPECT_EQ(graphics.get_option_value("ds_option"), ConfigValue(4u));
     EXPECT_THAT(file("graphics.json"), HasSubstr("Original2x"));
 }
 
+TEST_F(Menus, AQuestionHearsTheFirstKeyAlsoAfterAClick)
+{
+    for (const char* const text : {"Settings", "Graphics", "Original 2x", "Sound"}) click(text);
+    EXPECT_THAT(screen(), HasSubstr("unapplied changes"));
+    type({left, accept});
+    EXPECT_THAT(file("graphics.json"), HasSubstr("Original2x")) << "Apply is left of Discard";
+}
+
+TEST_F(Menus, EveryPageFitsIntoHalfAScreen)
+{
+    window = {960, 1080};
+    choose("Settings");
+    for (const char* const page : {"General", "Graphics", "Controls", "Sound", "Mods"}) {
+        choose(page);
+        const zarnui::ContextScope scope(shown_context());
+        for (const zarnui::Node* const stop : zarnui::get_current_context().tree().tab_stops()) {
+            const float left = stop->corner().x, width = stop->box.border_box.size.x;
+            EXPECT_TRUE(left > 0 && left + width < window.x) << page << ": " << left << " to " << left + width;
+        }
+    }
+}
+
 TEST_F(Menus, AHeldDirectionRepeatsUntilItIsLetGo)
 {
-    push({SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_CONTROLLER_BUTTON_A,
-          SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_CONTROLLER_BUTTON_DPAD_DOWN,
-          SDL_CONTROLLER_BUTTON_DPAD_LEFT});
+    choose("Settings");
+    push({SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_CONTROLLER_BUTTON_LEFTSHOULDER});
+    go_to("Main Volume");
+    push({SDL_CONTROLLER_BUTTON_DPAD_LEFT});
     for (const auto& [wait, volume] : {std::pair(499ms, 99), {1ms, 98}, {49ms, 98}, {1ms, 97}}) {
         now += wait;
         frame();
@@ -233,14 +346,15 @@ TEST_F(Menus, AHeldDirectionRepeatsUntilItIsLetGo)
 
 TEST_F(Menus, TheMouseSetsASlider)
 {
-    click(640, 434);
-    click(700, 118);
-    EXPECT_NEAR(dravik::rumble_strength, 75, 10);
+    click("Settings");
+    click("25%", -50);
+    EXPECT_NEAR(dravik::rumble_strength, 95, 5) << "the number stands right of the slider";
 }
 
 TEST_F(Menus, AStickStepsOnceForEachPush)
 {
-    type({up, up, up, accept, down});
+    choose("Settings");
+    go_to("Rumble Strength");
     for (const auto& [tilt, strength] :
          {std::pair(0.45, 25), {0.6, 26}, {0.9, 26}, {0.3, 26}, {0.6, 26}, {0.1, 26}, {-0.6, 25}}) {
         happen({.caxis = {SDL_CONTROLLERAXISMOTION, 0, 0, SDL_CONTROLLER_AXIS_LEFTX, 0, 0, 0, Sint16(tilt * 32768), 0}});
@@ -250,21 +364,23 @@ TEST_F(Menus, AStickStepsOnceForEachPush)
 
 TEST_F(Menus, AMouseAloneCancelsWhatWaitsForAKey)
 {
-    type({down, down, accept});
-    click(860, 200);
+    click("Controls");
+    click("W");
     ASSERT_TRUE(input.is_scanning());
-    click(860, 200);
+    click("Press a key");
     EXPECT_FALSE(input.is_scanning()) << "and that click doesn't start another";
 
-    click(190, 635);
+    click("Assign Players");
     ASSERT_TRUE(input.is_capturing_input());
-    click(330, 523);
+    click("Cancel");
     EXPECT_FALSE(input.is_capturing_input());
 }
 
 TEST_F(Menus, AKeyIsBoundAndKept)
 {
-    type({down, down, accept, down, down, accept, SDL_SCANCODE_P, escape});
+    choose("Controls");
+    choose("Up");
+    type({SDL_SCANCODE_P, escape});
     Input next_run;
     next_run.load();
     EXPECT_EQ(next_run.get_controls().profiles[sp_keyboard_profile_index].bindings(GameInput::Y_AXIS_POS)[0],
@@ -274,16 +390,16 @@ TEST_F(Menus, AKeyIsBoundAndKept)
 TEST_F(Menus, AKeyboardAndOneControllerAreEnoughForTwo)
 {
     input.change_controls([](Controls& controls) { controls.add_controller(0, {}); });
-    type({down, down, accept});
-    click(190, 635);
+    choose("Controls");
+    choose("Assign Players");
     type({SDL_SCANCODE_P});
     push({SDL_CONTROLLER_BUTTON_A});
     EXPECT_TRUE(input.get_controls().current_players().empty()) << "the press that joins doesn't confirm";
     push({SDL_CONTROLLER_BUTTON_A});
     ASSERT_EQ(input.get_controls().current_players().size(), 2u);
 
-    click(220, 205);
-    click(860, 200);
+    choose("Player 2");
+    choose("Up");
     push({SDL_CONTROLLER_BUTTON_Y});
     const Controls controls = input.get_controls();
     const InputProfile& second = controls.profiles[controls.get_player_profile_index(1, InputDevice::Controller)];
@@ -303,7 +419,7 @@ TEST_F(Menus, OnlyTheRightCartridgeTakesThePlaceOfTheDemonstration)
     const auto desktop =
         std::exchange(zarnui::open_file_dialog, [](zarnui::FileChoice) { return std::vector{base::data_folder / "image"}; });
     start_program("picked");
-    type({down});
+    go_to("Load ROM");
     create_directories(folder.data / "picked.hash" / "in the way");
     const std::pair<std::string, const char*> refusals[] = {
         {"", "Failed to open ROM file."},
@@ -355,7 +471,8 @@ TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
 
 class ModMenus : public Menus {
 protected:
-    void open_mods() { type({up, up, accept}); }
+    void open_mods() { choose("Mods"); }
+    void click_switch() { click("Enabled", -40); }
 
     Texts order() const
     {
@@ -379,9 +496,11 @@ TEST_F(ModMenus, AModBringsAlongWhatItNeeds)
     folder.add_mod("b", R"("enabled_by_default": false)");
     start_program();
     open_mods();
-    type({down, right, accept, left, down});
+    go_to("Mod a");
+    choose("Disabled");
+    go_to("Mod b");
     EXPECT_THAT(screen(), HasSubstr("Enabled|A currently enabled mod requires this mod"));
-    click(690, 558);
+    click_switch();
     start_program();
     EXPECT_TRUE(mods->is_mod_enabled("a"));
     EXPECT_TRUE(mods->is_mod_auto_enabled("b") && !mods->is_mod_enabled("b"));
@@ -392,16 +511,17 @@ TEST_F(ModMenus, ADraggedModKeepsItsPlaceAndTheSelection)
     for (const char* id : {"a", "b", "c"}) folder.add_mod(id);
     start_program();
     open_mods();
-    const auto drag = [&](int from, int to) {
-        point(SDL_MOUSEBUTTONDOWN, 400, from);
-        for (const int y : {from + 10, to}) point(SDL_MOUSEMOTION, 400, y);
-        point(SDL_MOUSEBUTTONUP, 400, to);
+    const auto drag = [&](const char* mod, int distance) {
+        const auto [x, y] = place_of(mod);
+        point(SDL_MOUSEBUTTONDOWN, int(x), int(y));
+        for (const int way : {distance / 3, distance}) point(SDL_MOUSEMOTION, int(x), int(y) + way);
+        point(SDL_MOUSEBUTTONUP, int(x), int(y) + distance);
         return order();
     };
-    EXPECT_EQ(drag(120, 150), Texts({"a", "b", "c"}));
-    EXPECT_EQ(drag(120, 560), Texts({"b", "c", "a"}));
-    EXPECT_EQ(drag(210, 130), Texts({"c", "b", "a"}));
-    click(690, 558);
+    EXPECT_EQ(drag("Mod a", 30), Texts({"a", "b", "c"}));
+    EXPECT_EQ(drag("Mod a", 440), Texts({"b", "c", "a"}));
+    EXPECT_EQ(drag("Mod c", -80), Texts({"c", "b", "a"}));
+    click_switch();
     start_program();
     EXPECT_EQ(order(), Texts({"c", "b", "a"}));
     EXPECT_FALSE(mods->is_mod_enabled("c"));
@@ -412,7 +532,8 @@ TEST_F(ModMenus, KeysMoveAModToo)
     for (const char* id : {"a", "b", "c"}) folder.add_mod(id);
     start_program();
     open_mods();
-    type({down, right, right, down, accept, accept, accept, up, accept, left, accept});
+    go_to("Mod a");
+    type({right, right, down, accept, accept, accept, up, accept, left, accept});
     EXPECT_EQ(order(), Texts({"b", "a", "c"}));
     EXPECT_FALSE(mods->is_mod_enabled("a")) << "it is still the selected one";
 }
@@ -422,7 +543,7 @@ TEST_F(ModMenus, TellWhereTheModsAreWhenNothingCanShowThem)
     open_mods();
     const std::string path = getenv("PATH");
     setenv("PATH", folder.data.c_str(), true);
-    type({down, right, right, accept});
+    choose("Open Mods Folder");
     wait_for("The mods are in " + (base::data_folder / "mods").string());
     setenv("PATH", path.c_str(), true);
 }
@@ -432,7 +553,7 @@ TEST_F(ModMenus, AModMayBeGoneBeforeItsRow)
     folder.add_mod("a");
     start_program();
     open_mods();
-    type({down, down, left, left, right});
+    set("Open Mods Folder", left);
     remove_all(folder.mods / "a");
     within_one_frame([&] { type({accept, up}); });
     type({down});
@@ -452,9 +573,10 @@ TEST_F(ModMenus, OptionsOfAModAreEditedAndKept)
     });
     start_program();
     open_mods();
-    type({down, right, right, accept, down, accept});
+    choose("Configure");
+    choose("Lamps");
     EXPECT_THAT(screen(), HasSubstr("&lt;b&gt;"));
-    type({down, SDL_SCANCODE_Q});
+    set("Plate", SDL_SCANCODE_Q);
     SDL_Event typed{.text = {}};
     typed.type = SDL_TEXTINPUT;
     typed.text.text[0] = 'q';
@@ -479,7 +601,7 @@ TEST_F(ModMenus, ADropInstallsAllOrNothing)
     download("a");
     const auto desktop = std::exchange(
         zarnui::open_file_dialog, [](zarnui::FileChoice) { return std::vector{base::data_folder / "../downloads/a.vxk"}; });
-    type({down, left, left, accept});
+    choose("Install Mods");
     wait_for("Mod a");
     zarnui::open_file_dialog = desktop;
 }

@@ -10,7 +10,7 @@
 
 namespace zarnui {
 
-enum class Unit : uint32_t { Px, Dp, Percent, None, Auto };  // a dp is a 1080th of the window's height
+enum class Unit : uint32_t { Px, Dp, Percent, None, Auto };  // a dp is a 1080th of the window's height, or less in narrow ones
 enum class Visibility : uint32_t { Visible, Hidden };
 enum class Position : uint32_t { Absolute, Relative, Static };
 enum class Display : uint32_t {
