@@ -3,7 +3,7 @@ add_custom_target(assets)
 
 function(add_asset source name)
     set(copy ${PROJECT_BINARY_DIR}/assets/${name})
-    add_custom_command(OUTPUT ${copy} DEPENDS ${source} COMMAND ${CMAKE_COMMAND} -E copy ${source} ${copy})
+    add_custom_command(OUTPUT ${copy} DEPENDS ${source} COMMAND ${CMAKE_COMMAND} -E copy ${source} ${copy} VERBATIM)
     target_sources(assets PRIVATE ${copy})
 endfunction()
 

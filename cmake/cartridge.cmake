@@ -9,6 +9,6 @@ add_executable(build_cartridge ${PROJECT_SOURCE_DIR}/cartridge/programs/build.cp
 link_rooms(build_cartridge cartridge)
 
 set(demonstration ${PROJECT_BINARY_DIR}/demonstration.z64)
-add_custom_command(OUTPUT ${demonstration} DEPENDS build_cartridge COMMAND build_cartridge ${demonstration})
+add_custom_command(OUTPUT ${demonstration} DEPENDS build_cartridge COMMAND build_cartridge ${demonstration} VERBATIM)
 add_custom_target(demonstration DEPENDS ${demonstration})
 add_dependencies(app demonstration)

@@ -6,7 +6,7 @@ function(add_mod folder)
     file(GLOB files CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*)
     cmake_parse_arguments(MOD "" TESTS "OPTIONS;DEPENDS" ${ARGN})
     add_custom_command(OUTPUT ${package} DEPENDS ${files} ${MOD_DEPENDS} examples/make_mod examples/zarn.h examples/zarn_ui.h
-                       COMMAND examples/make_mod ${folder} ${package} ${MOD_OPTIONS} WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+                       COMMAND examples/make_mod ${folder} ${package} ${MOD_OPTIONS} VERBATIM WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
     add_custom_target(${name}_mod DEPENDS ${package})
     if(NOT MOD_TESTS)
         set(MOD_TESTS mods_tests)

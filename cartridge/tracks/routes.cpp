@@ -12,8 +12,8 @@ using namespace game;
 constexpr s32 circuit_gates = 6, square_gates = 4;
 constexpr f32 gate_lead = 2;         // a gate stands before its cut, so that every lane's point there is behind it
 constexpr f32 lane_spacing = 0.15f;  // of the road's width
-constexpr f32 top_speed = 150, jump_speed = 105;
-constexpr f32 grip = 21, braking = 14;  // what computer cars dare, in units a second in each second
+constexpr f32 driven_speed = 150, jump_speed = 105;
+constexpr f32 grip = 21, braking = 14;  // what computer cars dare, in feet a second in each second
 constexpr f32 gravity = 32.2f;
 
 // On a square the gates are where the players start, who look against a gate's direction: towards the middle.
@@ -43,7 +43,7 @@ static void add_point(File& file, const Vec3& place)
 static f32 speed_in_bend(const Cut& cut)
 {
     const f32 help = gravity * (cut.bend > 0 ? -cut.right.y : cut.right.y);
-    const f32 limit = cut.lift > 0 ? jump_speed : top_speed;
+    const f32 limit = cut.lift > 0 ? jump_speed : driven_speed;
     return std::min(limit, std::sqrt((grip + help) / std::max(std::abs(cut.bend), 1e-6f)));
 }
 
@@ -51,7 +51,7 @@ static f32 speed_in_bend(const Cut& cut)
 static f32 speed_at(const Course& course, s32 cut)
 {
     constexpr s32 foresight = 24;
-    f32 speed = top_speed;
+    f32 speed = driven_speed;
     for (s32 ahead = 0; ahead < foresight; ++ahead) {
         const f32 there = speed_in_bend(course[cut + ahead]), room = f32(std::max(ahead - 1, 0)) * cut_spacing;
         speed = std::min(speed, std::sqrt(there * there + 2 * braking * room));

@@ -1,6 +1,7 @@
 // The cars of a race, as their physics sees them. Lengths are feet, forces pounds.
 #pragma once
 
+#include "game/core/race_rules.h"
 #include "game/track/geometry.h"
 
 namespace game {
@@ -13,7 +14,7 @@ inline bool is_loose(Surface surface) { return surface == Surface::Loose1 || sur
 
 enum class Driver : s8 { None, Computer, Player };
 
-constexpr s32 most_cars = 6, car_types = 13;
+constexpr s32 most_cars = 6;
 constexpr s32 reverse_gear = -1, neutral_gear = 0, highest_gear = 4;
 
 // The build of a car type.
@@ -206,7 +207,7 @@ struct CarRecord {
 
     // What its last tick left for the frames, in the world's axes and the race's time.
     Vec3 tick_acceleration, tick_velocity, tick_position;
-    Small<s16> shown_speed;  // in quarters
+    Small<s16> shown_speed;  // in quarters of a foot a second
     GAP(0x75A, 0x75C)
     f32 shown_compression[4];
     f32 shown_height[4];  // of each wheel above the ground

@@ -58,7 +58,7 @@ struct PlayerRecord {
     Small<s8> finished;
     f32 finish_time;
     s32 node;                       // of its body; negative for none
-    Small<s16> speed;               // as the speedometer counts, in quarters
+    Small<s16> speed;               // in quarters of a foot a second
     Small<s16> route, route_point;  // the nearest; -1 is the main route
     Small<s16> main_point;          // the last one that it reached in its section
     f32 race_distance;

@@ -12,7 +12,7 @@ namespace {
 // The data of an object that runs on a motor.
 struct Motor {
     GAP(0x00, 0x10)
-    f32 speed, top_speed;
+    f32 speed, full_speed;
 };
 
 }
@@ -51,7 +51,7 @@ static void update_loop(const SceneObject& object)
     const s32 sound = object.type().loop_sound;
     if (sound != motor_sound) return set_loop(object, sound == quiet_loop ? 0.8f : 1, sound == deep_loop ? 0.75f : 1);
     const Motor& motor = *object.data.as<Motor>();
-    const f32 speed = std::abs(f32(truncate(motor.speed))), top = std::abs(f32(truncate(motor.top_speed)));
+    const f32 speed = std::abs(f32(truncate(motor.speed))), top = std::abs(f32(truncate(motor.full_speed)));
     const f32 effort = std::min(speed / (top != 0 ? top : std::max(speed, 1.0f)) * 0.5f + 0.5f, 1.0f);
     set_loop(object, 0.75f * effort + 0.25f, effort);
 }

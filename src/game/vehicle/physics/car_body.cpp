@@ -264,7 +264,7 @@ GAME_ROUTINE(0x800E1540, void, car_compute_accelerations)(CarRecord& car)
 
 GAME_ROUTINE(0x800E114C, void, car_integrate_velocity)(CarRecord& car)
 {
-    constexpr f32 top_speed = 300.0f;
+    constexpr f32 fastest_fall = 300.0f;
     Vec3& velocity = car.velocity;
     Vec3& spin = car.angular_velocity;
 
@@ -274,9 +274,9 @@ GAME_ROUTINE(0x800E114C, void, car_integrate_velocity)(CarRecord& car)
         if (std::fabs(velocity.z) < rolling_speed) velocity.z = 0.0f;
     }
     if (players[car.index].race_state != RaceState::OutOfRace) car.speed = vec3_length(velocity);
-    if (car.speed > top_speed) {
-        velocity *= top_speed / car.speed;
-        return;  // As the game does: at top speed a car keeps its spin.
+    if (car.speed > fastest_fall) {
+        velocity *= fastest_fall / car.speed;
+        return;  // As the game does: at that speed a car keeps its spin.
     }
 
     Vec3 change = car.angular_acceleration * car.tick_length;
