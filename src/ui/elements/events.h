@@ -93,5 +93,6 @@ struct QueuedCallback {
 // From any thread. Only the newest wait.
 void queue_callback(ResourceId resource, const Event& event, const UICallback& callback);
 std::deque<QueuedCallback> take_queued_callbacks();  // the oldest first
+void put_back_callbacks(const std::deque<QueuedCallback>& callbacks);
 
 }

@@ -3,6 +3,7 @@
 #include "mods/files/texts.h"
 #include "runtime/mod_heap.h"
 #include "ui/elements/events.h"
+#include "ui/exports/contexts.h"
 
 namespace zarnui {
 
@@ -52,12 +53,20 @@ static void call_back(const QueuedCallback& queued)
 
 void run_mod_callbacks()
 {
+    const ContextId left_open = try_close_current_context();
+    std::deque<QueuedCallback> waiting;
     for (const QueuedCallback& queued : take_queued_callbacks()) {
-        const ContextAside aside;
-        queued.callback.context.open();
+        const ContextId context = queued.callback.context;
+        const auto is_of_context = [&](const QueuedCallback& other) { return other.callback.context == context; };
+        if (std::ranges::any_of(waiting, is_of_context) || !context.try_open()) {
+            waiting.push_back(queued);
+            continue;
+        }
         if (ContextId::has_resource(queued.resource)) call_back(queued);
         try_close_current_context();  // the mod may have closed it, or opened another
     }
+    put_back_callbacks(waiting);
+    if (!left_open.is_none()) open_context(left_open);
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include "mods/files/texts.h"
 #include "ui/exports/arguments.h"
+#include "ui/exports/contexts.h"
 #include "ui/exports/mod_interface.h"
 #include "ui/widgets/choice.h"
 #include "ui/widgets/slider.h"
@@ -10,7 +11,7 @@
 namespace zarnui {
 
 MOD_EXPORT(ContextId, zarnui_create_context) { return create_context(); }
-MOD_EXPORT(void, zarnui_open_context, ContextId context) { context.open(); }
+MOD_EXPORT(void, zarnui_open_context, ContextId context) { open_context(context); }
 MOD_EXPORT(void, zarnui_close_context, ContextId context) { context.close(); }
 MOD_EXPORT(ResourceId, zarnui_context_root) { return root_element; }
 MOD_EXPORT(void, zarnui_show_context, ContextId context) { ModInterface::current->show_context(context); }

@@ -1,7 +1,7 @@
 #include "mods/files/texts.h"
 #include "mods/loaded_mods.h"
 #include "runtime/mod_heap.h"
-#include "tests/console.h"
+#include "tests/system.h"
 #include "ui/elements/document.h"
 #include "ui/elements/presenter.h"
 #include "ui/exports/callbacks.h"
@@ -17,7 +17,7 @@ namespace {
 
 constexpr u32 none = ~0u, root = ~1u;
 
-class Exports : public Console {
+template <class Machine> class WithExports : public Machine {
 protected:
     Presenter presenter{"InterVariable.ttf"};
     ModInterface interface {
@@ -26,16 +26,17 @@ protected:
 
     void SetUp() override
     {
-        Console::SetUp();
+        Machine::SetUp();
         zarn::init_heap(0x82000000);
     }
-    ~Exports() override
+    ~WithExports() override
     {
         try_close_current_context();
         destroy_all_contexts();
         take_queued_callbacks();
     }
 
+public:
     static u32 run(const std::string& name, u32 first = 0, u32 second = 0, u32 third = 0)
     {
         Frame frame(3);
@@ -45,6 +46,9 @@ protected:
         return u32(frame.r[reg::v0]);
     }
 };
+
+using Exports = WithExports<Console>;
+using ExportsInGame = WithExports<System>;
 
 }
 
@@ -85,6 +89,60 @@ TEST_F(Exports, AModBuildsAFormAndHearsWhatThePlayerDoes)
     EXPECT_FALSE(has_open_context());
     EXPECT_EQ(zarn::alloc(1).address, first_block.address) << "the texts of events are freed";
     EXPECT_THAT(presenter.images().find("?/mod_api/0")->image.texels, testing::ElementsAre(255, 0, 0, 255, 0, 0, 255, 128));
+}
+
+namespace held_context {
+
+using namespace miravon;
+constexpr Section section = Section::Added;
+
+static const Ptr<MessageQueue> release{free_memory};
+static const Ptr<Ptr<OSThread>> others{free_memory + 0x80};
+static u32 context;
+static std::string story;
+
+extern Routine<void(u32)> mods_thread, helper, frame_thread;
+extern Routine<void()> callback;
+GAME_ROUTINE(0x80900010, void, callback)() { story += "heard "; }
+
+GAME_ROUTINE(0x80900020, void, mods_thread)(u32)
+{
+    Exports::run("open_context", context);
+    receive(*release);
+    story += "closes ";
+    Exports::run("close_context", context);
+}
+
+GAME_ROUTINE(0x80900030, void, helper)(u32) { send(*release, nullptr); }
+
+GAME_ROUTINE(0x80900040, void, frame_thread)(u32)
+{
+    for (int i = 0; i < 2; ++i) osStartThread(*others[i]);
+    run_mod_callbacks();
+    story += "frame ";
+    Exports::run("open_context", context);
+    story += "opens ";
+    Exports::run("close_context", context);
+    run_mod_callbacks();
+    finish();
+}
+
+}
+
+TEST_F(ExportsInGame, AContextThatAnotherThreadHasOpenNeverStopsTheGame)
+{
+    using namespace held_context;
+    context = run("create_context");
+    run("open_context", context);
+    run("register_callback", run("create_element", context, root), callback.address);
+    run("close_context", context);
+    presenter.update(std::vector{ContextId{context}}, {1920, 1080});
+
+    create_queue(*release, Ptr<Message>(free_memory + 0x40), 1);
+    others[0] = address_of(create_thread(mods_thread, 15));
+    others[1] = address_of(create_thread(helper, 5));
+    System::run(create_thread(frame_thread, 10));
+    EXPECT_EQ(story, "frame closes opens heard ");
 }
 
 TEST_F(Exports, StylesTakeFloatsFromIntegerRegistersAndColoursInTheGamesOrder)
