@@ -325,6 +325,7 @@ void Application::clearPicture(u32 address)
     RDP& rdp = state.rdp;
     rdp.setColorImage({address, RGBA, Bits16, width});
     rdp.setOtherMode(fill);
+    rdp.setScissor(0, {0, 0, width * 4, height * 4});
     rdp.fillRect({0, 0, width * 4, height * 4});
     state.fullSync();
 }

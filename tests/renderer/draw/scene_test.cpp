@@ -167,6 +167,24 @@ TEST_F(Scene, SmoothsEdges)
     EXPECT_EQ(show().at(90, 70), fromRGBA16(0x07C1)) << "the next frame";
 }
 
+TEST_F(Scene, ClearsOnlyWithinTheScissor)
+{
+    constexpr DisplayListCommand part{list::word(opcodes::rdp::SetScissor) | 80 << 14 | 60 << 2, 160 << 14 | 180 << 2};
+    const auto clear = [&](u32 value) {
+        return List{part, list::color(list::fill_color, value), list::fillRect(0, 0, 319, 239)};
+    };
+    draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + clear(0xF801F801));
+    EXPECT_EQ(show().at(10, 10), (Color{0, 0, 0, 255}));
+    EXPECT_EQ(show().at(100, 100), (Color{255, 0, 0, 255}));
+
+    draw(list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) + clear(0) + list::fill(picture, Bits16, 320, 240, 0x00010001) +
+         scene() +
+         List{list::otherMode(0x000CF0, 0x0F0A4010), list::no_texture, list::geometryMode(list::depth_buffer | list::shade),
+              list::triangle(0, 1, 2), list::triangle(1, 2, 3)});
+    EXPECT_EQ(show().at(120, 120)[0], 0) << "behind depths that were cleared to the nearest";
+    EXPECT_EQ(show().at(200, 120)[0], 255) << "beside them";
+}
+
 // As the lines on a road.
 TEST_F(Scene, LaysDecalsOnWhatWasDrawn)
 {

@@ -91,6 +91,15 @@ void snap(s32& edge, s32 start, s32 scissorEdge)
 
 }
 
+// The GPU clears what is filled without a scissor. Where that cuts it, its edge lies where the scissor's does.
+static void cut(RectPlacement& placement, const Scissor& scissor)
+{
+    const FixedRect whole = placement.rect;
+    placement.rect = whole.intersect(scissor.rect);
+    if (placement.rect.ulx > whole.ulx) placement.rectLeftOrigin = scissor.leftOrigin;
+    if (placement.rect.lrx < whole.lrx) placement.rectRightOrigin = scissor.rightOrigin;
+}
+
 void RDP::drawRect(FixedRect rect, const RectTexture& texture, const RectAlign& align)
 {
     const FixedRect& visible = calls.setup().scissor.rect;
@@ -103,10 +112,9 @@ void RDP::drawRect(FixedRect rect, const RectTexture& texture, const RectAlign& 
         snap(rect.lrx, rect.ulx, visible.lrx);
         snap(rect.lry, rect.uly, visible.lry);
     }
-    const FixedRect placed = anchor(rect, align);
-    if (!placed.hasArea()) return;
-    calls.addRectangle({placed, texture.dsdx, texture.dtdy, align.leftOrigin, align.rightOrigin, rectFlags},
-                       findTexcoords(texture, placed, visible));
+    RectPlacement placement{anchor(rect, align), texture.dsdx, texture.dtdy, align.leftOrigin, align.rightOrigin, rectFlags};
+    if (otherMode().cycle() == Cycle::Fill) cut(placement, calls.setup().scissor);
+    if (placement.rect.hasArea()) calls.addRectangle(placement, findTexcoords(texture, placement.rect, visible));
 }
 
 }
