@@ -142,11 +142,16 @@ TEST_F(Lists, LightVertices)
 TEST_F(Lists, HavePointLightsWhereTheMicrocodeDoes)
 {
     useMicrocode("RSP Gfx ucode F3DZEX.NoN  fifo 2.08I\n");
-    constexpr u32 point_lighting = 0x420000;
+    constexpr u32 lighting = 0x20000, point_lighting = 0x420000;
     write(free, {0x3300, 0x0001, 0x0066, 0x0002, 10, -20, 30, 0x0300});
-    const Workload& workload =
-        record(scene() + List{{0xDB020000, 24}, {0xDC08060A, free}, geometryMode(point_lighting), vertices(0x8200, 1)});
-    const RSPLight& light = workload.lights.at(0);
+    const Workload& workload = record(scene() + List{{0xDB020000, 24},
+                                                     {0xDC08060A, free},
+                                                     geometryMode(lighting),
+                                                     vertices(0x8200, 1),
+                                                     geometryMode(point_lighting),
+                                                     vertices(0x8200, 1)});
+    EXPECT_EQ(workload.lights.at(0).kc, 0) << "another mode takes the same light for a direction";
+    const RSPLight& light = workload.lights.at(2);
     EXPECT_EQ(light.posDir, (Float3{10, -20, 30}));
     EXPECT_EQ((std::array{light.kc, light.kl, light.kq}), (std::array{1u, 2u, 3u}));
     EXPECT_FLOAT_EQ(light.col[0], 0.2f);

@@ -197,7 +197,7 @@ private:
     LightSet lights;
     std::array<Float3, 2> lookAt{};
     RSPFog fog{};
-    bool lightsChanged = false, lookAtChanged = true, fogChanged = true;
+    bool lightsHavePoints = false, lightsChanged = false, lookAtChanged = true, fogChanged = true;
 
     u32 vertexColorBase = 0;
     std::array<PositionSource, 2> positionSources;  // of positions, and of how they move

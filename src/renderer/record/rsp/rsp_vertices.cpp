@@ -40,8 +40,9 @@ void RSP::updateLights()
         lightIndex = vertexLightCount = 0;
         return;
     }
+    const bool havePoints = has(has_point_lights) && microcode.pointLighting;
+    lightsChanged |= std::exchange(lightsHavePoints, havePoints) != havePoints;
     if (std::exchange(lightsChanged, false)) {
-        const bool havePoints = has(has_point_lights) && microcode.pointLighting;
         calls.change(DrawAttribute::Lights);
         workloadLightIndex = u16(workload.lights.size());
         for (const RawLight& light : std::span(lights.slots).first(lights.count + 1)) {
