@@ -77,17 +77,9 @@ void PairRecorder::clear(const DrawCall& call)
 void PairRecorder::testVertex(const DrawCall& call)
 {
     copiesBegin += testedEnd - testedBegin;
-    testedBegin = testedEnd = call.firstFaceIndex + 3;
-    bool isInside = false;
-    for (const Projection& projection : pair.projections) {
-        if (!projection.usesIndexedVertices()) continue;
-        for (const DrawCall& other : projection.drawCalls) {
-            if (&other == &call) isInside = true;
-            else if (other.vertexTestMode != VertexTest::None) isInside = false;
-            else if (isInside) testedEnd = std::max(testedEnd, other.firstFaceIndex + 3 * other.triangleCount);
-        }
-    }
-    const uint32_t count = testedEnd - testedBegin;
+    const uint32_t count = call.testedIndexCount;
+    testedBegin = call.firstFaceIndex + 3;
+    testedEnd = testedBegin + count;
     if (count == 0) return;
 
     setDepthAccess(true);

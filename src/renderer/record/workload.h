@@ -127,6 +127,7 @@ struct DrawCall : DrawState, RectPlacement {
     u16 minWorldIndex = 0xFFFF, maxWorldIndex = 0;
     u32 triangleCount = 0;
     u32 firstFaceIndex = 0, firstRdpTriVertex = 0;
+    u32 testedIndexCount = 0;  // if it begins a vertex test: the face indices behind its own that depend on it
     u32 firstTile = 0, tileCount = 0;
     TexcoordRange texcoords;
     u32 firstLoad = 0, loadCount = 0;

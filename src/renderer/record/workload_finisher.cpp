@@ -116,6 +116,7 @@ void WorkloadFinisher::finishDrawCalls()
     u32 nextFace = 0, nextVertex = 0;
     for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
         FramebufferPair& pair = workload.framebufferPairs[i];
+        DrawCall* vertexTest = nullptr;
         for (u32 j = 0; j < pair.projections.size(); ++j) {
             Projection& projection = pair.projections[j];
             for (u32 k = 0; k < projection.drawCalls.size(); ++k) {
@@ -123,6 +124,12 @@ void WorkloadFinisher::finishDrawCalls()
                 u32& next = projection.usesIndexedVertices() ? nextFace : nextVertex;
                 (projection.usesIndexedVertices() ? call.firstFaceIndex : call.firstRdpTriVertex) = next;
                 next += 3 * call.triangleCount;
+                if (call.vertexTestMode != VertexTest::None) {
+                    vertexTest = call.vertexTestMode == VertexTest::Begin ? &call : nullptr;
+                } else if (vertexTest && projection.usesIndexedVertices()) {
+                    vertexTest->testedIndexCount += 3 * call.triangleCount;
+                    workload.testZIndexCount += 3 * call.triangleCount;
+                }
                 finishDrawCall(projection, call, {i, j, k});
                 for (const DrawCallTile& tile : std::span(workload.drawCallTiles).subspan(call.firstTile, call.tileCount))
                     pair.needsSync |= tile.readsFramebuffer && !tile.usesTileCopy;

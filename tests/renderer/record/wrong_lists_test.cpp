@@ -145,6 +145,14 @@ TEST_F(WrongLists, MayNeverSync)
     }
 }
 
+// Each makes the GPU wait.
+TEST_F(WrongLists, TestOnlySoManyVertices)
+{
+    run(scene() + List{enableExtendedGBI, encode(ExtendedGbiCommand::BeginVertexDepthTest, 0), list::triangle(0, 1, 2),
+                       encode(ExtendedGbiCommand::EndVertexDepthTest), list::jump(list_start)});
+    EXPECT_LT(record({}).drawCallCount, 5000);
+}
+
 TEST_F(WrongLists, MakeTheOldestFramebufferForgotten)
 {
     List commands{list::fill_cycle};

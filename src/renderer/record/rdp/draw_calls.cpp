@@ -35,7 +35,6 @@ void DrawCallAssembler::startWorkload()
     changes = all_changes;
     call = {};
     loadsTaken = 0;
-    inVertexTest = false;
 }
 
 void DrawCallAssembler::flush()
@@ -51,8 +50,6 @@ void DrawCallAssembler::flush()
         callRange.projection = u32(pair.projections.size()) - 1;
         callRange.firstCall = u32(pair.projections.back().drawCalls.size()) - 1;
     }
-    if (call.vertexTestMode != VertexTest::None) inVertexTest = call.vertexTestMode == VertexTest::Begin;
-    else if (inVertexTest) workload.testZIndexCount += 3 * call.triangleCount;
 
     const Float2 &low = call.texcoords.low, &high = call.texcoords.high;
     const u32 reachedTiles = low[0] <= high[0] ? call.tileCount : 0;

@@ -97,7 +97,6 @@ private:
     DrawCall call;
     u32 loadsTaken = 0;  // by draw calls
     CallRange callRange;
-    bool inVertexTest = false;
 };
 
 }

@@ -1,3 +1,4 @@
+#include "renderer/record/limits.h"
 #include "renderer/record/rsp/rsp.h"
 
 #include <cmath>
@@ -19,7 +20,7 @@ void RSP::drawTriangle(u32 a, u32 b, u32 c)
 // The test lies between two draw calls, each of a triangle that is only a point.
 void RSP::beginVertexDepthTest(u32 slot)
 {
-    if (slot >= vertex_slots || vertexIndices[slot] == no_vertex) return;
+    if (slot >= vertex_slots || vertexIndices[slot] == no_vertex || !cursor.spend(cost_of_vertex_test)) return;
     drawVertexTest(VertexTest::Begin, vertexIndices[slot]);
 }
 
