@@ -141,6 +141,12 @@ void WorkloadFinisher::finishDrawCalls()
     arrangeForWideWindow(workload);
 }
 
+void WorkloadFinisher::loadTexture(const Rdram& rdram, const LoadOperation& load)
+{
+    const u32 id = loadIds.try_emplace(load.key(), u32(loadIds.size()) + 1).first->second;
+    tmem.load(rdram, load, id);
+}
+
 void WorkloadFinisher::resetTextureLoads()
 {
     loadIds.clear();
@@ -165,6 +171,7 @@ void WorkloadFinisher::finishTextures(const Rdram& rdram, bool inPlace)
         processTextureLoads(rdram, pair, nextLoad, nextTile);
     }
     if (inPlace) sink.drawInPlace(workload, u32(workload.framebufferPairs.size()));
+    for (; nextLoad < workload.loadOperations.size(); ++nextLoad) loadTexture(rdram, workload.loadOperations[nextLoad]);
 }
 
 void WorkloadFinisher::processTextureLoads(const Rdram& rdram, FramebufferPair& pair, u32& nextLoad, u32& nextTile)
@@ -176,11 +183,8 @@ void WorkloadFinisher::processTextureLoads(const Rdram& rdram, FramebufferPair& 
         // See-through draws may have changed places since.
         std::sort(calls.begin(), calls.end(), [](auto* a, auto* b) { return a->callIndex < b->callIndex; });
         for (const DrawCall* const call : calls) {
-            for (; call->loadCount && nextLoad < call->firstLoad + call->loadCount; ++nextLoad) {
-                const LoadOperation& load = workload.loadOperations[nextLoad];
-                const u32 id = loadIds.try_emplace(load.key(), u32(loadIds.size()) + 1).first->second;
-                tmem.load(rdram, load, id);
-            }
+            for (; call->loadCount && nextLoad < call->firstLoad + call->loadCount; ++nextLoad)
+                loadTexture(rdram, workload.loadOperations[nextLoad]);
             for (; call->tileCount && nextTile < call->firstTile + call->tileCount; ++nextTile)
                 if (workload.drawCallTiles[nextTile].used) resolveTile(rdram, pair, *call, workload.drawCallTiles[nextTile]);
         }

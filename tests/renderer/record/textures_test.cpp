@@ -78,6 +78,16 @@ TEST_F(Textures, ComeBackFromTextureMemory)
     std::filesystem::remove(file);
 }
 
+TEST_F(Textures, StayInTextureMemoryBehindTheLastDrawCall)
+{
+    std::fill_n(&memory[texels / 4], 32 * 32 / 2, 0x07C107C1);
+    const List load{list::textureImage(texels, RGBA, Bits16, 32), list::tile(7, RGBA, Bits16, 8),
+                    list::area(list::load_tile, 7, 0, 0, 31 * 4, 31 * 4)};
+    record(List{list::fill_cycle, list::colorImage(picture), list::fillRect(0, 0, 9, 9)} + load);
+    const Workload& next = record(draw({"of the frame before", RGBA, Bits16, 8}, {}));
+    EXPECT_EQ(next.textureUploads.at(0).tmem.at(0), 0x07);
+}
+
 TEST_F(Textures, AreNewWhenTheirTexelsOrColorsAre)
 {
     const Kind kind{"", ColorIndex, Bits8, 4};
