@@ -62,6 +62,13 @@ TEST_F(Framebuffers, BecomeTexturesWithoutMemory)
         << "the next frame has a new picture";
 }
 
+TEST_F(Framebuffers, AreCopiedAgainOnceTheyAreDrawnAgain)
+{
+    const List once = drawWithDrawn() + texRect(0, 0, 64 * 4, 16 * 4);
+    const Workload& workload = record(once + once);
+    EXPECT_NE(workload.drawCallTiles.at(0).hash, workload.drawCallTiles.at(1).hash);
+}
+
 TEST_F(Framebuffers, AreReadAsOtherFormats)
 {
     const Workload& workload = record(drawWithDrawn(IntensityAlpha, Bits8) + texRect(0, 0, 64 * 4, 16 * 4, 0, 2048));
