@@ -2,6 +2,7 @@
 
 #include "app/window.h"
 #include "runtime/start.h"
+#include "ui/dialogs/file_dialog.h"
 
 namespace dravik {
 
@@ -9,6 +10,7 @@ namespace dravik {
 WindowMenus::WindowMenus(zarninput::Input& input, zarn::mods::ModContext& mods, const zarn::GameEntry& game)
     : interface(input, mods, game)
 {
+    zarnui::own_file_dialogs(window);
     int width = 0, height = 0;
     SDL_GetWindowSize(window, &width, &height);
     first_picture = std::async(std::launch::async, [this, size = zarnui::Point{float(width), float(height)}] {

@@ -5,7 +5,12 @@
 
 #include <vector>
 
+#include <SDL_video.h>
+
 namespace zarnui {
+
+// Once, before anybody asks: the dialogs stay above this window.
+void own_file_dialogs(SDL_Window* window);
 
 enum class FileChoice { One, Several };
 
