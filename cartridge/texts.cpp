@@ -122,8 +122,8 @@ static const Subject texts_subject("texts", [] {
     for (u32 i = 0; i < hints.size(); ++i) grouped[game::hint_titles * texts_in_group + i] = hints[i].title;
     options.resize(option_count * (values_of_option + 1));
     for (u32 i = 0; i < option_count; ++i) {
-        const auto words = all_options().contains(i) ? all_options().at(i) : std::vector{"Not in the demonstration"};
-        std::ranges::copy(words, options.begin() + i * (values_of_option + 1));
+        if (!all_options().contains(i)) continue;
+        std::ranges::copy(all_options().at(i), options.begin() + i * (values_of_option + 1));
     }
     file.add_texts(single);
     file.add_steps(group_count, texts_in_group);

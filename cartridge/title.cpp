@@ -9,6 +9,7 @@
 #include "game/frontend/start_screen.h"
 #include "game/text/elements.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace cartridge {
@@ -19,8 +20,15 @@ constexpr u16 width = 320, height = 220;
 constexpr f32 pixel_height = 240.0f / height;  // they fill a screen of 4 to 3
 
 // Places in the landscape are those of the launcher in a window of 1280 by 720.
+constexpr f32 landscape_scale = 3.5f, landscape_middle = 800;
 constexpr f32 horizon = 502;
 constexpr Spot sun{993, 467};
+
+// A wide window goes on at either side with the outer sixth of the picture, to and fro. So nothing stands out there, and what
+// reaches the picture's edge does so as the horizon does.
+constexpr f32 calm_from = width / 2 - width / 6;
+constexpr f32 first_place = landscape_middle - calm_from * landscape_scale;
+constexpr f32 last_place = landscape_middle + calm_from * landscape_scale;
 
 static f32 noise(s32 x, s32 y)
 {
@@ -30,6 +38,7 @@ static f32 noise(s32 x, s32 y)
 
 static Colour sky(f32 x, f32 y)
 {
+    x = std::clamp(x, first_place, last_place);
     const f32 from_sun = std::hypot(x - sun.x, y - sun.y);
     Colour colour = y < 250   ? mix(rgb(0x060A22), rgb(0x23195C), y / 250)
                     : y < 370 ? mix(rgb(0x23195C), rgb(0x6E2468), (y - 250) / 120)
@@ -39,8 +48,8 @@ static Colour sky(f32 x, f32 y)
 
     constexpr struct {
         f32 left, right, y, strength;
-    } clouds[] = {{60, 260, 306, 0.2f},    {146, 300, 317, 0.15f},  {1080, 1253, 346, 0.35f}, {1026, 1140, 357, 0.3f},
-                  {1020, 1220, 411, 0.9f}, {1060, 1167, 423, 0.7f}, {860, 987, 442, 0.9f}};
+    } clouds[] = {{450, 560, 236, 0.2f},   {496, 620, 247, 0.15f},  {1000, 1128, 346, 0.35f}, {946, 1060, 357, 0.3f},
+                  {1020, 1142, 411, 0.9f}, {1050, 1108, 423, 0.7f}, {860, 987, 442, 0.9f}};
     for (const auto& cloud : clouds)
         if (x > cloud.left && x < cloud.right && std::abs(y - cloud.y) < 2.5f)
             colour = mix(colour, rgb(0xFF9860), cloud.strength);
@@ -97,7 +106,9 @@ static constexpr Slope slopes[] = {
       {0, horizon}},
      0x1A1244,
      0x381C5A},
-    {{{990, horizon}, {1100, 495}, {1153, 478}, {1187, 484}, {1233, 460}, {1280, 470}, {1280, horizon}}, 0x66245C, 0x66245C},
+    {{{990, horizon}, {1100, 495}, {1153, 478}, {1187, 484}, {1233, 460}, {1290, 474}, {1360, 466}, {1360, horizon}},
+     0x66245C,
+     0x66245C},
     {{{840, 455},
       {867, 450},
       {920, 484},
@@ -108,8 +119,9 @@ static constexpr Slope slopes[] = {
       {1167, 452},
       {1200, 461},
       {1247, 431},
-      {1280, 443},
-      {1280, horizon},
+      {1300, 449},
+      {1360, 436},
+      {1360, horizon},
       {840, horizon}},
      0xB8405A,
      0xB8405A},
@@ -127,8 +139,8 @@ static Colour land(f32 x, f32 y)
 {
     const f32 nearness = (y - horizon) / 218;
     const f32 middle =
-        1000 - 250 * std::sqrt(nearness) - 15 * nearness + 90 * nearness * (1 - nearness) * std::min(nearness * 3, 1.0f);
-    const f32 aside = std::abs(x - middle) / (6 + 410 * nearness), distance = 9 / (nearness + 0.12f);
+        1000 - 130 * std::sqrt(nearness) - 15 * nearness + 90 * nearness * (1 - nearness) * std::min(nearness * 3, 1.0f);
+    const f32 aside = std::abs(x - middle) / (6 + 240 * nearness), distance = 9 / (nearness + 0.12f);
     const bool odd = s32(distance) % 2;
     if (aside > 1.1f) return mix(mix(rgb(0x1A1C3C), rgb(0x0E2430), nearness * 2.5f), rgb(0x060C14), nearness * 1.4f - 0.5f);
 
@@ -141,8 +153,8 @@ static Colour landscape(f32 x, f32 y)
 {
     constexpr struct {
         f32 x, top, foot;
-    } trees[] = {{106, 410, 576}, {164, 444, 556}, {220, 460, 528},  {261, 467, 523},
-                 {287, 480, 520}, {313, 488, 518}, {1168, 488, 516}, {1193, 479, 520}};
+    } trees[] = {{466, 410, 576}, {520, 444, 556}, {570, 460, 528},  {606, 467, 523},
+                 {632, 480, 520}, {658, 488, 518}, {1118, 488, 516}, {1143, 479, 520}};
     for (const auto& tree : trees) {
         const f32 down = (y - tree.top) / (tree.foot - tree.top), aside = std::abs(x - tree.x) / (tree.foot - tree.top);
         if (down < 0 || down > 1) continue;
@@ -152,16 +164,16 @@ static Colour landscape(f32 x, f32 y)
     return y < horizon ? mountains(x, y) : land(x, y);
 }
 
-// Logo and sun keep away from the edges, where a wide window shows the picture as in a mirror.
 static Image title_picture()
 {
     const Shape caption = word_shape("DEMONSTRATION", {8, 500}, 2);
     const auto colour_at = [&](f32 x, f32 y) {
-        constexpr f32 landscape_scale = 3.5f, landscape_middle = 705, logo_scale = 2.9f;
+        constexpr f32 logo_scale = 2.9f;
         const f32 right = x - width / 2, down = y * pixel_height;
         Colour colour = landscape(landscape_middle + right * landscape_scale, down * landscape_scale - 50);
-        if (y > 2 && noise(s32(x), s32(y)) > 0.996f) colour = mix(colour, rgb(0xFFFFFF), noise(s32(y), s32(x)) - y / 110);
-        colour = mix(colour, rgb(0xB8B0D0), caption.around_middle(right, y - 113));
+        if (y > 2 && std::abs(right) < calm_from && noise(s32(x), s32(y)) > 0.996f)
+            colour = mix(colour, rgb(0xFFFFFF), noise(s32(y), s32(x)) - y / 110);
+        colour = mix(colour, rgb(0xB8B0D0), caption.around_middle(right, y - 92));
         return with_logo(colour, right * logo_scale, (down - 22) * logo_scale);
     };
     return paint(width, height, PixelFormat::Colour, PixelSize::Bits32, colour_at, 3);

@@ -1,4 +1,4 @@
-// The list of extras. Those that change something here are unlocked with A; the others stay locked.
+// The list of extras. Those that change something here are unlocked with A; the others have no name.
 #include "game/frontend/extras.h"
 
 #include "cartridge/elements.h"
@@ -28,7 +28,7 @@ static const Words::Options options = {
     {20, {"Colour of the fog", "As the sky", "Black", "White", "Red", "Orange", "Yellow", "Green", "Blue", "Violet"}},
 };
 
-static const Words words({{title_text, "Extras: press A to unlock"}}, {}, options);
+static const Words words({{title_text, "Extras: A unlocks, left and right change"}}, {}, options);
 
 static const Subject screen("extras", Section::FrontEnd, [] {
     describe(*room(panel), drawn_by_itself, draw_unlockable_options);

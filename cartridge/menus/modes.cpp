@@ -10,8 +10,8 @@ namespace cartridge {
 using namespace game;
 using namespace frontend::modes;
 
-static const Words words({{title_text, "Kind of race"}},
-                         {{row_texts, {"Single race", "Practice", "Ghost race", "Series", "Tricks", "Obstacles", "Battle"}}});
+static const Words words({{title_text, "Select Mode"}},
+                         {{row_texts, {"Single race", "Practice", "Ghost race", "Series", "Stunt", "Obstacles", "Battle"}}});
 
 static const Subject subject("modes", Section::FrontEnd, [] {
     describe(*room(panel), drawn_by_itself, draw_mode_list_panel);

@@ -82,7 +82,7 @@ static void put_formats()
     put_each({{series_format, backwards_format, earned_series_format}}, "%s %s");
     put_text(trick_name_format, "%s");
     put_text(trick_count_format, "%d");
-    put_text(no_time, "00:00.000");
+    put_text(no_time, "-");
     put_text(time_format, "%02d:%02d.%03d");
 }
 

@@ -44,10 +44,22 @@ constexpr Extra all[extra_count] = {
 };
 // clang-format on
 
-constexpr s32 shown_as_number = 18, rows_on_either_side = 6;
+constexpr s32 shown_as_number = 18, rows_on_either_side = 6, most_rows = 2 * rows_on_either_side + 1;
 constexpr s32 title_colour = 12, locked_colour = 4, changeable_colour = 11;
 
 static s32 around(s32 number, s32 count) { return (number + count) % count; }
+
+static Ptr<Text> words_of(s32 extra) { return Ptr<Text>(option_texts) + option_first_text[option_group_first[0] + extra]; }
+
+// Those without a name are not offered: the demonstration lacks some.
+static bool is_offered(s32 extra) { return *words_of(extra)[0] != 0; }
+
+static s32 next_offered(s32 extra, s32 step)
+{
+    for (s32 i = 0; i < extra_count; ++i)
+        if (extra = around(extra + step, extra_count); is_offered(extra)) break;
+    return extra;
+}
 
 static void open()
 {
@@ -58,7 +70,7 @@ static void open()
     }
     create_view_overlays();
     open_group(group, panel);
-    cursor = 0;
+    cursor = next_offered(-1, 1);
     select_button_sequence(cursor);
     is_shown = 1;
 }
@@ -88,7 +100,7 @@ static void run()
         play_menu_toggle_sound(pressed);
     } else if (const s32 step = vertical_step(menu_input_repeat)) {
         play_menu_move_sound(menu_input_repeat);
-        cursor = around(cursor + step, extra_count);
+        cursor = next_offered(cursor, step);
         select_button_sequence(cursor);
     }
     if (!codes_entered[cursor]) {
@@ -104,7 +116,7 @@ static void run()
 static void draw_row(s32 extra, s32 y)
 {
     const bool chosen = extra == cursor, changeable = chosen && codes_entered[extra];
-    const Ptr<Text> words = Ptr<Text>(option_texts) + option_first_text[option_group_first[0] + extra];
+    const Ptr<Text> words = words_of(extra);
     select_font_locked(chosen ? plain_font : small_font);
     set_text_color(choice_colour(chosen));
     draw_text(right_align_text_x(words[0], 150), y - chosen, words[0]);
@@ -120,8 +132,13 @@ GAME_ROUTINE(0x803A5358, HudResult, draw_unlockable_options)(HudElement&)
     select_font_locked(large_font);
     set_text_color(title_colour);
     draw_centred(151, (18 - get_font_height()) / 2 + 6, text_bank_strings[title_text]);
-    for (s32 row = -rows_on_either_side, y = 47; row <= rows_on_either_side; ++row, y += get_line_height())
-        draw_row(around(cursor + row, extra_count), y);
+    s32 extra = cursor, offered = 0;
+    for (s32 i = 0; i < extra_count; ++i) offered += is_offered(i);
+    for (s32 row = 0; row < rows_on_either_side; ++row) extra = next_offered(extra, -1);
+    for (s32 rows = std::min(most_rows, offered), y = 47; rows > 0; --rows, y += get_line_height()) {
+        draw_row(extra, y);
+        extra = next_offered(extra, 1);
+    }
     set_text_depth(-1);
     return HudResult::Keep;
 }

@@ -415,7 +415,7 @@ TEST_F(Choices, AnExtraChangesOnlyOnceItIsUnlockedAndKeepsItsLevel)
         EXPECT_SHOWN("|Colour of the fog|Violet|");
         press_each({pad_up, pad_right});
         EXPECT_EQ(backdrop_row, 0);
-        for (s32 i = 0; i < 10; ++i) press(pad_up);
+        for (s32 i = 0; i < 7; ++i) press(pad_up);
         press_each({pad_a, pad_left, pad_b});
         EXPECT_EQ(tyre_option, all_terrain_tyres);
         EXPECT_EQ(things_in_use(), before);
