@@ -44,10 +44,11 @@ struct CarSetupScreen : Played {
         press(button, player);
     }
 
-    // The screen before chooses what fits the mode.
+    // As with the player's cartridge, where cars are earned. The screen before chooses what fits the mode.
     void enter(RaceMode mode, s32 players)
     {
         ASSERT_TRUE(walk_to(state_race_options));
+        all_cars_open = 0;
         connect(players);
         race_mode = mode;
         ASSERT_TRUE(walk_to(state_car_setup));

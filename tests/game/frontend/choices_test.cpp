@@ -244,7 +244,7 @@ TEST_F(Choices, RecordsAreThoseOfOneProfileOrTheSumOfAll)
         EXPECT_SHOWN(
             "|Totals|Records of|Bowl backwards|Page|Overview|Time driven|04:07.250|Kilometres|33.3|Laps|5|Average lap|");
         press_each({pad_down, pad_right});
-        EXPECT_SHOWN("|Best laps|00:30.500|02:05.250|00:00.000|");
+        EXPECT_SHOWN("|Best laps|00:30.500|02:05.250|-|");
         press_each({pad_left, pad_up, pad_left, pad_left});
         EXPECT_SHOWN("|Records of|Master Series|") << "everybody together has no totals";
 
