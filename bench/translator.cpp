@@ -38,7 +38,7 @@ int main(int, char** arguments)
     code.context.origin = N64Zarn::CodeOrigin::Cartridge;
     const auto start = Clock::now();
     N64Zarn::LiveGeneratorInputs inputs;
-    inputs.yield = [](u8*, zarn_context*) {};
+    inputs.yield = inputs.let_others_run = [](u8*, zarn_context*) {};
     const auto output = code.translate(inputs);
     const double translation = nanoseconds_since(start);
 

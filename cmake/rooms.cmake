@@ -152,10 +152,10 @@ endfunction()
 set(console_code -O2 -march=vr4300 -mabi=32 -mfp32 -mno-abicalls -fno-pic -G0 -mno-check-zero-division)
 
 function(compile_for_mips name program)
-    cmake_parse_arguments(MIPS "" "" "SOURCES;DEPENDS" ${ARGN})
+    cmake_parse_arguments(MIPS "" "" "SOURCES;DEPENDS;OPTIONS" ${ARGN})
     list(TRANSFORM MIPS_SOURCES PREPEND ${PROJECT_SOURCE_DIR}/)
     add_custom_command(OUTPUT ${PROJECT_BINARY_DIR}/${program} DEPENDS ${MIPS_SOURCES} ${MIPS_DEPENDS}
-                       COMMAND mips-linux-gnu-gcc ${MIPS_UNPARSED_ARGUMENTS} -idirafter /usr/include/stb
+                       COMMAND mips-linux-gnu-gcc ${MIPS_UNPARSED_ARGUMENTS} ${MIPS_OPTIONS} -idirafter /usr/include/stb
                                -o ${PROJECT_BINARY_DIR}/${program} ${MIPS_SOURCES})
     add_custom_target(${program}_program ALL DEPENDS ${PROJECT_BINARY_DIR}/${program})
 endfunction()

@@ -8,6 +8,7 @@ namespace guest {
 
 // Whatever index a list of words or small records is given, the PC's own memory is out of its reach.
 constexpr std::size_t address_space = std::size_t(1) << 32, guard = 16 * address_space;
+constexpr std::size_t page = 4096;  // of which translated code sees a flag: interruption.h
 
 static u8* map_memory()
 {
@@ -15,7 +16,9 @@ static u8* map_memory()
         mmap(nullptr, guard + address_space + guard, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (place == MAP_FAILED) return nullptr;
     u8* const start = static_cast<u8*>(place) + guard;
-    return mprotect(start, memory_size, PROT_READ | PROT_WRITE) == 0 ? start : nullptr;
+    for (const auto& [used, size] : {std::pair(start, std::size_t(memory_size)), {start - memory_start - page, page}})
+        if (mprotect(used, size, PROT_READ | PROT_WRITE) != 0) return nullptr;
+    return start;
 }
 
 bool start_memory()

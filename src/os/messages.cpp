@@ -1,6 +1,7 @@
 #include "os/messages.h"
 
 #include "base/mailbox.h"
+#include "os/interruption.h"
 #include "os/live_records.h"
 
 #include <algorithm>
@@ -36,7 +37,7 @@ static void deliver_or_hold(const ExternalMessage& message)
     if (!deliver(message)) held_back.push_back(message);
 }
 
-static void deliver_external_messages()
+void deliver_external_messages()
 {
     std::erase_if(held_back, deliver);
     while (const auto message = external_messages.try_pop()) deliver_or_hold(*message);

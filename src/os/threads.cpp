@@ -2,9 +2,11 @@
 
 #include "base/errors.h"
 #include "base/log.h"
+#include "base/mailbox.h"
 #include "base/semaphore.h"
 #include "base/threads.h"
 #include "guest/control_registers.h"
+#include "os/interruption.h"
 #include "os/live_records.h"
 #include "os/messages.h"
 
@@ -14,8 +16,19 @@
 #include <map>
 #include <mutex>
 #include <thread>
+#include <variant>
 
 namespace miravon {
+
+using namespace std::chrono_literals;
+
+// How often a thread that makes no calls is interrupted. Higher ones run then, as on the console.
+constexpr auto time_between_interruptions = 2ms;
+
+// After so many interruptions in a row a thread has done more than any code of the console does at a time. It waits for a lower
+// one, or hangs, and goes behind all but the one that idles.
+constexpr u32 patience = 4;
+constexpr s32 lowest_priority = 1;
 
 namespace {
 
@@ -27,6 +40,7 @@ struct Companion {
     std::atomic<bool> ended = false;  // shall unwind as soon as it wakes
     bool finished = false;            // can be joined
     bool yields = false;              // waits in yield_hook
+    u32 interruptions = 0;            // since its last call
     std::thread host;
 
     Companion(u32 number, OSThread& thread) : number(number), record(address_of(thread)) {}
@@ -101,10 +115,35 @@ public:
     }
 };
 
+// Interrupts threads that make no calls.
+class CallWatch {
+    std::atomic<bool> called = true;
+    base::Mailbox<std::monostate> end;
+    std::thread host{[this] { run(); }};
+
+    void run()
+    {
+        base::name_thread("Call Watch");
+        while (!end.is_closed()) {
+            if (!called.exchange(false)) interruption() = true;
+            end.pop_until(std::chrono::steady_clock::now() + time_between_interruptions);
+        }
+    }
+
+public:
+    void note_call() { called.store(true, std::memory_order_relaxed); }
+    ~CallWatch()
+    {
+        end.close();
+        host.join();
+    }
+};
+
 }
 
 // Never destroyed: game threads that don't end in time use them until the process is gone.
 static Companions& companions = *new Companions;
+static std::unique_ptr<CallWatch>& call_watch = *new std::unique_ptr<CallWatch>;
 static Ptr<OSThread> first_ready;
 
 static thread_local Companion* this_companion = nullptr;
@@ -191,14 +230,42 @@ void wait_in_queue(ThreadQueue queue)
     run_next_thread();
 }
 
-void check_running_queue()
+static void let_higher_ones_run()
 {
-    if (!this_companion) return;
     if (this_companion->ended) throw thread_terminated();
     OSThread& self = *this_thread();
     if (!first_ready || first_ready->priority <= self.priority) return;
     schedule_thread(self);
     run_next_thread();
+}
+
+void check_running_queue()
+{
+    if (!this_companion) return;
+    this_companion->interruptions = 0;
+    call_watch->note_call();
+    let_higher_ones_run();
+}
+
+// Until all of them wait.
+static void let_lower_ones_run()
+{
+    OSThread& self = *this_thread();
+    if (self.priority <= lowest_priority) return;
+    const s32 priority = std::exchange(self.priority, lowest_priority);
+    schedule_thread(self);
+    run_next_thread();
+    if (self.priority == lowest_priority) self.priority = priority;
+}
+
+void interrupt_thread()
+{
+    interruption() = false;
+    if (!this_companion) return;
+    const u32 count = ++this_companion->interruptions;
+    deliver_external_messages();
+    let_higher_ones_run();
+    if (count >= patience) let_lower_ones_run();
 }
 
 void yield_hook()
@@ -244,6 +311,7 @@ static void run_companion(Companion& companion, s32 id, Ptr<void(u32)> entry, u3
 GAME_ROUTINE(0x80006F30, void, osCreateThread)
 (OSThread& thread, s32 id, Ptr<void(u32)> entry, u32 argument, u32 sp, s32 priority)
 {
+    if (!call_watch) call_watch = std::make_unique<CallWatch>();
     thread.next = nullptr;
     thread.priority = priority;
     thread.queue = nullptr;
@@ -310,6 +378,7 @@ bool stop_threads(std::chrono::milliseconds limit)
     companions.end_all();
     enqueue_external_message({});  // wakes the thread that waits for one
     if (!companions.join_all(limit)) return false;
+    call_watch.reset();
     first_ready = nullptr;
     forget_external_messages();
     return true;

@@ -1,6 +1,7 @@
 #include "runtime/cartridge_code.h"
 
 #include "guest/table.h"
+#include "os/interruption.h"
 #include "os/messages.h"
 #include "translator/function_finder.h"
 #include "translator/live_generator.h"
@@ -53,6 +54,7 @@ LiveGeneratorOutput TranslatedCode::translate(FunctionInfo function)
     LiveGeneratorInputs inputs;
     inputs.pause_thread = [](u8*, zarn_context*) { miravon::idle_loop(); };
     inputs.yield = [](u8*, zarn_context*) { miravon::yield_hook(); };
+    inputs.let_others_run = [](u8*, zarn_context*) { miravon::interrupt_thread(); };
     LiveGenerator generator(1, std::move(inputs));
     translate_function_live(generator, context, 0);
     return generator.finish();

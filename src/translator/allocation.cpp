@@ -55,7 +55,6 @@ class Planner {
     RegisterPlan& plan;
     const std::vector<Instruction>& instructions;
     const u32 size;
-    std::vector<bool> is_head;                // control goes backwards to it
     std::bitset<register_count> used, whole;  // whole: with all 64 bits of a floating-point cell
     std::vector<Effect> effects;
 
@@ -63,12 +62,11 @@ class Planner {
     std::vector<u32> study_loops()
     {
         std::vector<u32> depths(size + 2);
-        is_head.assign(flow.blocks.size(), false);
         for (s32 b = 0; b < s32(flow.blocks.size()); ++b) {
             const Block& block = flow.block_at(b);
             block.for_each_successor([&](s32 next) {
                 if (next > b) return;
-                is_head[std::size_t(next)] = true;
+                plan.starts[std::size_t(next)].begins_round = true;
                 ++depths[flow.block_at(next).first];
                 --depths[block.end + (flow.slot_of(block.end - 1) ? 1 : 0)];
             });
@@ -144,7 +142,7 @@ class Planner {
         }
         study_registers();
         for (const Weights& loop : weights) plan.allocations.push_back(allocate(loop));
-        for (const Block& block : flow.blocks) plan.starts.push_back({loops[block.first]});
+        for (std::size_t b = 0; b < flow.blocks.size(); ++b) plan.starts[b].loop = loops[flow.blocks[b].first];
     }
 
     Effect effect_of(const Block& block, const Allocation& allocation) const
@@ -213,8 +211,8 @@ class Planner {
         for (std::size_t b = 0; b < flow.blocks.size(); ++b) {
             BlockStart& start = plan.starts[b];
             const Effect& effect = effects[b];
-            start.held = (is_head[b] ? wanted[b] : common[b]) & start.live;
-            start.dirty = (is_head[b] ? written[start.loop] : dirty[b]) & start.held;
+            start.held = (start.begins_round ? wanted[b] : common[b]) & start.live;
+            start.dirty = (start.begins_round ? written[start.loop] : dirty[b]) & start.held;
             const Places held_after = effect.touched | (effect.calls ? 0 : start.held);
             const Places dirty_after = effect.changed | (effect.calls ? 0 : start.dirty);
             flow.blocks[b].for_each_successor([&](s32 next) {
@@ -228,7 +226,9 @@ class Planner {
 public:
     Planner(const Flow& flow, RegisterPlan& plan)
         : flow(flow), plan(plan), instructions(flow.instructions), size(u32(instructions.size()))
-    {}
+    {
+        plan.starts.resize(flow.blocks.size());
+    }
 
     void run()
     {

@@ -25,10 +25,11 @@ struct Allocation {
 
 // How the registers stand when a block begins.
 struct BlockStart {
-    u32 loop = 0;      // the number of its allocation
-    Places held = 0;   // where values stand
-    Places dirty = 0;  // of these, those that memory may not have yet
-    Places live = 0;   // what is read before it is written again
+    u32 loop = 0;               // the number of its allocation
+    Places held = 0;            // where values stand
+    Places dirty = 0;           // of these, those that memory may not have yet
+    Places live = 0;            // what is read before it is written again
+    bool begins_round = false;  // control comes to it backwards
 };
 
 struct RegisterPlan {

@@ -27,11 +27,15 @@ struct Assembly : asmjit::ErrorHandler {
 void enter_frame(asmjit::x86::Assembler& code);
 void leave_frame(asmjit::x86::Assembler& code);
 
+// Registers of the console that only translated code has. They stand where the context has room.
+constexpr s32 context_high = offsetof(zarn_context, reserved), context_low = context_high + 8;
+constexpr s32 context_condition = offsetof(zarn_context, mips3_float_mode) + 1;
+static_assert(context_condition < s32(sizeof(zarn_context)));
+
 // Places in the frame.
-constexpr s32 frame_high = 0, frame_low = 8, frame_condition = 16;  // the console's registers that the context lacks
-constexpr s32 frame_saved = 24, frame_address = 28;                 // for one instruction
-constexpr s32 frame_patience = 32, frame_plain_patience = 36;       // rounds left for loops with calls, and for those without
-constexpr s32 frame_size = 40;
+constexpr s32 frame_saved = 0, frame_address = 4;  // for one instruction
+constexpr s32 frame_rounds = 8;                    // left until a loop that waits lets others run
+constexpr s32 frame_size = 24;
 
 // Null when the PC has no memory for it.
 std::shared_ptr<const u8> place_code(asmjit::CodeHolder& holder);

@@ -24,8 +24,9 @@ static void calculate_floats(RegisterCode& code, const Instruction& in)
     const bool whole = in.type == Type::Double;
     const x86::Xmm second = code.float_value(in.second, x86::xmm1, whole);
     const x86::Xmm first = code.float_value(in.first, x86::xmm0, whole);
-    const Places place = code.allocation->bit(in.output);
-    const bool keeps_upper = !whole && (code.allocation->wide & place);
+    const Allocation& allocation = *code.state().allocation;
+    const Places place = allocation.bit(in.output);
+    const bool keeps_upper = !whole && (allocation.wide & place);
     const bool in_place = place && in.output != in.second && (in.output == in.first || !keeps_upper);
     const x86::Xmm result = in_place ? RegisterCode::float_host(place) : x86::xmm0;
     if (result != first) code.movaps(result, first);

@@ -2,38 +2,22 @@
 
 #include "base/log.h"
 #include "guest/control_registers.h"
+#include "guest/interruption.h"
 #include "guest/table.h"
 
 #include <algorithm>
-#include <set>
 
 namespace N64Zarn {
 
 using namespace asmjit;
 using enum Operation;
 
-// A loop that has run so often may be waiting for another thread. From then on it lets others run now and then.
-constexpr s32 patience = 1 << 24, patience_afterwards = 1 << 16;
+// The console needs about a millisecond for so many rounds of a loop that only looks and counts.
+constexpr s32 rounds_between_waits = 10000;
 
-namespace {
-
-// What goes along when the cartridge's code jumps to another function, which may be only the rest of the same one. It is taken
-// over before another game thread can run.
-struct Handover {
-    u64 registers[3];  // as they lie in the frame
-    u32 address;       // where the jump leads
-    s32 patience;      // a loop may run through several functions
-};
-
-}
-
-static Handover handover;
-
-static void report_long_loop(u32 function)
-{
-    static std::set<u32> reported;  // only one game thread runs at a time
-    if (reported.insert(function).second) base::log("The function at 0x%08X loops very long", function);
-}
+// A short loop is written several times in a row: looking for an interruption takes as long as one or two of its instructions.
+constexpr u32 short_loop = 16;
+constexpr int copies_of_short_loops = 4;
 
 FunctionCode::FunctionCode(Assembly& assembly, const TranslationContext& context, std::size_t index, const Flow& flow)
     : assembly(assembly),
@@ -88,67 +72,36 @@ void FunctionCode::leave()
     code.ret();
 }
 
-// Loops that run long, and jumps from one piece of the cartridge's code to another.
+// Loops, which may run through several functions.
 
-void FunctionCode::count_round(s32 counter)
+void FunctionCode::let_others_run()
 {
+    if (!inputs.let_others_run) return;
+    interruptions.push_back({code.newLabel(), code.newLabel(), code.state()});
+    code.cmp(x86::byte_ptr(memory_register, guest::interruption_place), 0);
+    code.jne(interruptions.back().label);
+    code.bind(interruptions.back().end);
+}
+
+void FunctionCode::wait(Wait kind)
+{
+    if (kind == Wait::ForEver) return call_host(inputs.yield);
     const Label goes_on = code.newLabel();
-    const x86::Mem left = x86::dword_ptr(x86::rsp, counter);
-    code.dec(left);
+    const x86::Mem rounds = x86::dword_ptr(x86::rsp, frame_rounds);
+    code.dec(rounds);
     code.jnz(goes_on);
-    const RegisterCode::Held before = code.held;
-    code.flush();
-    code.mov(left, patience_afterwards);
-    code.mov(x86::edi, flow.address);
-    code.call(imm(report_long_loop));
+    const RegisterCode::State before = code.state();
+    code.mov(rounds, rounds_between_waits);
     call_host(inputs.yield);
-    code.load(before.valid);
-    code.held = before;
+    code.restore(before);
     code.bind(goes_on);
-}
-
-void FunctionCode::take_over()
-{
-    const auto reads_frame = [](const Instruction& in) { return in.first >= high_product && in.first <= float_condition; };
-    const bool jumps_away = std::ranges::any_of(flow.blocks, &Block::jumps_away);
-    if (!jumps_away && std::ranges::none_of(flow.instructions, reads_frame)) return;
-    code.mov(rax, imm(&handover));
-    for (s32 place = frame_high; place <= frame_condition; place += 8) {
-        code.mov(rcx, x86::ptr(rax, place - frame_high));
-        code.mov(x86::ptr(x86::rsp, place), rcx);
-    }
-    if (!jumps_away) return;
-    const x86::Mem address = x86::dword_ptr(rax, offsetof(Handover, address));
-    code.mov(x86::ecx, patience);
-    code.cmp(address, s32(flow.address));
-    code.cmove(x86::ecx, x86::ptr(rax, offsetof(Handover, patience)));
-    code.mov(x86::ptr(x86::rsp, frame_patience), x86::ecx);
-    code.mov(address, 0);
-}
-
-// The address stands in edx, before and after.
-void FunctionCode::hand_over()
-{
-    if (inputs.yield) {
-        code.mov(x86::ptr(x86::rsp, frame_address), x86::edx);
-        count_round(frame_patience);
-        code.mov(x86::edx, x86::ptr(x86::rsp, frame_address));
-    }
-    code.mov(rax, imm(&handover));
-    for (s32 place = frame_high; place <= frame_condition; place += 8) {
-        code.mov(rcx, x86::ptr(x86::rsp, place));
-        code.mov(x86::ptr(rax, place - frame_high), rcx);
-    }
-    code.mov(x86::ptr(rax, offsetof(Handover, address)), x86::edx);
-    code.mov(x86::ecx, x86::ptr(x86::rsp, frame_patience));
-    code.mov(x86::ptr(rax, offsetof(Handover, patience)), x86::ecx);
 }
 
 // To the address in edx. The lookup returns before the jump, so that no frame of it stays on the stack.
 void FunctionCode::leave_by_lookup()
 {
     code.flush();
-    if (!is_mod()) hand_over();
+    let_others_run();
     code.mov(x86::edi, x86::edx);
     code.call(imm(zarn::overlays::get_function));
     leave_for(rax);
@@ -250,63 +203,36 @@ void FunctionCode::run(const Instruction& in)
 
 // From block to block.
 
-Places FunctionCode::to_store(s32 to) const
-{
-    const BlockStart& start = start_of(to);
-    const bool changes_loop = &plan.allocations[start.loop] != code.allocation;
-    return changes_loop ? code.held.dirty : code.held.dirty & ~start.dirty & start.live;
-}
-
-Places FunctionCode::to_load(s32 to) const
-{
-    const BlockStart& start = start_of(to);
-    const bool changes_loop = &plan.allocations[start.loop] != code.allocation;
-    return changes_loop ? start.held : start.held & ~code.held.valid;
-}
-
-void FunctionCode::wait(Wait kind)
-{
-    switch (kind) {
-    case Wait::Surely: return call_host(inputs.yield);
-    case Wait::Perhaps: return count_round(frame_plain_patience);
-    case Wait::PerhapsInCalls:
-        // A thread's main loop never ends: the rounds of the short loops inside it must not add up.
-        code.mov(x86::dword_ptr(x86::rsp, frame_plain_patience), patience);
-        return count_round(frame_patience);
-    }
-}
-
 // Brings the registers into the state in which a block begins.
 void FunctionCode::suit(s32 from, s32 to)
 {
     if (const auto found = waits.find({from, to}); found != waits.end()) wait(found->second);
-    const Places loaded = to_load(to);
-    code.store(to_store(to));
-    code.allocation = &plan.allocations[start_of(to).loop];
-    code.reload(loaded);
+    code.suit(start_of(to));
 }
 
 Label FunctionCode::way_to(s32 to)
 {
-    if (!to_store(to) && !to_load(to) && !waits.contains({current, to})) return labels[std::size_t(to)];
-    detours.push_back({code.newLabel(), current, to, code.allocation, code.held});
+    if (code.suits(start_of(to)) && !waits.contains({current, to})) return labels[std::size_t(to)];
+    detours.push_back({code.newLabel(), current, to, code.state()});
     return detours.back().label;
 }
 
 void FunctionCode::go_on(s32 to)
 {
     suit(current, to);
-    if (to != current + 1) code.jmp(labels[std::size_t(to)]);
+    if (to != following) code.jmp(labels[std::size_t(to)]);
 }
 
 // The whole.
 
 void FunctionCode::write_block(const Block& block)
 {
-    code.bind(labels[std::size_t(current)]);
     const BlockStart& start = start_of(current);
-    code.allocation = &plan.allocations[start.loop];
-    code.held = {start.held, start.dirty};
+    code.resume(start);
+    if (const Label& label = labels[std::size_t(current)]; !code.code()->isLabelBound(label)) {
+        code.bind(label);
+        if (start.begins_round) let_others_run();
+    }
     if (block.first == block.end) return write_exit(block);
     next = block.next;
     for (u32 i = block.first; i < block.end; ++i) {
@@ -332,15 +258,31 @@ void FunctionCode::write_exit(const Block& block)
         return faults.refuse(print("Unhandled branch in %s at 0x%08X to 0x%08X", name, address_of(*jump), block.exit));
     base::log("%sTail call in %s to 0x%08X", jump->is_always() ? "[Info] " : "", name, block.exit);
     code.flush();
+    let_others_run();
     leave_for(callees.find(block.exit, relocation));
+}
+
+void FunctionCode::write_blocks()
+{
+    const s32 count = s32(flow.blocks.size());
+    for (s32 first = 0, last; first < count; first = last + 1) {
+        last = first + 1 < count && flow.block_at(first + 1).is_slot ? first + 1 : first;
+        const Block& end = flow.block_at(last);
+        const bool is_loop = end.taken == first || (end.is_slot && end.next == first);
+        const bool is_short = end.end - flow.block_at(first).first <= short_loop;
+        for (int copy = is_loop && is_short ? copies_of_short_loops : 1; copy > 0; --copy)
+            for (current = first; current <= last; ++current) {
+                following = current == last && copy > 1 ? first : current + 1;
+                write_block(flow.block_at(current));
+            }
+    }
 }
 
 void FunctionCode::write_detours()
 {
     for (const Detour& detour : detours) {
         code.bind(detour.label);
-        code.allocation = detour.allocation;
-        code.held = detour.held;
+        code.resume(detour.state);
         suit(detour.from, detour.to);
         code.jmp(labels[std::size_t(detour.to)]);
     }
@@ -352,8 +294,7 @@ void FunctionCode::miss_table(const Switch& made)
     if (!is_mod()) {
         const Label is_no_code = code.newLabel();
         const x86::Mem saved = x86::dword_ptr(x86::rsp, frame_saved);
-        code.allocation = made.allocation;
-        code.held = made.held;
+        code.resume(made.state);
         code.flush();
         code.mov(saved, x86::edx);
         code.mov(x86::edi, x86::edx);
@@ -381,21 +322,35 @@ void FunctionCode::write_switches()
     }
 }
 
+// A jump that leaves the function has its address in edx.
+void FunctionCode::write_interruptions()
+{
+    const x86::Mem address = x86::dword_ptr(x86::rsp, frame_address);
+    for (const auto& [label, end, state] : interruptions) {
+        code.bind(label);
+        code.resume(state);
+        code.mov(address, x86::edx);
+        call_host(inputs.let_others_run);
+        code.restore(state);
+        code.mov(x86::edx, address);
+        code.jmp(end);
+    }
+}
+
 void FunctionCode::write()
 {
     code.bind(assembly.label_of(function_index));
     enter_frame(code);
     code.mov(context_register, x86::rsi);
     code.lea(memory_register, x86::ptr(x86::rdi, s32(guest::memory_start)));
-    if (!waits.empty())
-        for (const s32 counter : {frame_patience, frame_plain_patience}) code.mov(x86::dword_ptr(x86::rsp, counter), patience);
-    if (!is_mod()) take_over();
+    if (!waits.empty()) code.mov(x86::dword_ptr(x86::rsp, frame_rounds), rounds_between_waits);
 
     for (std::size_t i = 0; i < flow.blocks.size(); ++i) labels.push_back(code.newLabel());
     suit(-1, 0);
-    for (; current < s32(flow.blocks.size()); ++current) write_block(flow.block_at(current));
+    write_blocks();
     write_detours();
     write_switches();
+    write_interruptions();
     faults.write_rest();
 }
 

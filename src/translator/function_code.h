@@ -26,23 +26,29 @@ private:
 
     std::vector<asmjit::Label> labels;  // of the blocks
     s32 current = 0;                    // the block that is written now
+    s32 following = 0;                  // the one that is written after it
     s32 next = -1;                      // where it goes on
 
     // Jumps whose registers have to change on the way.
     struct Detour {
         asmjit::Label label;
         s32 from, to;
-        const Allocation* allocation;
-        RegisterCode::Held held;
+        RegisterCode::State state;
     };
     std::vector<Detour> detours;
+
+    // Where other threads may run.
+    struct Interruption {
+        asmjit::Label label, end;
+        RegisterCode::State state;
+    };
+    std::vector<Interruption> interruptions;
 
     struct Switch {
         asmjit::Label label, outside;
         const JumpTable& table;
         std::vector<asmjit::Label> targets;
-        const Allocation* allocation;
-        RegisterCode::Held held;
+        RegisterCode::State state;
     };
     std::vector<Switch> switches;
 
@@ -56,9 +62,8 @@ private:
     void leave_for(const asmjit::Operand& callee);
     void leave();
 
-    void count_round(s32 counter);
-    void take_over();
-    void hand_over();
+    void let_others_run();
+    void wait(Wait kind);
     void leave_by_lookup();
 
     bool is_relocated(const Instruction& in) const;
@@ -68,9 +73,6 @@ private:
     void trap(const Instruction& in);
     void run(const Instruction& in);
 
-    Places to_store(s32 to) const;
-    Places to_load(s32 to) const;
-    void wait(Wait kind);
     void suit(s32 from, s32 to);
     asmjit::Label way_to(s32 to);
     void go_on(s32 to);
@@ -88,7 +90,9 @@ private:
 
     void write_block(const Block& block);
     void write_exit(const Block& block);
+    void write_blocks();
     void write_detours();
+    void write_interruptions();
     void miss_table(const Switch& made);
     void write_switches();
 };

@@ -66,7 +66,7 @@ void FunctionCode::branch(const Instruction& in, const Instruction* slot)
     if (is_relocated(in)) faults.refuse_relocation(in);
     CondCode condition = compare_around(in, in.likely ? nullptr : slot);
     s32 jumps = flow.block_at(current).taken;
-    if (jumps == current + 1) {
+    if (jumps == following) {
         std::swap(jumps, next);
         condition = x86::negateCond(condition);
     }
@@ -122,8 +122,8 @@ void FunctionCode::jump_through(const JumpTable& table, const x86::Gp& target)
     }
     const auto [lowest, highest] = std::ranges::minmax(table.entries);
     const Label outside = code.newLabel();
-    Switch& made = switches.emplace_back(Switch{
-        code.newLabel(), outside, table, std::vector<Label>((highest - lowest) / 4 + 1, outside), code.allocation, code.held});
+    Switch& made = switches.emplace_back(
+        Switch{code.newLabel(), outside, table, std::vector<Label>((highest - lowest) / 4 + 1, outside), code.state()});
     for (std::size_t i = 0; i < table.entries.size(); ++i) {
         Label& label = made.targets[(table.entries[i] - lowest) / 4];
         if (label == outside) label = way_to(flow.block_at(current).cases[i]);

@@ -15,8 +15,9 @@ using guest::HostFunction;
 
 // What the code calls, besides the routines at game addresses.
 struct LiveGeneratorInputs {
-    HostFunction* pause_thread = nullptr;  // where a jump leads to itself; doesn't return
-    HostFunction* yield = nullptr;         // lets other threads run, in a loop that waits for one
+    HostFunction* pause_thread = nullptr;    // where a jump leads to itself; doesn't return
+    HostFunction* yield = nullptr;           // in a loop that waits for another thread
+    HostFunction* let_others_run = nullptr;  // in any other loop, when `guest::interruption` is set
     void (*trigger_event)(u8* memory, zarn_context* cpu, u32 event) = nullptr;
     u32 base_event_index = 0;
 

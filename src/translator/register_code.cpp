@@ -23,17 +23,31 @@ x86::Mem RegisterCode::home(u8 reg, u32 size)
 {
     if (reg < float_cell) return x86::ptr(context_register, 8 * reg, size);
     if (reg < high_product) return x86::ptr(context_register, s32(offsetof(zarn_context, f)) + 8 * (reg - float_cell), size);
-    if (reg < odd_float) return x86::ptr(x86::rsp, frame_high + 8 * (reg - high_product), size);
+    if (reg == high_product) return x86::ptr(context_register, context_high, size);
+    if (reg == low_product) return x86::ptr(context_register, context_low, size);
+    if (reg == float_condition) return x86::byte_ptr(context_register, context_condition);
     mov(rdx, x86::ptr(context_register, offsetof(zarn_context, f_odd)));
     return x86::ptr(rdx, 16 * (reg - odd_float), size);
+}
+
+void RegisterCode::read_home(const x86::Gp& to, u8 reg)
+{
+    if (reg == float_condition) movzx(to.r32(), home(reg));
+    else mov(to, home(reg, to.size()));
+}
+
+void RegisterCode::write_home(u8 reg, const x86::Gp& from)
+{
+    if (reg == float_condition) mov(home(reg), from.r8());
+    else mov(home(reg), from.r64());
 }
 
 void RegisterCode::reload(Places places)
 {
     for_each(places, [this](u32 place) {
-        const u8 reg = allocation->register_in[place];
-        if (place < general_places) mov(general_hosts[place].r32(), home(reg, 4));
-        else if (allocation->wide >> place & 1) movsd(float_host(1u << place), home(reg));
+        const u8 reg = now.allocation->register_in[place];
+        if (place < general_places) read_home(general_hosts[place].r32(), reg);
+        else if (now.allocation->wide >> place & 1) movsd(float_host(1u << place), home(reg));
         else movss(float_host(1u << place), home(reg, 4));
     });
 }
@@ -41,25 +55,51 @@ void RegisterCode::reload(Places places)
 void RegisterCode::store(Places places)
 {
     for_each(places, [this](u32 place) {
-        const u8 reg = allocation->register_in[place];
+        const u8 reg = now.allocation->register_in[place];
         if (place < general_places) {
             movsxd(rax, general_hosts[place].r32());
-            mov(home(reg), rax);
-        } else if (allocation->wide >> place & 1) movsd(home(reg), float_host(1u << place));
+            write_home(reg, rax);
+        } else if (now.allocation->wide >> place & 1) movsd(home(reg), float_host(1u << place));
         else movss(home(reg, 4), float_host(1u << place));
     });
 }
 
 void RegisterCode::load(Places places)
 {
-    reload(places & ~held.valid);
-    held.valid |= places;
+    reload(places & ~now.valid);
+    now.valid |= places;
 }
 
 void RegisterCode::flush()
 {
-    store(held.dirty);
-    held = {};
+    store(now.dirty);
+    now = {now.allocation};
+}
+
+void RegisterCode::restore(const State& state)
+{
+    now = state;
+    reload(state.valid);
+}
+
+Places RegisterCode::to_store(const BlockStart& start) const
+{
+    const bool changes_loop = &plan.allocations[start.loop] != now.allocation;
+    return changes_loop ? now.dirty : now.dirty & ~start.dirty & start.live;
+}
+
+Places RegisterCode::to_load(const BlockStart& start) const
+{
+    const bool changes_loop = &plan.allocations[start.loop] != now.allocation;
+    return changes_loop ? start.held : start.held & ~now.valid;
+}
+
+void RegisterCode::suit(const BlockStart& start)
+{
+    const Places loaded = to_load(start);
+    store(to_store(start));
+    resume(start);
+    reload(loaded);
 }
 
 x86::Gp RegisterCode::value(u8 reg, const x86::Gp& scratch)
@@ -68,12 +108,12 @@ x86::Gp RegisterCode::value(u8 reg, const x86::Gp& scratch)
         if (!words()) movsxd(rcx, x86::ecx);
         return rcx;
     }
-    if (const Places place = allocation->bit(reg)) {
+    if (const Places place = now.allocation->bit(reg)) {
         load(place);
         return result_of(reg);
     }
     if (reg == 0) xor_(scratch.r32(), scratch.r32());
-    else mov(sized(scratch), home(reg, words() ? 4 : 8));
+    else read_home(sized(scratch), reg);
     return scratch;
 }
 
@@ -81,13 +121,13 @@ x86::Gp RegisterCode::word(u8 reg, const x86::Gp& scratch)
 {
     if (reg == passing_value) return rcx;
     if (words() || reg == 0) return value(reg, scratch);
-    mov(scratch.r32(), home(reg, 4));
+    read_home(scratch.r32(), reg);
     return scratch;
 }
 
 x86::Xmm RegisterCode::float_value(u8 reg, const x86::Xmm& scratch, bool whole)
 {
-    if (const Places place = allocation->bit(reg)) {
+    if (const Places place = now.allocation->bit(reg)) {
         load(place);
         return float_host(place);
     }
@@ -98,7 +138,7 @@ x86::Xmm RegisterCode::float_value(u8 reg, const x86::Xmm& scratch, bool whole)
 
 x86::Gp RegisterCode::result_of(u8 reg, const x86::Gp& scratch) const
 {
-    const Places place = allocation->bit(reg);
+    const Places place = now.allocation->bit(reg);
     return place ? general_hosts[std::countr_zero(place)] : scratch;
 }
 
@@ -110,32 +150,32 @@ void RegisterCode::move(const x86::Gp& to, const x86::Gp& from)
 void RegisterCode::write(u8 reg, const x86::Gp& result, bool whole)
 {
     if (reg == 0) return;
-    if (const Places place = allocation->bit(reg)) {
+    if (const Places place = now.allocation->bit(reg)) {
         move(result_of(reg), result);
-        held.valid |= place;
-        held.dirty |= place;
+        now.valid |= place;
+        now.dirty |= place;
         return;
     }
     if (!whole) movsxd(result.r64(), result.r32());
-    mov(home(reg), result.r64());
+    write_home(reg, result);
 }
 
 void RegisterCode::write_float(u8 reg, const x86::Xmm& result, bool whole)
 {
-    const Places place = allocation->bit(reg);
+    const Places place = now.allocation->bit(reg);
     if (!place) {
         if (whole) movsd(home(reg), result);
         else movss(home(reg, 4), result);
         return;
     }
-    const bool keeps_upper = !whole && (allocation->wide & place);
+    const bool keeps_upper = !whole && (now.allocation->wide & place);
     if (keeps_upper) load(place);
     if (float_host(place) != result) {
         if (keeps_upper) movss(float_host(place), result);
         else movaps(float_host(place), result);
     }
-    held.valid |= place;
-    held.dirty |= place;
+    now.valid |= place;
+    now.dirty |= place;
 }
 
 }

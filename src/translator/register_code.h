@@ -29,20 +29,27 @@ constexpr u8 passing_value = register_count;
 
 class RegisterCode : public x86::Assembler {
 public:
-    const RegisterPlan& plan;
-    const Allocation* allocation = &plan.allocations[0];
+    // What stands in the PC's registers where code is written now.
+    struct State {
+        const Allocation* allocation;
+        Places valid = 0;  // the places that hold their register's value
+        Places dirty = 0;  // of these, those whose value the context doesn't have yet
+    };
 
-    // What stands in the PC's registers here, and what of it the context doesn't have yet.
-    struct Held {
-        Places valid = 0, dirty = 0;
-    } held;
+    RegisterCode(asmjit::CodeHolder& holder, const RegisterPlan& plan)
+        : Assembler(&holder), plan(plan), now{&plan.allocations[0]}
+    {}
 
-    RegisterCode(asmjit::CodeHolder& holder, const RegisterPlan& plan) : Assembler(&holder), plan(plan) {}
+    const State& state() const { return now; }
+    void resume(const State& state) { now = state; }  // where a jump arrives that was made in that state
+    void resume(const BlockStart& start) { now = {&plan.allocations[start.loop], start.held, start.dirty}; }
 
-    void load(Places places);    // those that are not held yet
-    void store(Places places);   // leaves the flags as they are
-    void reload(Places places);  // all
-    void flush();
+    void flush();                      // everything to the context
+    void restore(const State& state);  // after a flush
+
+    // Whether a jump to a block needs no change, and the change. It leaves the flags as they are.
+    bool suits(const BlockStart& start) const { return !to_store(start) && !to_load(start); }
+    void suit(const BlockStart& start);
 
     bool words() const { return plan.works_on_words; }
     x86::Gp sized(const x86::Gp& reg) const { return part(reg, !words()); }
@@ -61,7 +68,18 @@ public:
     static x86::Xmm float_host(Places place);
 
 private:
+    const RegisterPlan& plan;
+    State now;
+
     x86::Mem home(u8 reg, u32 size = 8);
+    void read_home(const x86::Gp& to, u8 reg);
+    void write_home(u8 reg, const x86::Gp& from);
+
+    Places to_store(const BlockStart& start) const;
+    Places to_load(const BlockStart& start) const;
+    void store(Places places);
+    void reload(Places places);
+    void load(Places places);  // those that are not held yet
 };
 
 // All instructions that neither call nor jump.

@@ -1,4 +1,4 @@
-// Finds the loops that wait for another thread. Game threads take turns, so whoever waits has to let the others run.
+// Finds the loops that only wait: for another thread, or for one until they have counted to a limit. They let others run at once.
 #pragma once
 
 #include "translator/blocks.h"
@@ -8,9 +8,8 @@
 namespace N64Zarn {
 
 enum class Wait : u8 {
-    Surely,          // writes nothing and carries nothing from round to round
-    Perhaps,         // reads memory, and nothing shows that it ends by itself
-    PerhapsInCalls,  // what it calls may do the reading
+    ForEver,        // carries nothing from round to round
+    WithATimeLimit  // but its counters
 };
 
 // By the jump that closes the loop: the block where it stands, and the one that it leads to.

@@ -123,6 +123,20 @@
     jr $ra
     nop
 
+    starts starts_its_timeout_again
+1:  li $t0, 100000
+2:  lw $v0, 0($a0)
+    bnez $v0, 3f
+    addiu $t0, $t0, -1
+    bnez $t0, 2b
+    nop
+    lw $t1, 4($a0)
+    addiu $t1, $t1, 1
+    b 1b
+    sw $t1, 4($a0)
+3:  jr $ra
+    nop
+
     starts rests_for_ever
 1:  nop
     b 1b
@@ -162,8 +176,8 @@
     jr $ra
     nop
 
-    starts runs_many_short_loops            /* more rounds together than one loop may have */
-    li $s0, 0x90000
+    starts runs_many_short_loops
+    li $s0, 0x400
 1:  li $t0, -1
 2:  lw $v0, 0($a0)
     bnez $t0, 2b

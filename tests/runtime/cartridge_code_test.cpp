@@ -124,48 +124,42 @@ namespace pieces {
 
 constexpr Section section = Section::Added;
 constexpr Ptr<u32> flag{free_memory};
+constexpr Ptr<miravon::MessageQueue> interrupts{free_memory + 0x40};
 
 extern Routine<void(u32)> raise_flag;
 GAME_ROUTINE(0x808F1040, void, raise_flag)(u32) { *flag = 1; }
 
+extern Routine<void(u32)> raise_flag_after_an_interrupt;
+GAME_ROUTINE(0x808F1070, void, raise_flag_after_an_interrupt)(u32)
+{
+    miravon::receive(*interrupts);
+    *flag = 1;
+}
+
 static s32 result;
-static bool has_yielded;
+static bool others_ran;
 
 extern Routine<void(u32)> end_test;
 GAME_ROUTINE(0x808F1060, void, end_test)(u32) { finish(); }
 
-// A lower thread is ready to raise the flag, but only runs if the function lets it.
 extern Routine<void(u32 address)> call_piece;
 GAME_ROUTINE(0x808F1050, void, call_piece)(u32 address)
 {
     *flag = 0;
+    miravon::enqueue_external_message({.queue = interrupts});
     Ptr<s32(Ptr<u32>)> function;
     function.address = address;
     result = function(flag);
-    has_yielded = *flag != 0;
+    others_ran = *flag != 0;
     finish();
 }
-
-enum class Yields { Never, AtOnce, AfterALongLoop };
 
 struct Case {
     const char* function;
     s32 result;
-    Yields yields = Yields::Never;
 };
 
-constexpr Case cases[] = {
-    {"loads_in_a_likely_slot", 1, Yields::AtOnce},
-    {"loads_in_a_slot", 1, Yields::AtOnce},
-    {"makes_the_address_in_the_slot", 1, Yields::AtOnce},
-    {"tests_a_round_later", 1, Yields::AtOnce},
-    {"loads_what_it_compares_with_in_the_slot", 1, Yields::AtOnce},
-    {"enters_its_wait_in_the_middle", 1, Yields::AtOnce},
-    {"counts_while_it_waits", 1, Yields::AfterALongLoop},
-    {"steps_past_its_limit", 1, Yields::AfterALongLoop},
-    {"counts_away_from_its_limit", 1, Yields::AfterALongLoop},
-    {"stores_while_it_waits", 1, Yields::AfterALongLoop},
-    {"waits_across_two_pieces", 1, Yields::AfterALongLoop},
+constexpr Case working[] = {
     {"jumps_back_to_a_shared_return", 7},
     {"follows_a_list", 9},
     {"swaps_its_counters", 0},
@@ -182,24 +176,58 @@ constexpr Case cases[] = {
     {"keeps_the_upper_half_of_a_double", 3},
 };
 
+constexpr const char* waiting[] = {
+    "loads_in_a_likely_slot",
+    "loads_in_a_slot",
+    "makes_the_address_in_the_slot",
+    "tests_a_round_later",
+    "loads_what_it_compares_with_in_the_slot",
+    "enters_its_wait_in_the_middle",
+    "counts_while_it_waits",
+    "steps_past_its_limit",
+    "counts_away_from_its_limit",
+    "stores_while_it_waits",
+    "waits_across_two_pieces",
+    "starts_its_timeout_again",
+};
+
+constexpr const char* compiled_waits[] = {"looks",           "looks_by_a_call", "counts_its_retries", "counts_long_retries",
+                                          "works_meanwhile", "pauses"};
+
+// Each call lets a higher thread that is ready run first.
+extern Routine<void(u32)> make_many_calls;
+GAME_ROUTINE(0x808F1080, void, make_many_calls)(u32)
+{
+    for (int i = 0; i < 5000; ++i) miravon::try_receive(*interrupts);
+    finish();
+}
+
+extern Routine<void(u32 address)> call_for_ever;
+GAME_ROUTINE(0x808F1090, void, call_for_ever)(u32 address)
+{
+    Ptr<s32(Ptr<u32>)> function;
+    function.address = address;
+    function(flag);
+}
+
 }
 
 // Short functions that the cartridge has without any symbols.
-class Pieces : public System, public testing::WithParamInterface<pieces::Case> {
+class Pieces : public System {
 protected:
     std::map<std::string, u32> symbols;
 
     void SetUp() override
     {
         System::SetUp();
-        load();
+        load("pieces");
     }
 
-    void load()
+    void load(const std::string& name)
     {
-        const MipsCode code("pieces");
+        const MipsCode code(name);
         symbols = code.symbols;
-        const u32 size = symbols.at("end_of_code") - MipsCode::start;
+        const u32 size = u32(code.context.rom.size()) & ~3u;
         std::vector<zarn::overlays::CodeSection> sections{{0, MipsCode::start, size, Section::Resident}};
         for (auto section : zarn::overlays::code_sections()) {
             if (section.address == MipsCode::start) continue;
@@ -211,22 +239,55 @@ protected:
         zarn::overlays::init_overlays();
         zarn::overlays::load_overlays(0, MipsCode::start, size);
     }
+
+    // Beside a thread that would raise the flag.
+    s32 run_beside(const Routine<void(u32)>& other, s32 priority, const char* function)
+    {
+        miravon::create_queue(*pieces::interrupts, Ptr<miravon::Message>(free_memory + 0x80), 1);
+        schedule_thread(create_thread(other, priority));
+        run(create_thread(pieces::call_piece, 10, symbols.at(function)));
+        EXPECT_TRUE(miravon::stop_threads(std::chrono::seconds(2)));
+        return pieces::result;
+    }
 };
 
-TEST_P(Pieces, RunAsOnTheConsole)
+// A lower thread is ready all the time, but doesn't run in the middle of code that works.
+TEST_F(Pieces, RunAsOnTheConsole)
 {
-    using pieces::Yields;
-    const auto& [function, result, yields] = GetParam();
-    schedule_thread(create_thread(pieces::raise_flag, 5));
-    testing::internal::CaptureStderr();
-    run(create_thread(pieces::call_piece, 10, symbols.at(function)));
-    EXPECT_EQ(testing::internal::GetCapturedStderr().ends_with("loops very long\n"), yields == Yields::AfterALongLoop);
-    EXPECT_EQ(pieces::has_yielded, yields != Yields::Never);
-    EXPECT_EQ(pieces::result, result);
+    for (const auto& [function, result] : pieces::working) {
+        EXPECT_EQ(run_beside(pieces::raise_flag, 5, function), result) << function;
+        EXPECT_FALSE(pieces::others_ran) << function;
+    }
 }
 
-INSTANTIATE_TEST_SUITE_P(CartridgeCode, Pieces, testing::ValuesIn(pieces::cases),
-                         [](const auto& info) { return info.param.function; });
+// For a higher thread that an interrupt wakes, and for a lower one, which would never come to run on the console.
+TEST_F(Pieces, EndTheirWaits)
+{
+    const auto end_waits = [this](std::span<const char* const> functions) {
+        for (const char* const function : functions) {
+            EXPECT_EQ(run_beside(pieces::raise_flag_after_an_interrupt, 15, function), 1) << function;
+            EXPECT_EQ(run_beside(pieces::raise_flag, 5, function), 1) << function;
+        }
+    };
+    end_waits(pieces::waiting);
+    for (const char* const level : {"0", "1", "2", "3"}) {
+        SCOPED_TRACE(level);
+        load(std::string("waits_") + level);
+        end_waits(pieces::compiled_waits);
+        constexpr const char* with_a_limit[] = {"gives_up_at_last"};
+        if (level[0] != '0') end_waits(with_a_limit);  // else its counter stands in memory, and it takes long enough by itself
+    }
+}
+
+TEST_F(Pieces, CantStopOthersForGood)
+{
+    load("waits_2");
+    *pieces::flag = 0;
+    miravon::create_queue(*pieces::interrupts, Ptr<miravon::Message>(free_memory + 0x80), 1);
+    schedule_thread(create_thread(pieces::make_many_calls, 5));
+    run(create_thread(pieces::call_for_ever, 10, symbols.at("works_meanwhile")));
+    EXPECT_TRUE(miravon::stop_threads(std::chrono::seconds(2)));
+}
 
 TEST_F(Pieces, LetOthersRunWhileTheyRest)
 {
@@ -241,7 +302,7 @@ TEST_F(Pieces, ReachRoutinesThatAreDeclaredInCpp)
                                             "takes_the_product", nullptr, enter<takes_the_product>, {});
     RoutineBase* const others = RoutineBase::first;
     takes_the_product.enlist();
-    load();
+    load("pieces");
     for (int i = 0; i < 2; ++i) {
         zarn::overlays::call_function(memory, cpu, symbols.at("runs_into_the_next_function"));
         EXPECT_EQ(s32(cpu->r[reg::v0]), 42);

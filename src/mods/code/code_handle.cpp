@@ -5,6 +5,7 @@
 #include "mods/code/events.h"
 #include "mods/code/native_library.h"
 #include "mods/errors.h"
+#include "os/interruption.h"
 #include "os/messages.h"
 #include "translator/faults.h"
 #include "translator/live_generator.h"
@@ -78,6 +79,7 @@ LiveTranslatorCodeHandle::LiveTranslatorCodeHandle(const CodeSetting& setting)
     if (count == 0) return;
     LiveGenerator generator(count, {.pause_thread = [](u8*, zarn_context*) { miravon::idle_loop(); },
                                     .yield = [](u8*, zarn_context*) { miravon::yield_hook(); },
+                                    .let_others_run = [](u8*, zarn_context*) { miravon::interrupt_thread(); },
                                     .trigger_event = zarn_trigger_event,
                                     .base_event_index = setting.base_event_index,
                                     .reference_section_addresses = overlays::section_addresses(),
