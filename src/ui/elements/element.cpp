@@ -173,6 +173,7 @@ FocusCheck Element::check_focusable() const
 }
 
 void Element::scroll_into_view(bool smooth) { node.tree.scroll_into_view(node, smooth); }
+bool Element::scroll_by(float pixels) { return node.tree.scroll_by(node, {0, pixels}); }
 
 float Element::get_offset_top() const
 {

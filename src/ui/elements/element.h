@@ -76,6 +76,7 @@ public:
     void enable_focus();  // makes it a tab stop, which Return and Space click
     FocusCheck check_focusable() const;
     void scroll_into_view(bool smooth = false);
+    bool scroll_by(float pixels);  // downwards; false when it is at that end
 
     void set_as_navigation_container(NavigationType type) { navigation_type = type; }
     void set_nav_wrap(bool wrap) { nav_wrap = wrap; }
@@ -86,6 +87,7 @@ public:
     float get_absolute_top() const { return node.corner().y; }
     float get_offset_top() const;  // from the nearest positioned element above it
     float get_scroll_top() const { return node.scroll.y; }
+    float get_scroll_range() const { return node.box.scroll_range().y; }
     float get_client_width() const { return node.box.client_area().size.x; }
     float get_client_height() const { return node.box.client_area().size.y; }
 

@@ -27,6 +27,7 @@ public:
     std::vector<Node*> tab_stops() const;
 
     void scroll_into_view(Node& node, bool smooth);  // with the next layout
+    bool scroll_by(Node& node, Point step);          // false when it is at that end
 
 private:
     friend class Node;

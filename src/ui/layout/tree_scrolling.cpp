@@ -27,6 +27,13 @@ void Tree::scroll_to(Node& node, Point offset, bool smooth)
     needs_ordering = true;
 }
 
+bool Tree::scroll_by(Node& node, Point step)
+{
+    const Point before = scroll_goal(node);
+    scroll_to(node, before + step, true);
+    return scroll_goal(node) != before;
+}
+
 void Tree::glide(double seconds)
 {
     constexpr double halving_time = 0.03;
@@ -79,7 +86,8 @@ void Tree::handle(Stage& stage, const WheelTurned& event)
         if (!across && !down) continue;
         // Most mice have one wheel, which then serves whichever way there is.
         const Point step = down ? Point{across ? distance.x : 0, distance.y} : Point{distance.x + distance.y, 0};
-        return scroll_to(*node, scroll_goal(*node) + step, true);
+        scroll_by(*node, step);
+        return;
     }
 }
 

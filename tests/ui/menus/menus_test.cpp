@@ -538,6 +538,27 @@ TEST_F(ModMenus, KeysMoveAModToo)
     EXPECT_FALSE(mods->is_mod_enabled("a")) << "it is still the selected one";
 }
 
+TEST_F(ModMenus, TheArrowsLeadToTheEndOfALongDescription)
+{
+    std::string text;
+    for (int line = 0; line < 100; ++line) text += "What the mod does. ";
+    text += "The end.";
+    folder.add_mod("a", R"("description": ")" + text + '"');
+    start_program();
+    open_mods();
+    go_to("Mod a");
+    type({right, up});
+    const auto lines_below = [&] {
+        frame();
+        const zarnui::ContextScope scope(shown_context());
+        const zarnui::Node& paragraph = *find(text).parent();
+        return paragraph.box.scroll_range().y - paragraph.scroll.y;
+    };
+    ASSERT_GT(lines_below(), 0);
+    for (int presses = 0; presses < 20; ++presses) type({down});
+    while (lines_below() > 0) std::this_thread::yield();  // it glides there
+}
+
 TEST_F(ModMenus, TellWhereTheModsAreWhenNothingCanShowThem)
 {
     open_mods();

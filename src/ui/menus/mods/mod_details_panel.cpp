@@ -12,14 +12,17 @@ ModDetailsPanel::ModDetailsPanel(ResourceId id, Element* parent, std::function<v
     : Element(id, parent)
 {
     fill_rest(as_column(this));
+    set_as_navigation_container(NavigationType::Vertical);
     Element* const about = add_column(this, 32);
     fill_rest(about);
     about->set_padding(40);
     add_heading(about);
-    description = add_paragraph(about, "");
+    description = about->create_child<LongText>();
     fill_rest(description);
 
     Element* const bar = add_row(this, 16);
+    bar->set_as_navigation_container(NavigationType::Horizontal);
+    bar->set_nav_preferred(true);
     bar->set_flex_shrink(0);
     pad(bar, 24, 0);
     bar->set_margin_left(40);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "ui/menus/mods/mod_library.h"
+#include "ui/widgets/long_text.h"
 #include "ui/widgets/toggle.h"
 
 namespace zarnui {
@@ -18,7 +19,8 @@ private:
     void add_heading(Element* parent);
 
     Image* thumbnail;
-    Label *name, *version, *authors, *description, *state, *reason;
+    Label *name, *version, *authors, *state, *reason;
+    LongText* description;
     Toggle* toggle;
     Button* configure;
 };
