@@ -12,19 +12,28 @@ using enum ThemeColor;
 using zarninput::GameInput;
 
 ConfigModal::ConfigModal(Screens& screens, Prompt& prompt, ModLibrary& mods, ModInstaller& installer)
-    : Modal(screens, ModalOverlay), prompt(prompt), mods(mods), installer(installer)
+    : Modal(screens, ModalOverlay), prompt(prompt)
 {
-    const auto tab_of = [](zarn::config::Config& config) { return Tab{config.name, config.id, &config}; };
     tabs = {tab_of(dravik::general_config()),
             tab_of(dravik::graphics_config()),
-            {"Controls", "controls", nullptr},
+            {"Controls", "controls",
+             [this, &screens](Element* area) { area->create_child<ConfigPageControls>(screens, assignment); },
+             [&screens] { return screens.input.save(); }},
             tab_of(dravik::sound_config()),
-            {"Mods", "mods", nullptr}};
+            {"Mods", "mods",
+             [this, &mods, &installer](Element* area) { area->create_child<ModMenu>(mods, installer, mod_options); }}};
 
     const ContextScope scope(context);
     fill_header(start_page());
     page_area = add_column(frame);
     fill_rest(page_area);
+}
+
+ConfigModal::Tab ConfigModal::tab_of(zarn::config::Config& config)
+{
+    return {config.name, config.id,
+            [this, &config](Element* area) { area->create_child<ConfigPageOptionsMenu>(config, [this] { apply_page(); }); },
+            [&config] { return config.save_config(); }, config.requires_confirmation ? &config : nullptr};
 }
 
 void ConfigModal::fill_header(Element* header)
@@ -69,9 +78,7 @@ void ConfigModal::show_tab(std::size_t index)
     }
     context.set_autofocus_element(tabs[current].button);
     page_area->clear_children();
-    if (tabs[current].config) page_area->create_child<ConfigPageOptionsMenu>(*tabs[current].config, [this] { apply_page(); });
-    else if (tabs[current].id == "mods") page_area->create_child<ModMenu>(mods, installer, mod_options);
-    else page_area->create_child<ConfigPageControls>(screens, assignment);
+    tabs[current].build(page_area);
 }
 
 void ConfigModal::select_tab(std::size_t index)
@@ -93,15 +100,14 @@ void ConfigModal::save_if_open()
 
 bool ConfigModal::has_unapplied_changes() const
 {
-    return tabs[current].config && tabs[current].config->has_unapplied_changes();
+    return tabs[current].pending && tabs[current].pending->has_unapplied_changes();
 }
 
-void ConfigModal::apply_page() { prompt.note_save(tabs[current].config->save_config()); }
+void ConfigModal::apply_page() { prompt.note_save(tabs[current].save()); }
 
 void ConfigModal::save_page()
 {
-    if (tabs[current].config && !tabs[current].config->requires_confirmation) apply_page();
-    if (tabs[current].id == "controls") prompt.note_save(screens.input.save());
+    if (tabs[current].save && !tabs[current].pending) apply_page();
 }
 
 bool ConfigModal::leave_tab(bool is_closing)
@@ -110,7 +116,7 @@ bool ConfigModal::leave_tab(bool is_closing)
         save_page();
         return true;
     }
-    zarn::config::Config& config = *tabs[current].config;
+    zarn::config::Config& config = *tabs[current].pending;
     const auto answer = [this, is_closing](auto settle) {
         return [this, is_closing, settle] {
             settle();

@@ -19,24 +19,25 @@ public:
 private:
     struct Tab {
         std::string name, id;
-        zarn::config::Config* config;  // none for the controls and the mods
+        std::function<void(Element* area)> build;
+        std::function<base::Outcome()> save = {};
+        zarn::config::Config* pending = nullptr;  // whose changes wait until the player applies them
         Control* button = nullptr;
     };
 
+    Tab tab_of(zarn::config::Config& config);
     void fill_header(Element* header);
     void handle(MenuAction action) override;
     std::vector<Hint> hints() const override;
     bool has_unapplied_changes() const;
     void apply_page();
-    void save_page();                 // unless its changes wait for confirmation
+    void save_page();                 // unless its changes wait
     bool leave_tab(bool is_closing);  // false when the player is asked first
     void select_tab(std::size_t index);
     void show_tab(std::size_t index);
     void close();
 
     Prompt& prompt;
-    ModLibrary& mods;
-    ModInstaller& installer;
     AssignPlayersModal assignment{screens};
     ModOptionsModal mod_options{screens, prompt};
     std::vector<Tab> tabs;
