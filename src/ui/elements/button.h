@@ -26,7 +26,6 @@ public:
 
     Button(ResourceId id, Element* parent, std::string_view text, ButtonStyle style, int height = large);
 
-    std::string_view get_type_name() const override { return "Button"; }
     void set_text(std::string_view text) override { label->set_text(text); }
     void set_style(ButtonStyle style);
     void add_pressed_callback(std::function<void()> callback) { pressed_callbacks.push_back(std::move(callback)); }

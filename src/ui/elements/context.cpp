@@ -5,6 +5,8 @@
 
 #include <thread>
 
+#include <cxxabi.h>
+
 namespace zarnui {
 
 using enum ContextError;
@@ -204,6 +206,15 @@ ResourceId ContextId::reserve_resource_id(bool is_element) const
     return {opened(*this, CreateWithoutOpen, CreateInOther).resources.insert() | (is_element ? ResourceId::element_mark : 0)};
 }
 
+// "Radio-1074790401" for a zarnui::Radio, for whoever looks for it in the debugger.
+static std::string name_of(const Element& element)
+{
+    const std::unique_ptr<char, decltype(&std::free)> type(
+        abi::__cxa_demangle(typeid(element).name(), nullptr, nullptr, nullptr), &std::free);
+    const std::string_view name = type.get();
+    return std::string(name.substr(name.rfind(':') + 1)) + "-" + std::to_string(element.resource_id.value);
+}
+
 Style* ContextId::add_resource(ResourceId id, std::unique_ptr<Style> resource) const
 {
     ContextData& context = opened(*this, CreateWithoutOpen, CreateInOther);
@@ -211,7 +222,7 @@ Style* ContextId::add_resource(ResourceId id, std::unique_ptr<Style> resource) c
     if (!slot || *slot) context_error(Internal);
     *slot = std::move(resource);
     if (Element* const element = context.find_element(id)) {
-        element->set_id(std::string(element->get_type_name()) + "-" + std::to_string(id.value));
+        element->set_id(name_of(*element));
         element->queue_update_self();
     }
     return slot->get();

@@ -11,8 +11,6 @@ class Document : public Element {
 public:
     explicit Document(ResourceId id);
 
-    std::string_view get_type_name() const override { return "Document"; }
-
     std::atomic<Element*> last_focused_element = nullptr, autofocus_element = nullptr;
     Element* hovered_element = nullptr;  // the last that was hovered and could take the focus
 

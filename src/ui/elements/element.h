@@ -35,7 +35,6 @@ public:
     bool is_element() const override { return true; }
     void set_property(Property property, const Value& value) override;
     void clear_property(Property property) override;
-    virtual std::string_view get_type_name() const { return "Element"; }
     const std::string& get_id() const { return node.name; }
     void set_id(const std::string& id) { node.name = id; }
 

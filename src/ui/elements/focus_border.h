@@ -9,8 +9,6 @@ class FocusBorder : public Element {
 public:
     FocusBorder(ResourceId id, Element* parent, bool outset);
 
-    std::string_view get_type_name() const override { return "FocusBorder"; }
-
 protected:
     void process_event(const Event& event) override;
 

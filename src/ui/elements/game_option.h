@@ -12,7 +12,6 @@ public:
     GameOption(ResourceId id, Element* parent, std::string_view title, std::function<void()> callback,
                GameOptionsMenuLayout layout);
 
-    std::string_view get_type_name() const override { return "GameOption"; }
     void set_title(std::string_view title) { label->set_text(title); }
 
 protected:

@@ -9,16 +9,12 @@ namespace zarnui {
 class Image : public Element {
 public:
     Image(ResourceId id, Element* parent, std::string_view source) : Element(id, parent, 0, "img") { set_src(source); }
-
-    std::string_view get_type_name() const override { return "ImageView"; }
 };
 
 // Shows one of the assets, like "icons/X.svg".
 class Svg : public Element {
 public:
     Svg(ResourceId id, Element* parent, std::string_view source) : Element(id, parent, 0, "svg") { set_src(source); }
-
-    std::string_view get_type_name() const override { return "Svg"; }
 };
 
 }

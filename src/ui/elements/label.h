@@ -12,8 +12,6 @@ public:
     Label(ResourceId id, Element* parent, LabelStyle style);
     Label(ResourceId id, Element* parent, std::string_view text, LabelStyle style);
     Label(ResourceId id, Element* parent, std::string_view text, Typography preset = Typography::Body);
-
-    std::string_view get_type_name() const override { return "Label"; }
 };
 
 }
