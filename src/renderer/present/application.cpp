@@ -316,18 +316,11 @@ void Application::runDisplayList(const GraphicsTask& task)
 
 void Application::clearPicture(u32 address)
 {
-    constexpr OtherMode fill{0, 0x382C30};
-    constexpr u16 width = 320, height = 240;
     syncWorker.wait();
     if (tools && tools->view().isPaused) return;
     requested = Clock::now();
     updateRecordSettings();
-    RDP& rdp = state.rdp;
-    rdp.setColorImage({address, RGBA, Bits16, width});
-    rdp.setOtherMode(fill);
-    rdp.setScissor(0, {0, 0, width * 4, height * 4});
-    rdp.fillRect({0, 0, width * 4, height * 4});
-    state.fullSync();
+    state.clearPicture(address);
 }
 
 // A picture is not finished with its list while the game writes over it afterwards.
@@ -389,7 +382,7 @@ void Application::finish(Workload& workload, const SyncInfo& info)
     if (!workload.seenTextures.empty()) textureWatcher(*workload.notes.wantedImages, std::exchange(workload.seenTextures, {}));
     TextureCache& textures = drawing->resources.textures;
     textures.add(workload);
-    state.textures.removeHashes(textures.evict(workload.id, drawing->workloads.undrawn()));
+    state.forgetTextures(textures.evict(workload.id, drawing->workloads.undrawn()));
     const VI& shown = updates.shown();
     const std::optional<VI> picture = updates.findPicture(workload, state.framebuffers);
 

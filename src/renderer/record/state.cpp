@@ -9,7 +9,7 @@ namespace Vantor {
 
 State::State(const Rdram& rdram, WorkloadSink& sink) : rdram(rdram), sink(sink)
 {
-    rsp.reset();
+    machine.rsp.reset();
     startWorkload();
 }
 
@@ -17,58 +17,39 @@ void State::startWorkload()
 {
     workload.reset(workloadCounter++);
     framebuffers.resetFrame();
-    extendedOpcode = 0;
-    refreshRate = -1;
-    renderToRam.reset();
-    rsp.resetExtended();
-    rsp.forgetRecords();
-    rdp.resetExtended();
-    pairs.startWorkload();
-    calls.startWorkload();
-}
-
-void State::setupUcode(u32 text, u32 data, bool fromTask)
-{
-    text &= 0xFFFFF8;
-    data &= 0xFFFFF8;
-    if (text != textAddress || data != dataAddress) {
-        textAddress = text;
-        dataAddress = data;
-        const auto found = identifyMicrocode(rdram, text, data, microcodes);
-        gbi = found ? findGBI(found->family) : nullptr;
-        if (gbi) rsp.setMicrocode(*found, gbi->constants);
-    }
-    if (!gbi) return;
-    if (const auto reset = fromTask ? gbi->reset : gbi->resetFromLoad) reset(*this);
+    machine.startWorkload();
 }
 
 void State::beginDisplayList(u32 address)
 {
     if (workload.bytes() > largest_workload) startWorkload();
     workload.notes = notes;
-    pairs.beginDisplayList(address);
-    if (std::exchange(checkRamOnNextList, false)) pairs.checkRam(rdram, sink);
+    machine.pairs.beginDisplayList(address);
+    if (std::exchange(checkRamOnNextList, false)) machine.pairs.checkRam(rdram, sink);
 }
 
 void State::runDisplayListHLE(u32 address)
 {
+    using enum Machine::Sync;
     beginDisplayList(address);
-    cursor.start(address);
-    while (gbi && cursor.advance()) {
-        const u32 opcode = cursor->opcode();
-        if (extendedOpcode && opcode == extendedOpcode) runExtendedGbiCommand(*this, cursor);
-        else if (const Handler handler = gbi->handlers[opcode]) handler(*this, cursor);
+    machine.cursor.start(address);
+    for (Machine::Sync sync = machine.run(); sync != None; sync = machine.run()) {
+        // When nothing follows, the game need not wait for all of it.
+        if (sync == Within) {
+            fullSync();
+            continue;
+        }
+        closeWorkload();
+        syncIsPending = fullSyncPipelined();
+        if (syncIsPending) return;
+        finishWorkload();
     }
-    if (!std::exchange(syncAtListEnd, false)) return;
-    closeWorkload();
-    syncIsPending = fullSyncPipelined();
-    if (!syncIsPending) finishWorkload();
 }
 
 void State::closeWorkload()
 {
-    calls.flush();
-    pairs.endLast(calls.setup().colorImage, calls.setup().depthImage);
+    machine.calls.flush();
+    machine.pairs.endLast(machine.calls.setup().colorImage, machine.calls.setup().depthImage);
     finisher.finishDrawCalls();
 }
 
@@ -77,10 +58,10 @@ void State::finishWorkload()
 {
     const u64 cost = rendersInPlace() ? costInPlace(workload) : 0;
     const bool inPlace = rendersInPlace() && cost < most_work;
-    cursor.spend(u32(std::min<u64>(cost, most_work)));
+    machine.cursor.spend(u32(std::min<u64>(cost, most_work)));
     finisher.finishTextures(rdram, inPlace);
     sink.noteDrawn(workload);
-    sink.finish(workload, {inPlace, refreshRate});
+    sink.finish(workload, {inPlace, machine.refreshRate});
     if (inPlace) {
         framebuffers.hashTracking(rdram);
         checkRamOnNextList = true;
@@ -92,7 +73,19 @@ void State::fullSync()
 {
     closeWorkload();
     finishWorkload();
-    cursor.spend(cost_of_sync);
+    machine.cursor.spend(cost_of_sync);
+}
+
+void State::clearPicture(u32 address)
+{
+    constexpr OtherMode fill{0, 0x382C30};
+    constexpr u16 width = 320, height = 240;
+    constexpr FixedRect whole{0, 0, width * 4, height * 4};
+    machine.rdp.setColorImage({address, RGBA, Bits16, width});
+    machine.rdp.setOtherMode(fill);
+    machine.rdp.setScissor(0, whole);
+    machine.rdp.fillRect(whole);
+    fullSync();
 }
 
 // Takes all from the console's memory that is still needed. False when the workload can't do without the memory itself.
@@ -110,7 +103,7 @@ void State::completeSync()
 {
     if (!std::exchange(syncIsPending, false)) return;
     finisher.finishTextures(loadSources.memory(), false);
-    sink.finish(workload, {false, refreshRate});
+    sink.finish(workload, {false, machine.refreshRate});
     startWorkload();
 }
 

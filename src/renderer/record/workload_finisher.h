@@ -9,8 +9,14 @@ namespace Vantor {
 
 class WorkloadFinisher {
 public:
-    WorkloadFinisher(const RecordSettings& settings, Workload& workload, FramebufferManager& framebuffers, WorkloadSink& sink)
-        : settings(settings), workload(workload), framebuffers(framebuffers), sink(sink)
+    WorkloadFinisher(const RecordSettings& settings, Workload& workload, FramebufferManager& framebuffers,
+                     TextureManager& textures, TextureDump& textureDump, WorkloadSink& sink)
+        : settings(settings),
+          workload(workload),
+          framebuffers(framebuffers),
+          textures(textures),
+          textureDump(textureDump),
+          sink(sink)
     {}
 
     void finishDrawCalls();
@@ -31,13 +37,11 @@ private:
     const RecordSettings& settings;
     Workload& workload;
     FramebufferManager& framebuffers;
+    TextureManager& textures;
+    TextureDump& textureDump;
     WorkloadSink& sink;
     Tmem tmem;
     std::unordered_map<u64, u32> loadIds;
-
-public:
-    TextureManager textures{workload.textureUploads};
-    TextureDump textureDump;
 };
 
 }

@@ -97,7 +97,7 @@ protected:
     void finish(Workload& workload, const SyncInfo& sync) override
     {
         resources->textures.add(workload);
-        state.textures.removeHashes(resources->textures.evict(workload.id));
+        state.forgetTextures(resources->textures.evict(workload.id));
         Recorder::finish(workload, sync);
     }
     void drawInPlace(Workload& workload, u32 end) override { inPlace->drawInPlace(workload, end); }

@@ -69,7 +69,7 @@ TEST_F(Textures, ComeBackFromTextureMemory)
             ASSERT_EQ(workload.textureUploads.size(), 1);
             uploads.push_back(workload.textureUploads[0]);
             EXPECT_EQ(workload.drawCallTiles.at(0).hash, uploads[0].hash);
-            state.textures.removeHashes(std::array{uploads[0].hash});
+            state.forgetTextures(std::array{uploads[0].hash});
         }
         EXPECT_EQ(uploads[0].tmem, uploads[1].tmem);
         std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(uploads[0].tmem.data()), 4096);

@@ -196,7 +196,9 @@ TEST_F(WrongLists, MayHoldAnything)
                                       "RSP S2DEX fifo 2.08\n", "RSP F3DZEX.NoN fifo 2.08\n"};
     u32 drawCalls = 0;
     for (int i = 0; i < 100; ++i) {
-        List commands = scene();
+        constexpr DisplayListCommand enableInOldOnes{list::word(list::f3d::NoOperation) | extended_escape,
+                                                     enableExtendedGBI.w1};
+        List commands = List{enableExtendedGBI, enableInOldOnes} + scene();
         for (int k = 0; k < 500; ++k) {
             u32 opcode = choose(3) ? 0xC0 + choose(0x40) : choose(256);
             if ((opcode >= 0xDD && opcode <= 0xDF) || opcode == 0xB8) opcode = 0xF5;  // else it is soon over
@@ -212,7 +214,6 @@ TEST_F(WrongLists, MayHoldAnything)
         write(list_start, commands);
         state.resetTask();
         state.setupUcode(text, ucode);
-        state.extendedOpcode = extended_opcode;
         state.runDisplayListHLE(list_start);
         state.fullSync();
         for (const Workload& workload : workloads) drawCalls += workload.drawCallCount;

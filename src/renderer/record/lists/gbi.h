@@ -9,9 +9,9 @@
 
 namespace Vantor {
 
-class State;
+class Machine;
 
-using Handler = void (*)(State& state, Cursor& cursor);
+using Handler = void (*)(Machine& machine, Cursor& cursor);
 using Handlers = std::array<Handler, 256>;
 
 struct HandlerEntry {
@@ -37,8 +37,8 @@ struct GBIConstants {
 struct GBI {
     Handlers handlers{};
     GBIConstants constants;
-    void (*reset)(State& state) = nullptr;          // when a task starts
-    void (*resetFromLoad)(State& state) = nullptr;  // when a list changes to it
+    void (*reset)(Machine& machine) = nullptr;          // when a task starts
+    void (*resetFromLoad)(Machine& machine) = nullptr;  // when a list changes to it
 };
 
 enum class GBIFamily : u8 {
@@ -58,7 +58,7 @@ enum class GBIFamily : u8 {
 // Null for those that are known but have no commands here.
 const GBI* findGBI(GBIFamily family);
 
-void runExtendedGbiCommand(State& state, Cursor& cursor);
+void runExtendedGbiCommand(Machine& machine, Cursor& cursor);
 
 struct GBIDescriptor {
     GBIFamily family = GBIFamily::None;

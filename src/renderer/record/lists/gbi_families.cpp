@@ -3,7 +3,7 @@
 #include "guest/extended_commands.h"
 #include "renderer/record/lists/opcodes.h"
 #include "renderer/record/lists/s2dex.h"
-#include "renderer/record/state.h"
+#include "renderer/record/machine.h"
 
 namespace Vantor {
 
@@ -22,18 +22,18 @@ RectTexture rectTexture(u32 start, u32 step, bool flip)
     return {s16(start >> 16), s16(start), s16(step >> 16), s16(step), flip};
 }
 
-template <bool flip> void drawTexRect(State& state, Cursor& c)
+template <bool flip> void drawTexRect(Machine& machine, Cursor& c)
 {
     const u32 start = c.next().w1, step = c.next().w1;
-    state.rdp.texRect(rectangle(c), u8(c->p1(24, 3)), rectTexture(start, step, flip));
+    machine.rdp.texRect(rectangle(c), u8(c->p1(24, 3)), rectTexture(start, step, flip));
 }
 
-template <LoadOperation::Type type> void load(State& state, Cursor& c)
+template <LoadOperation::Type type> void load(Machine& machine, Cursor& c)
 {
-    state.rdp.load(type, u8(c->p1(24, 3)), u16(c->p0(12, 12)), u16(c->p0(0, 12)), u16(c->p1(12, 12)), u16(c->p1(0, 12)));
+    machine.rdp.load(type, u8(c->p1(24, 3)), u16(c->p0(12, 12)), u16(c->p0(0, 12)), u16(c->p1(12, 12)), u16(c->p1(0, 12)));
 }
 
-void setTile(State& state, Cursor& c)
+void setTile(Machine& machine, Cursor& c)
 {
     TileDescriptor tile;
     tile.fmt = u8(c->p0(21, 3));
@@ -47,13 +47,13 @@ void setTile(State& state, Cursor& c)
     tile.cms = u8(c->p1(8, 2));
     tile.masks = u8(c->p1(4, 4));
     tile.shifts = u8(c->p1(0, 4));
-    state.rdp.setTile(u8(c->p1(24, 3)), tile);
+    machine.rdp.setTile(u8(c->p1(24, 3)), tile);
 }
 
-void setConvert(State& state, Cursor& c)
+void setConvert(Machine& machine, Cursor& c)
 {
     const auto number = [&](int shift) { return s32(c->p1(shift, 9)); };
-    state.rdp.setConvert(
+    machine.rdp.setConvert(
         {s32(c->p0(13, 9)), s32(c->p0(4, 9)), s32(c->p0(0, 4) << 5 | c->p1(27, 5)), number(18), number(9), number(0)});
 }
 
@@ -61,137 +61,135 @@ constexpr Handlers rdp_commands = with(
     {},
     {{rdp::TexRect, drawTexRect<false>},
      {rdp::TexRectFlip, drawTexRect<true>},
-     {rdp::FullSync, [](State& s, Cursor&) { s.fullSync(); }},
+     {rdp::FullSync, [](Machine& m, Cursor&) { m.sync = Machine::Sync::Within; }},
      {rdp::SetKeyGreenBlue,
-      [](State& s, Cursor& c) {
-          s.rdp.setKey(1, c->p1(24, 8), c->p1(16, 8));
-          s.rdp.setKey(2, c->p1(8, 8), c->p1(0, 8));
+      [](Machine& m, Cursor& c) {
+          m.rdp.setKey(1, c->p1(24, 8), c->p1(16, 8));
+          m.rdp.setKey(2, c->p1(8, 8), c->p1(0, 8));
       }},
-     {rdp::SetKeyRed, [](State& s, Cursor& c) { s.rdp.setKey(0, c->p1(8, 8), c->p1(0, 8)); }},
+     {rdp::SetKeyRed, [](Machine& m, Cursor& c) { m.rdp.setKey(0, c->p1(8, 8), c->p1(0, 8)); }},
      {rdp::SetConvert, setConvert},
      {rdp::SetScissor,
-      [](State& s, Cursor& c) {
-          s.rdp.setScissor(u8(c->p1(24, 2)), {s32(c->p0(12, 12)), s32(c->p0(0, 12)), s32(c->p1(12, 12)), s32(c->p1(0, 12))});
+      [](Machine& m, Cursor& c) {
+          m.rdp.setScissor(u8(c->p1(24, 2)), {s32(c->p0(12, 12)), s32(c->p0(0, 12)), s32(c->p1(12, 12)), s32(c->p1(0, 12))});
       }},
-     {rdp::SetPrimDepth, [](State& s, Cursor& c) { s.rdp.setPrimDepth(u16(c->w1 >> 16), u16(c->w1)); }},
+     {rdp::SetPrimDepth, [](Machine& m, Cursor& c) { m.rdp.setPrimDepth(u16(c->w1 >> 16), u16(c->w1)); }},
      {rdp::SetOtherMode,
-      [](State& s, Cursor& c) {
-          s.rdp.setOtherMode({c->w1, c->p0(0, 24)});
+      [](Machine& m, Cursor& c) {
+          m.rdp.setOtherMode({c->w1, c->p0(0, 24)});
       }},
      {rdp::LoadPalette, load<LoadOperation::Palette>},
      {rdp::SetTileSize,
-      [](State& s, Cursor& c) {
-          s.rdp.setTileSize(u8(c->p1(24, 3)), u16(c->p0(12, 12)), u16(c->p0(0, 12)), u16(c->p1(12, 12)), u16(c->p1(0, 12)));
+      [](Machine& m, Cursor& c) {
+          m.rdp.setTileSize(u8(c->p1(24, 3)), u16(c->p0(12, 12)), u16(c->p0(0, 12)), u16(c->p1(12, 12)), u16(c->p1(0, 12)));
       }},
      {rdp::LoadBlock, load<LoadOperation::Block>},
      {rdp::LoadTile, load<LoadOperation::Tile>},
      {rdp::SetTile, setTile},
-     {rdp::FillRect, [](State& s, Cursor& c) { s.rdp.fillRect(rectangle(c)); }},
-     {rdp::SetFillColor, [](State& s, Cursor& c) { s.rdp.setFillColor(c->w1); }},
-     {rdp::SetFogColor, [](State& s, Cursor& c) { s.rdp.setFogColor(c->w1); }},
-     {rdp::SetBlendColor, [](State& s, Cursor& c) { s.rdp.setBlendColor(c->w1); }},
-     {rdp::SetPrimColor, [](State& s, Cursor& c) { s.rdp.setPrimColor(c->p0(0, 8), c->p0(8, 5), c->w1); }},
-     {rdp::SetEnvColor, [](State& s, Cursor& c) { s.rdp.setEnvColor(c->w1); }},
+     {rdp::FillRect, [](Machine& m, Cursor& c) { m.rdp.fillRect(rectangle(c)); }},
+     {rdp::SetFillColor, [](Machine& m, Cursor& c) { m.rdp.setFillColor(c->w1); }},
+     {rdp::SetFogColor, [](Machine& m, Cursor& c) { m.rdp.setFogColor(c->w1); }},
+     {rdp::SetBlendColor, [](Machine& m, Cursor& c) { m.rdp.setBlendColor(c->w1); }},
+     {rdp::SetPrimColor, [](Machine& m, Cursor& c) { m.rdp.setPrimColor(c->p0(0, 8), c->p0(8, 5), c->w1); }},
+     {rdp::SetEnvColor, [](Machine& m, Cursor& c) { m.rdp.setEnvColor(c->w1); }},
      {rdp::SetCombine,
-      [](State& s, Cursor& c) {
-          s.rdp.setCombine({c->w0, c->w1});
+      [](Machine& m, Cursor& c) {
+          m.rdp.setCombine({c->w0, c->w1});
       }},
-     {rdp::SetTextureImage, [](State& s, Cursor& c) { s.rsp.setTextureImage(image(c)); }},
-     {rdp::SetDepthImage, [](State& s, Cursor& c) { s.rsp.setDepthImage(c->w1); }},
-     {rdp::SetColorImage, [](State& s, Cursor& c) { s.rsp.setColorImage(image(c)); }}});
+     {rdp::SetTextureImage, [](Machine& m, Cursor& c) { m.rsp.setTextureImage(image(c)); }},
+     {rdp::SetDepthImage, [](Machine& m, Cursor& c) { m.rsp.setDepthImage(c->w1); }},
+     {rdp::SetColorImage, [](Machine& m, Cursor& c) { m.rsp.setColorImage(image(c)); }}});
 
 // What the microcodes share
 
-void callList(State& state, Cursor& c)
+void callList(Machine& machine, Cursor& c)
 {
-    const u32 target = state.rsp.fromSegmentedMasked(c->w1);
+    const u32 target = machine.rsp.fromSegmentedMasked(c->w1);
     if (c->p0(16, 1)) c.jump(target);
     else c.call(target);
 }
 
-void endList(State&, Cursor& c) { c.endList(); }
+void endList(Machine&, Cursor& c) { c.endList(); }
 
-// When nothing follows a sync, the game need not wait for all of it.
-template <u8 end_list> void fullSync(State& s, Cursor& c)
+template <u8 end_list> void fullSync(Machine& m, Cursor& c)
 {
-    if (c.depth() == 0 && c.peek().opcode() == end_list) s.fullSyncAtListEnd();
-    else s.fullSync();
+    m.sync = c.depth() == 0 && c.peek().opcode() == end_list ? Machine::Sync::AtEnd : Machine::Sync::Within;
 }
 
-void setHalf1(State& s, Cursor& c) { s.rdpHalf1 = c->w1; }
-void loadMicrocode(State& s, Cursor& c) { s.setupUcode(c->w1, s.rdpHalf1, false); }
+void setHalf1(Machine& m, Cursor& c) { m.rdpHalf1 = c->w1; }
+void loadMicrocode(Machine& m, Cursor& c) { m.setupUcode(c->w1, m.rdpHalf1, false); }
 
 // A number that does nothing on the console, so lists can ask whether somebody knows more.
-void handleExtendedEscape(State& state, Cursor& c)
+void handleExtendedEscape(Machine& machine, Cursor& c)
 {
     if (c->p0(0, 24) != extended_escape) return;
     const u32 argument = c->p1(0, 28);
     switch (c->p1(28, 4)) {
-    case 0: state.rdram.write(state.rsp.fromSegmentedMasked(argument), 1); break;
-    case 1: state.extendedOpcode = u8(argument); break;
-    case 2: state.extendedOpcode = 0; break;
-    case 3: c.call(state.rsp.fromSegmentedMasked(argument)); break;
-    case 4: c.jump(state.rsp.fromSegmentedMasked(argument)); break;
+    case 0: machine.rdram.write(machine.rsp.fromSegmentedMasked(argument), 1); break;
+    case 1: machine.extendedOpcode = u8(argument); break;
+    case 2: machine.extendedOpcode = 0; break;
+    case 3: c.call(machine.rsp.fromSegmentedMasked(argument)); break;
+    case 4: c.jump(machine.rsp.fromSegmentedMasked(argument)); break;
     }
 }
 
 // Vertices by their numbers, as the first microcodes have them: multiplied
-template <u32 size> void drawTriangle(State& s, u32 numbers)
+template <u32 size> void drawTriangle(Machine& m, u32 numbers)
 {
-    s.rsp.drawTriangle((numbers >> 16 & 255) / size, (numbers >> 8 & 255) / size, (numbers & 255) / size);
+    m.rsp.drawTriangle((numbers >> 16 & 255) / size, (numbers >> 8 & 255) / size, (numbers & 255) / size);
 }
 
-template <u32 size> void drawQuadrangle(State& s, Cursor& c)
+template <u32 size> void drawQuadrangle(Machine& m, Cursor& c)
 {
-    drawTriangle<size>(s, c->w1 >> 8);
-    drawTriangle<size>(s, (c->w1 >> 24) << 16 | (c->w1 & 0xFFFF));
+    drawTriangle<size>(m, c->w1 >> 8);
+    drawTriangle<size>(m, (c->w1 >> 24) << 16 | (c->w1 & 0xFFFF));
 }
 
-template <u32 size> void drawOneTriangle(State& s, Cursor& c) { drawTriangle<size>(s, c->w1); }
+template <u32 size> void drawOneTriangle(Machine& m, Cursor& c) { drawTriangle<size>(m, c->w1); }
 
-template <u32 size> void drawTwoTriangles(State& s, Cursor& c)
+template <u32 size> void drawTwoTriangles(Machine& m, Cursor& c)
 {
-    drawTriangle<size>(s, c->w0);
-    drawTriangle<size>(s, c->w1);
+    drawTriangle<size>(m, c->w0);
+    drawTriangle<size>(m, c->w1);
 }
 
 // F3D
 
 constexpr u32 f3d_vertex = 10, index_by_5_vertex = 5, f3dex_vertex = 2;
 
-void moveMemoryF3D(State& s, Cursor& c)
+void moveMemoryF3D(Machine& m, Cursor& c)
 {
     enum : u32 { Viewport = 0x80, LookAtY = 0x82, LookAtX = 0x84, Light = 0x86, LastLight = 0x94, Matrix = 0x9E };
     const u32 index = c->p0(16, 8), address = c->w1;
-    if (index == Viewport) s.rsp.loadViewport(address);
-    else if (index == LookAtY) s.rsp.loadLookAt(1, address);
-    else if (index == LookAtX) s.rsp.loadLookAt(0, address);
-    else if (index >= Light && index <= LastLight && index % 2 == 0) s.rsp.loadLight((index - Light) / 2, address);
+    if (index == Viewport) m.rsp.loadViewport(address);
+    else if (index == LookAtY) m.rsp.loadLookAt(1, address);
+    else if (index == LookAtX) m.rsp.loadLookAt(0, address);
+    else if (index >= Light && index <= LastLight && index % 2 == 0) m.rsp.loadLight((index - Light) / 2, address);
     else if (index == Matrix) {
-        s.rsp.forceMatrix(address);
+        m.rsp.forceMatrix(address);
         for (int i = 0; i < 3; ++i) c.next();  // its other quarters
     }
 }
 
-void moveWordF3D(State& s, Cursor& c)
+void moveWordF3D(Machine& m, Cursor& c)
 {
     enum : u32 { LightCount = 2, Clip = 4, Segment = 6, Fog = 8, LightColor = 10, Vertex = 12 };
     constexpr u32 vertex_size = 40;
     const u32 offset = c->p0(8, 16), value = c->w1;
     switch (c->p0(0, 8)) {
-    case LightCount: s.rsp.setLightCount((value >> 5) - 1); break;
-    case Clip: s.rsp.setClipRatioWord((offset - 4) >> 3, s16(value)); break;
-    case Segment: s.rsp.setSegment(c->p0(10, 4), value); break;
-    case Fog: s.rsp.setFog(s16(value >> 16), s16(value)); break;
-    case LightColor: s.rsp.setLightColor(offset >> 5, value); break;
-    case Vertex: s.rsp.modifyVertex(offset / vertex_size, offset % vertex_size, value); break;
+    case LightCount: m.rsp.setLightCount((value >> 5) - 1); break;
+    case Clip: m.rsp.setClipRatioWord((offset - 4) >> 3, s16(value)); break;
+    case Segment: m.rsp.setSegment(c->p0(10, 4), value); break;
+    case Fog: m.rsp.setFog(s16(value >> 16), s16(value)); break;
+    case LightColor: m.rsp.setLightColor(offset >> 5, value); break;
+    case Vertex: m.rsp.modifyVertex(offset / vertex_size, offset % vertex_size, value); break;
     }
 }
 
-void drawPackedTriangles(State& s, Cursor& c)
+void drawPackedTriangles(Machine& m, Cursor& c)
 {
     u32 pairs = c->w1, thirds = c->w0;
-    for (; pairs; pairs >>= 8, thirds >>= 4) s.rsp.drawTriangle(pairs & 15, pairs >> 4 & 15, thirds & 15);
+    for (; pairs; pairs >>= 8, thirds >>= 4) m.rsp.drawTriangle(pairs & 15, pairs >> 4 & 15, thirds & 15);
 }
 
 constexpr Handlers first_generation = with(
@@ -200,33 +198,33 @@ constexpr Handlers first_generation = with(
                    {f3d::Half1, setHalf1},
                    {f3d::EndList, endList},
                    {rdp::FullSync, fullSync<f3d::EndList>},
-                   {f3d::SetOtherModeL, [](State& s, Cursor& c) { s.rsp.setOtherModeL(c->p0(0, 8), c->p0(8, 8), c->w1); }},
-                   {f3d::SetOtherModeH, [](State& s, Cursor& c) { s.rsp.setOtherModeH(c->p0(0, 8), c->p0(8, 8), c->w1); }}});
+                   {f3d::SetOtherModeL, [](Machine& m, Cursor& c) { m.rsp.setOtherModeL(c->p0(0, 8), c->p0(8, 8), c->w1); }},
+                   {f3d::SetOtherModeH, [](Machine& m, Cursor& c) { m.rsp.setOtherModeH(c->p0(0, 8), c->p0(8, 8), c->w1); }}});
 
-constexpr Handlers f3d_commands =
-    with(first_generation,
-         {{f3d::Matrix, [](State& s, Cursor& c) { s.rsp.loadMatrix(c->w1, c->p0(16, 8)); }},
-          {f3d::MoveMemory, moveMemoryF3D},
-          {f3d::Vertices, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(20, 4) + 1, c->p0(16, 4)); }},
-          {f3d::Quadrangle, drawQuadrangle<f3d_vertex>},
-          {f3d::ClearGeometryMode, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(~c->w1, 0); }},
-          {f3d::SetGeometryMode, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(~0u, c->w1); }},
-          {f3d::Texture,
-           [](State& s, Cursor& c) { s.rsp.setTexture(c->p0(8, 3), c->p0(11, 3), c->p0(0, 8), u16(c->w1 >> 16), u16(c->w1)); }},
-          {f3d::MoveWord, moveWordF3D},
-          {f3d::PopMatrix,
-           [](State& s, Cursor& c) {
-               if (c->w1 == 0) s.rsp.popMatrix(1);
-           }},
-          {f3d::Triangle, drawOneTriangle<f3d_vertex>}});
+constexpr Handlers f3d_commands = with(
+    first_generation,
+    {{f3d::Matrix, [](Machine& m, Cursor& c) { m.rsp.loadMatrix(c->w1, c->p0(16, 8)); }},
+     {f3d::MoveMemory, moveMemoryF3D},
+     {f3d::Vertices, [](Machine& m, Cursor& c) { m.rsp.loadVertices(c->w1, c->p0(20, 4) + 1, c->p0(16, 4)); }},
+     {f3d::Quadrangle, drawQuadrangle<f3d_vertex>},
+     {f3d::ClearGeometryMode, [](Machine& m, Cursor& c) { m.rsp.maskGeometryBits(~c->w1, 0); }},
+     {f3d::SetGeometryMode, [](Machine& m, Cursor& c) { m.rsp.maskGeometryBits(~0u, c->w1); }},
+     {f3d::Texture,
+      [](Machine& m, Cursor& c) { m.rsp.setTexture(c->p0(8, 3), c->p0(11, 3), c->p0(0, 8), u16(c->w1 >> 16), u16(c->w1)); }},
+     {f3d::MoveWord, moveWordF3D},
+     {f3d::PopMatrix,
+      [](Machine& m, Cursor& c) {
+          if (c->w1 == 0) m.rsp.popMatrix(1);
+      }},
+     {f3d::Triangle, drawOneTriangle<f3d_vertex>}});
 
 constexpr GBIConstants f3d_constants{
     .projectionMatrix = 1, .loadMatrix = 2, .pushMatrix = 4, .shadingSmooth = 0x200, .cullFront = 0x1000, .cullBoth = 0x3000};
 
-void resetF3D(State& state)
+void resetF3D(Machine& machine)
 {
-    state.rsp.setLookAtVectors({0, 1, 0}, {1, 0, 0});
-    state.rsp.setFog(256, 0);
+    machine.rsp.setLookAtVectors({0, 1, 0}, {1, 0, 0});
+    machine.rsp.setFog(256, 0);
 }
 
 // These builds have moved some commands to the numbers of others.
@@ -235,27 +233,27 @@ constexpr Handlers packed_tris_commands =
 
 constexpr Handlers packed_tris_color_commands =
     with(f3d_commands,
-         {{f3d::Vertices, [](State& s, Cursor& c) { s.rsp.loadVerticesColorIndexed(c->w1, c->p0(20, 4) + 1, c->p0(16, 4)); }},
-          {f3d::VertexColors, [](State& s, Cursor& c) { s.rsp.setVertexColorBase(c->w1); }},
+         {{f3d::Vertices, [](Machine& m, Cursor& c) { m.rsp.loadVerticesColorIndexed(c->w1, c->p0(20, 4) + 1, c->p0(16, 4)); }},
+          {f3d::VertexColors, [](Machine& m, Cursor& c) { m.rsp.setVertexColorBase(c->w1); }},
           {f3d::Triangles, drawPackedTriangles}});
 
-constexpr Handlers index_by_5_commands =
-    with(f3d_commands, {{f3d::Vertices, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(9, 7), c->p0(16, 8) / 5); }},
-                        {f3d::Triangles, drawTwoTriangles<index_by_5_vertex>},
-                        {f3d::Half2, setHalf1},
-                        {f3d::Half1, nullptr},
-                        {f3d::Quadrangle, drawQuadrangle<index_by_5_vertex>},
-                        {f3d::Triangle, drawOneTriangle<index_by_5_vertex>}});
+constexpr Handlers index_by_5_commands = with(
+    f3d_commands, {{f3d::Vertices, [](Machine& m, Cursor& c) { m.rsp.loadVertices(c->w1, c->p0(9, 7), c->p0(16, 8) / 5); }},
+                   {f3d::Triangles, drawTwoTriangles<index_by_5_vertex>},
+                   {f3d::Half2, setHalf1},
+                   {f3d::Half1, nullptr},
+                   {f3d::Quadrangle, drawQuadrangle<index_by_5_vertex>},
+                   {f3d::Triangle, drawOneTriangle<index_by_5_vertex>}});
 
 // F3DEX
 
-void modifyVertex(State& s, Cursor& c) { s.rsp.modifyVertex(c->p0(1, 15), c->p0(16, 8), c->w1); }
-void cullList(State& s, Cursor& c) { s.rsp.cullDisplayList(c->p0(1, 15), c->p1(1, 15)); }
-void branchOnDepth(State& s, Cursor& c) { s.rsp.branchOnDepth(s.rdpHalf1, c->p0(1, 11), c->w1); }
-void branchOnW(State& s, Cursor& c) { s.rsp.branchOnW(s.rdpHalf1, c->p0(1, 7), c->w1); }
+void modifyVertex(Machine& m, Cursor& c) { m.rsp.modifyVertex(c->p0(1, 15), c->p0(16, 8), c->w1); }
+void cullList(Machine& m, Cursor& c) { m.rsp.cullDisplayList(c->p0(1, 15), c->p1(1, 15)); }
+void branchOnDepth(Machine& m, Cursor& c) { m.rsp.branchOnDepth(m.rdpHalf1, c->p0(1, 11), c->w1); }
+void branchOnW(Machine& m, Cursor& c) { m.rsp.branchOnW(m.rdpHalf1, c->p0(1, 7), c->w1); }
 
 constexpr Handlers f3dex_commands =
-    with(f3d_commands, {{f3d::Vertices, [](State& s, Cursor& c) { s.rsp.loadVertices(c->w1, c->p0(10, 6), c->p0(17, 7)); }},
+    with(f3d_commands, {{f3d::Vertices, [](Machine& m, Cursor& c) { m.rsp.loadVertices(c->w1, c->p0(10, 6), c->p0(17, 7)); }},
                         {f3d::LoadMicrocode, loadMicrocode},
                         {f3d::BranchOnDepth, branchOnDepth},
                         {f3d::Triangles, drawTwoTriangles<f3dex_vertex>},
@@ -266,40 +264,40 @@ constexpr Handlers f3dex_commands =
 
 // F3DEX2, which the game uses
 
-void loadVerticesF3DEX2(State& s, Cursor& c)
+void loadVerticesF3DEX2(Machine& m, Cursor& c)
 {
     const u32 count = c->p0(12, 8), end = c->p0(1, 7);
-    s.rsp.loadVertices(c->w1, count, end - count);
+    m.rsp.loadVertices(c->w1, count, end - count);
 }
 
-void moveMemoryF3DEX2(State& s, Cursor& c)
+void moveMemoryF3DEX2(Machine& m, Cursor& c)
 {
     enum : u32 { Viewport = 8, Light = 10, Matrix = 14 };
     constexpr u32 light_size = 24, look_at_size = 2 * light_size;
     const u32 offset = c->p0(8, 8) * 8 % 256, address = c->w1;
     switch (c->p0(0, 8)) {
-    case Viewport: s.rsp.loadViewport(address); break;
+    case Viewport: m.rsp.loadViewport(address); break;
     case Light:
-        if (offset < look_at_size) s.rsp.loadLookAt(offset / light_size, address);
-        else s.rsp.loadLight(offset / light_size - 2, address);
+        if (offset < look_at_size) m.rsp.loadLookAt(offset / light_size, address);
+        else m.rsp.loadLight(offset / light_size - 2, address);
         break;
-    case Matrix: s.rsp.forceMatrix(address); break;
+    case Matrix: m.rsp.forceMatrix(address); break;
     }
 }
 
-void moveWordF3DEX2(State& s, Cursor& c)
+void moveWordF3DEX2(Machine& m, Cursor& c)
 {
     enum : u32 { Matrix = 0, LightCount = 2, Clip = 4, Segment = 6, Fog = 8, LightColor = 10, ForceMatrix = 12 };
     constexpr u32 light_size = 24;
     const u32 offset = c->p0(0, 16), value = c->w1;
     switch (c->p0(16, 8)) {
-    case Matrix: s.rsp.insertMatrix(u16(offset), value); break;
-    case LightCount: s.rsp.setLightCount(value / light_size); break;
-    case Clip: s.rsp.setClipRatioWord((offset - 4) >> 3, s16(value)); break;
-    case Segment: s.rsp.setSegment(c->p0(2, 4), value); break;
-    case Fog: s.rsp.setFog(s16(value >> 16), s16(value)); break;
-    case LightColor: s.rsp.setLightColor(offset / light_size, value); break;
-    case ForceMatrix: s.rsp.setModelViewProjChanged(value == 0); break;
+    case Matrix: m.rsp.insertMatrix(u16(offset), value); break;
+    case LightCount: m.rsp.setLightCount(value / light_size); break;
+    case Clip: m.rsp.setClipRatioWord((offset - 4) >> 3, s16(value)); break;
+    case Segment: m.rsp.setSegment(c->p0(2, 4), value); break;
+    case Fog: m.rsp.setFog(s16(value >> 16), s16(value)); break;
+    case LightColor: m.rsp.setLightColor(offset / light_size, value); break;
+    case ForceMatrix: m.rsp.setModelViewProjChanged(value == 0); break;
     }
 }
 
@@ -309,9 +307,9 @@ u32 fieldShift(const Cursor& c)
     const u32 below = c->p0(0, 8) + c->p0(8, 8);
     return below < 31 ? 31 - below : 0;
 }
-void setOtherModeL(State& s, Cursor& c) { s.rsp.setOtherModeL(c->p0(0, 8) + 1, fieldShift(c), c->w1); }
-void setOtherModeH(State& s, Cursor& c) { s.rsp.setOtherModeH(c->p0(0, 8) + 1, fieldShift(c), c->w1); }
-void setOtherMode(State& s, Cursor& c) { s.rsp.setOtherMode({c->w1, c->p0(0, 24)}); }
+void setOtherModeL(Machine& m, Cursor& c) { m.rsp.setOtherModeL(c->p0(0, 8) + 1, fieldShift(c), c->w1); }
+void setOtherModeH(Machine& m, Cursor& c) { m.rsp.setOtherModeH(c->p0(0, 8) + 1, fieldShift(c), c->w1); }
+void setOtherMode(Machine& m, Cursor& c) { m.rsp.setOtherMode({c->w1, c->p0(0, 24)}); }
 
 constexpr Handlers second_generation = with(rdp_commands, {{f3dex2::LoadMicrocode, loadMicrocode},
                                                            {f3dex2::CallList, callList},
@@ -323,47 +321,47 @@ constexpr Handlers second_generation = with(rdp_commands, {{f3dex2::LoadMicrocod
                                                            {f3dex2::SetOtherModeH, setOtherModeH},
                                                            {rdp::SetOtherMode, setOtherMode}});
 
-constexpr Handlers f3dex2_commands =
-    with(second_generation,
-         {{f3dex2::Vertices, loadVerticesF3DEX2},
-          {f3dex2::ModifyVertex, modifyVertex},
-          {f3dex2::CullList, cullList},
-          {f3dex2::Branch, branchOnDepth},
-          {f3dex2::Triangle, [](State& s, Cursor& c) { drawTriangle<f3dex_vertex>(s, c->w0); }},
-          {f3dex2::Triangles, drawTwoTriangles<f3dex_vertex>},
-          {f3dex2::Quadrangle, drawTwoTriangles<f3dex_vertex>},
-          {f3dex2::Special,
-           [](State& s, Cursor& c) {
-               if (c->p0(0, 8) == 1 && s.rsp.microcode.specialRebuildsMVP) s.rsp.rebuildModelViewProjection();
-           }},
-          {f3dex2::Texture,
-           [](State& s, Cursor& c) { s.rsp.setTexture(c->p0(8, 3), c->p0(11, 3), c->p0(1, 7), u16(c->w1 >> 16), u16(c->w1)); }},
-          {f3dex2::PopMatrix, [](State& s, Cursor& c) { s.rsp.popMatrix(c->w1 / u32(sizeof(FixedMatrix))); }},
-          {f3dex2::GeometryMode, [](State& s, Cursor& c) { s.rsp.maskGeometryBits(c->p0(0, 24), c->w1); }},
-          {f3dex2::Matrix, [](State& s, Cursor& c) { s.rsp.loadMatrix(c->w1, c->p0(0, 8) ^ s.rsp.constants.pushMatrix); }},
-          {f3dex2::MoveWord, moveWordF3DEX2},
-          {f3dex2::MoveMemory, moveMemoryF3DEX2}});
+constexpr Handlers f3dex2_commands = with(
+    second_generation,
+    {{f3dex2::Vertices, loadVerticesF3DEX2},
+     {f3dex2::ModifyVertex, modifyVertex},
+     {f3dex2::CullList, cullList},
+     {f3dex2::Branch, branchOnDepth},
+     {f3dex2::Triangle, [](Machine& m, Cursor& c) { drawTriangle<f3dex_vertex>(m, c->w0); }},
+     {f3dex2::Triangles, drawTwoTriangles<f3dex_vertex>},
+     {f3dex2::Quadrangle, drawTwoTriangles<f3dex_vertex>},
+     {f3dex2::Special,
+      [](Machine& m, Cursor& c) {
+          if (c->p0(0, 8) == 1 && m.rsp.microcode.specialRebuildsMVP) m.rsp.rebuildModelViewProjection();
+      }},
+     {f3dex2::Texture,
+      [](Machine& m, Cursor& c) { m.rsp.setTexture(c->p0(8, 3), c->p0(11, 3), c->p0(1, 7), u16(c->w1 >> 16), u16(c->w1)); }},
+     {f3dex2::PopMatrix, [](Machine& m, Cursor& c) { m.rsp.popMatrix(c->w1 / u32(sizeof(FixedMatrix))); }},
+     {f3dex2::GeometryMode, [](Machine& m, Cursor& c) { m.rsp.maskGeometryBits(c->p0(0, 24), c->w1); }},
+     {f3dex2::Matrix, [](Machine& m, Cursor& c) { m.rsp.loadMatrix(c->w1, c->p0(0, 8) ^ m.rsp.constants.pushMatrix); }},
+     {f3dex2::MoveWord, moveWordF3DEX2},
+     {f3dex2::MoveMemory, moveMemoryF3DEX2}});
 
 constexpr GBIConstants f3dex2_constants{
     .projectionMatrix = 4, .loadMatrix = 2, .pushMatrix = 1, .shadingSmooth = 0x200000, .cullFront = 0x200, .cullBoth = 0x600};
 
-void resetF3DEX2(State& state) { state.rsp.setClipRatio(2); }
+void resetF3DEX2(Machine& machine) { machine.rsp.setClipRatio(2); }
 
 // S2DEX, for sprites and backgrounds
 
 // Its sprites have the same number, but not what follows a texture rectangle.
-template <u8 half> void drawTexRectS2DEX(State& s, Cursor& c)
+template <u8 half> void drawTexRectS2DEX(Machine& m, Cursor& c)
 {
-    if (c.peek().opcode() == half) drawTexRect<false>(s, c);
+    if (c.peek().opcode() == half) drawTexRect<false>(m, c);
 }
 
-template <Handler moveWord, u32 index_shift> void moveWordS2DEX(State& s, Cursor& c)
+template <Handler moveWord, u32 index_shift> void moveWordS2DEX(Machine& m, Cursor& c)
 {
     constexpr u32 fog = 8;
-    if (c->p0(index_shift, 8) != fog) moveWord(s, c);
+    if (c->p0(index_shift, 8) != fog) moveWord(m, c);
 }
 
-void setObjectRenderMode(State& s, Cursor& c) { s.rsp.setObjectRenderMode(c->w1); }
+void setObjectRenderMode(Machine& m, Cursor& c) { m.rsp.setObjectRenderMode(c->w1); }
 
 constexpr Handlers s2dex_commands = with(first_generation, {{s2dex::Background1Cycle, drawBackground1Cycle},
                                                             {s2dex::BackgroundCopy, drawBackgroundCopy},
@@ -386,11 +384,11 @@ constexpr Handlers s2dex2_commands = with(second_generation, {{s2dex2::LoadTextu
                                                               {f3dex2::MoveWord, moveWordS2DEX<moveWordF3DEX2, 16>},
                                                               {rdp::TexRect, drawTexRectS2DEX<f3dex2::Half1>}});
 
-void resetS2DEX(State& state) { state.rsp.setObjectRenderMode(0); }
-void resetS2DEX2(State& state)
+void resetS2DEX(Machine& machine) { machine.rsp.setObjectRenderMode(0); }
+void resetS2DEX2(Machine& machine)
 {
-    resetS2DEX(state);
-    state.objectTextures = {};
+    resetS2DEX(machine);
+    machine.objectTextures = {};
 }
 
 constexpr std::array<GBI, 11> families{{

@@ -2,7 +2,7 @@
 
 #include "renderer/record/hash.h"
 #include "renderer/record/limits.h"
-#include "renderer/record/state.h"
+#include "renderer/record/machine.h"
 
 namespace Vantor {
 
@@ -41,7 +41,7 @@ TileDescriptor makeTile(u8 fmt, u8 siz, u32 line, u32 tmem = 0, u8 palette = 0)
 
 // Draws a background as one rectangle when the GPU has it whole: from a texture pack, or because it was drawn there.
 class WholePicture {
-    State& state;
+    Machine& machine;
     Cursor& cursor;
     u64 picture = 0;
     LoadOperation load;
@@ -50,28 +50,28 @@ class WholePicture {
     {
         if (!load.isSound()) return false;
         const auto source = load.source();
-        const auto bytes = state.rdram.bytes(source.start, u32(source.end - source.start));
+        const auto bytes = machine.rdram.bytes(source.start, u32(source.end - source.start));
         if (bytes.empty() || !cursor.spend(costOfHash(bytes.size()))) return false;
         const u64 kind = u64(background.imageSize) << 40 | u64(background.imageFormat) << 32 |
                          u32(background.imageLoad << 16 | background.imagePalette);
         picture = hash(std::array{hash(bytes), kind});
-        return state.hasReplacement(picture);
+        return machine.sink.hasReplacement(picture);
     }
 
     bool comesFromFramebuffer()
     {
-        if (!load.isSound() || !state.settings.emulator.copyWithGpu) return false;
+        if (!load.isSound() || !machine.settings.emulator.copyWithGpu) return false;
         const auto source = load.source();
-        state.calls.endPairBeforeReading(source);
-        const Framebuffer* const drawn = state.framebuffers.findMatchingTile(source.start, source.end);
-        return drawn && state.framebuffers.tileBounds(*drawn, load);
+        machine.calls.endPairBeforeReading(source);
+        const Framebuffer* const drawn = machine.framebuffers.findMatchingTile(source.start, source.end);
+        return drawn && machine.framebuffers.tileBounds(*drawn, load);
     }
 
 public:
-    WholePicture(State& state, Cursor& cursor, u16 uls, u16 ult, u16 lrs, u16 lrt)
-        : state(state),
+    WholePicture(Machine& machine, Cursor& cursor, u16 uls, u16 ult, u16 lrs, u16 lrt)
+        : machine(machine),
           cursor(cursor),
-          load{LoadOperation::Tile, state.calls.setup().tiles[load_tile], state.calls.setup().textureImage}
+          load{LoadOperation::Tile, machine.calls.setup().tiles[load_tile], machine.calls.setup().textureImage}
     {
         load.tile.uls = uls;
         load.tile.ult = ult;
@@ -81,16 +81,16 @@ public:
 
     bool draw(const BackgroundRecord& background, const FixedRect& rect, const RectTexture& texture)
     {
-        if (!state.settings.enhancement.framebufferFastPath) return false;
+        if (!machine.settings.enhancement.framebufferFastPath) return false;
         const bool whole = isKnown(background) || comesFromFramebuffer();
-        state.calls.beginCallRange(picture);
+        machine.calls.beginCallRange(picture);
         if (!whole) return false;
         const TileDescriptor& tile = load.tile;
-        state.rdp.setTileTextureHash(draw_tile, picture);
-        state.rdp.setTileSize(draw_tile, tile.uls, tile.ult, tile.lrs, tile.lrt);
-        state.rdp.load(LoadOperation::Tile, load_tile, tile.uls, tile.ult, tile.lrs, tile.lrt);
-        state.rdp.texRect(rect, draw_tile, texture);
-        state.rdp.setTileTextureHash(draw_tile, 0);
+        machine.rdp.setTileTextureHash(draw_tile, picture);
+        machine.rdp.setTileSize(draw_tile, tile.uls, tile.ult, tile.lrs, tile.lrt);
+        machine.rdp.load(LoadOperation::Tile, load_tile, tile.uls, tile.ult, tile.lrs, tile.lrt);
+        machine.rdp.texRect(rect, draw_tile, texture);
+        machine.rdp.setTileTextureHash(draw_tile, 0);
         return true;
     }
 };
@@ -99,7 +99,7 @@ constexpr s16 one_texel = 1024, four_texels = 4096;  // steps for each pixel; co
 
 }
 
-void loadObjectTexture(State& state, Cursor& cursor)
+void loadObjectTexture(Machine& machine, Cursor& cursor)
 {
     enum Type : u32 { Palette = 0x30, Block = 0x33, Tile = 0x34 };
     struct Record {
@@ -109,9 +109,9 @@ void loadObjectTexture(State& state, Cursor& cursor)
     };
     static_assert(sizeof(Record) == 24);
 
-    auto& [status, record] = state.objectTextures;
+    auto& [status, record] = machine.objectTextures;
     const u32 length = (cursor->p0(0, 8) + 1) & 0xFF;
-    const auto* const source = state.rsp.find<u32>(cursor->w1, length / 4);
+    const auto* const source = machine.rsp.find<u32>(cursor->w1, length / 4);
     if (source) std::copy_n(source, length / 4, record.begin());
 
     const Record& texture = reinterpret_cast<const Record&>(record);
@@ -122,45 +122,45 @@ void loadObjectTexture(State& state, Cursor& cursor)
     const u32 size = texture.size, line = texture.line;
     const u32 tmem = texture.tmem | ((size + 1) & u32(s8(texture.type >> 16))) << 7;
     const u32 kind = (texture.type >> 8 & 0xFF) << 16 | tmem;
-    state.rdp.setTextureImage({state.rsp.fromSegmented(texture.image), RGBA, Bits16, u16(size + 1)});
-    state.rdp.setTile(load_tile, makeTile(u8(kind >> 21 & 7), u8(kind >> 19 & 3), kind >> 9 & 0x1FF, tmem & 0x1FF));
+    machine.rdp.setTextureImage({machine.rsp.fromSegmented(texture.image), RGBA, Bits16, u16(size + 1)});
+    machine.rdp.setTile(load_tile, makeTile(u8(kind >> 21 & 7), u8(kind >> 19 & 3), kind >> 9 & 0x1FF, tmem & 0x1FF));
 
     const u16 right = u16((size * 4 & 0xFFF) | line >> 12), bottom = line & 0xFFF;
     switch (texture.type & 0x3F) {
-    case Palette: state.rdp.load(LoadOperation::Palette, load_tile, 0, 0, right, 0); break;
-    case Block: state.rdp.load(LoadOperation::Block, load_tile, 0, 0, right, bottom); break;
-    case Tile: state.rdp.load(LoadOperation::Tile, load_tile, 0, 0, right, bottom); break;
+    case Palette: machine.rdp.load(LoadOperation::Palette, load_tile, 0, 0, right, 0); break;
+    case Block: machine.rdp.load(LoadOperation::Block, load_tile, 0, 0, right, bottom); break;
+    case Tile: machine.rdp.load(LoadOperation::Tile, load_tile, 0, 0, right, bottom); break;
     }
 }
 
-void drawBackgroundCopy(State& state, Cursor& cursor)
+void drawBackgroundCopy(Machine& machine, Cursor& cursor)
 {
-    const auto* const found = state.rsp.find<BackgroundRecord>(cursor->w1);
+    const auto* const found = machine.rsp.find<BackgroundRecord>(cursor->w1);
     if (!found) return;
     const BackgroundRecord& background = *found;
     const u32 texels = background.imageWidth >> 2;
     if (texels == 0 || background.imageHeight < 4) return;
     const u8 fmt = background.imageFormat, siz = background.imageSize & 3;
     const u32 line = (((texels << std::min<u32>(siz, Bits16)) >> 1) + 7) / 8;
-    state.rsp.setTextureImage({background.imageAddress, fmt, siz, u16(texels)});
+    machine.rsp.setTextureImage({background.imageAddress, fmt, siz, u16(texels)});
     for (const u8 tile : {load_tile, draw_tile})
-        state.rdp.setTile(tile, makeTile(fmt, siz, line, 0, background.imagePalette & 15));
+        machine.rdp.setTile(tile, makeTile(fmt, siz, line, 0, background.imagePalette & 15));
 
     const s32 x = background.frameX, y = background.frameY;
     const s32 right = x + background.frameWidth - 4;
     const u16 lastColumn = u16(background.imageWidth - 4), lastRow = u16(background.imageHeight - 4);
     const RectTexture texture{0, 0, four_texels, one_texel, false};
-    if (!WholePicture(state, cursor, 0, 0, lastColumn, lastRow)
+    if (!WholePicture(machine, cursor, 0, 0, lastColumn, lastRow)
              .draw(background, {x, y, right, y + background.frameHeight - 4}, texture)) {
         const s32 height = fmt == ColorIndex ? background.scaleY >> 1 : background.scaleY;
-        state.rdp.setTileSize(draw_tile, 0, 0, lastColumn, u16(height - 4));
+        machine.rdp.setTileSize(draw_tile, 0, 0, lastColumn, u16(height - 4));
         for (s32 top = 0; height >= 4 && top + height <= background.imageHeight && cursor.spend(cost_of_strip); top += height) {
             const s32 bottom = top + height - 4;
-            state.rdp.load(LoadOperation::Tile, load_tile, 0, u16(top), lastColumn, u16(bottom));
-            state.rdp.texRect({x, y + top, right, y + bottom}, draw_tile, texture);
+            machine.rdp.load(LoadOperation::Tile, load_tile, 0, u16(top), lastColumn, u16(bottom));
+            machine.rdp.texRect({x, y + top, right, y + bottom}, draw_tile, texture);
         }
     }
-    state.calls.endCallRange();
+    machine.calls.endCallRange();
 }
 
 namespace {
@@ -240,7 +240,7 @@ struct FirstStrip {
 
 // An image on its way into texture memory, some rows at a time. Behind its last row comes its first.
 struct Strips {
-    State& state;
+    Machine& machine;
     u8 siz;                       // of the texels that are loaded; those of 16 bits also stand for smaller ones
     u32 image, rowBytes, column;  // where each row begins, in bytes
     s32 imageRows;
@@ -257,9 +257,9 @@ struct Strips {
             ++rows;
             address -= rowBytes;
         }
-        state.rdp.setTextureImage({address, RGBA, siz, u16(rowBytes >> (siz - 1))});
-        state.rdp.setTile(load_tile, makeTile(RGBA, siz, lineWords, u32(targetRow) * lineWords + targetWord));
-        state.rdp.load(LoadOperation::Tile, load_tile, 0, 0, u16(words * (siz == Bits32 ? 8 : 16) - 4), u16(rows * 4 - 4));
+        machine.rdp.setTextureImage({address, RGBA, siz, u16(rowBytes >> (siz - 1))});
+        machine.rdp.setTile(load_tile, makeTile(RGBA, siz, lineWords, u32(targetRow) * lineWords + targetWord));
+        machine.rdp.load(LoadOperation::Tile, load_tile, 0, 0, u16(words * (siz == Bits32 ? 8 : 16) - 4), u16(rows * 4 - 4));
     }
 
     void load(s32 row, s32 rows) const
@@ -285,7 +285,7 @@ void drawStrips(Cursor& cursor, const Strips& strips, const StripSize& size, con
         const s32 rows = std::min(progress >> 10, rowsLeft);
         if (rows > 0) {
             strips.load(row, imageRows + bilinear);
-            strips.state.rdp.texRect({area.ulx, top, area.lrx, top + rows * 4}, draw_tile, texture);
+            strips.machine.rdp.texRect({area.ulx, top, area.lrx, top + rows * 4}, draw_tile, texture);
             top += rows * 4;
             rowsLeft -= rows;
         }
@@ -305,7 +305,7 @@ bool isFiltered(const DrawState& draw, const RecordSettings& settings)
 
 void setTiles(const Strips& strips, const BackgroundRecord& background, s32 firstRow)
 {
-    RDP& rdp = strips.state.rdp;
+    RDP& rdp = strips.machine.rdp;
     rdp.setTextureImage({strips.image + u32(strips.inImage(firstRow)) * strips.rowBytes + strips.column, RGBA, strips.siz,
                          u16(strips.rowBytes >> (strips.siz - 1))});
     rdp.setTile(load_tile, makeTile(RGBA, strips.siz, strips.lineWords));
@@ -318,15 +318,15 @@ void setTiles(const Strips& strips, const BackgroundRecord& background, s32 firs
 
 }
 
-void drawBackground1Cycle(State& state, Cursor& cursor)
+void drawBackground1Cycle(Machine& machine, Cursor& cursor)
 {
-    const auto* const found = state.rsp.find<BackgroundRecord>(cursor->w1);
+    const auto* const found = machine.rsp.find<BackgroundRecord>(cursor->w1);
     if (!found) return;
     const BackgroundRecord& background = *found;
     const s32 scaleX = std::max<u16>(background.scaleX, 1), scaleY = std::max<u16>(background.scaleY, 1);
     if (background.imageWidth == 0 || background.imageHeight < 4) return;
 
-    const FixedRect scissor = state.calls.setup().scissor.rect;
+    const FixedRect scissor = machine.calls.setup().scissor.rect;
     const bool flipped = background.imageFlip & 1;
     const Visible horizontal(background.frameX, background.frameWidth, onScreen(background.imageWidth, u32(scaleX)), flipped,
                              scissor.ulx, scissor.lrx);
@@ -334,7 +334,7 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
                            scissor.uly, scissor.lry);
     if (horizontal.size < 1 || vertical.size < 1) return;
 
-    const bool bilinear = isFiltered(state.calls.setup(), state.settings);  // then it reads one texel more
+    const bool bilinear = isFiltered(machine.calls.setup(), machine.settings);  // then it reads one texel more
     const ImageStart start(background, scaleX * (flipped ? horizontal.cutAfter : horizontal.cutBefore) >> 7,
                            scaleY * vertical.cutBefore >> 7);
     const StripSize size(background, scaleX, scaleY, bilinear);
@@ -344,9 +344,9 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
     const u8 siz = background.imageSize & 3;
     const s32 texelsInWord = 512 >> siz, imageWidth = background.imageWidth * 8;
     const s32 span = scaleX * horizontal.size >> 7, inWord = start.x & (texelsInWord - 1);
-    const Strips strips{state,
+    const Strips strips{machine,
                         siz == Bits32 ? Bits32 : Bits16,
-                        state.rsp.fromSegmented(background.imageAddress),
+                        machine.rsp.fromSegmented(background.imageAddress),
                         u32(imageWidth / texelsInWord * 8),
                         u32(start.x / texelsInWord * 8),
                         background.imageHeight >> 2,
@@ -357,13 +357,13 @@ void drawBackground1Cycle(State& state, Cursor& cursor)
     const s32 top = vertical.start & ~3;
     const FixedRect area{horizontal.start, top, horizontal.start + horizontal.size, top + vertical.size};
     const RectTexture texture{s16(flipped ? -inWord - span : inWord), first.t, s16(scaleX), s16(scaleY), false};
-    if (!WholePicture(state, cursor, u16(texture.s), u16(texture.t), u16(background.imageWidth + texture.s),
+    if (!WholePicture(machine, cursor, u16(texture.s), u16(texture.t), u16(background.imageWidth + texture.s),
                       u16(background.imageHeight + texture.t))
              .draw(background, area, texture)) {
-        state.rdp.setTileSize(draw_tile, 0, 0, 0, 0);
+        machine.rdp.setTileSize(draw_tile, 0, 0, 0, 0);
         drawStrips(cursor, strips, size, first, area, texture, bilinear);
     }
-    state.calls.endCallRange();
+    machine.calls.endCallRange();
 }
 
 }

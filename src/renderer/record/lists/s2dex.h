@@ -11,8 +11,8 @@ struct ObjectTextures {
     std::array<u32, 64> record{};  // the last one; a command may replace only its start
 };
 
-void loadObjectTexture(State& state, Cursor& cursor);
-void drawBackgroundCopy(State& state, Cursor& cursor);
-void drawBackground1Cycle(State& state, Cursor& cursor);
+void loadObjectTexture(Machine& machine, Cursor& cursor);
+void drawBackgroundCopy(Machine& machine, Cursor& cursor);
+void drawBackground1Cycle(Machine& machine, Cursor& cursor);
 
 }

@@ -62,34 +62,6 @@ void RDP::setKey(u32 channel, u32 center, u32 scale)
     colors.keyScale[channel] = f32(scale) / 255;
 }
 
-void RDP::push(DrawAttribute attribute)
-{
-    Stack<DrawState>& stack = saved[attribute];
-    stack.top() = calls.setup();
-    stack.push();
-}
-
-void RDP::pop(DrawAttribute attribute)
-{
-    Stack<DrawState>& stack = saved[attribute];
-    if (!stack.pop()) return;
-    const DrawState& before = stack.top();
-    DrawState& now = calls.change(attribute);
-    switch (attribute) {
-    case DrawAttribute::Scissor: now.scissor = before.scissor; break;
-    case DrawAttribute::Combine: now.combine = before.combine; break;
-    case DrawAttribute::EnvColor: now.colors.envColor = before.colors.envColor; break;
-    case DrawAttribute::FogColor: now.colors.fogColor = before.colors.fogColor; break;
-    case DrawAttribute::BlendColor: now.colors.blendColor = before.colors.blendColor; break;
-    case DrawAttribute::FillColor: now.fillColor = before.fillColor; break;
-    case DrawAttribute::PrimColor:
-        now.colors.primColor = before.colors.primColor;
-        now.colors.primLOD = before.colors.primLOD;
-        break;
-    default: break;
-    }
-}
-
 void RDP::setTile(u8 tile, const TileDescriptor& descriptor)
 {
     const TileDescriptor before = std::exchange(calls.change(DrawAttribute::Texture).tiles[tile], descriptor);

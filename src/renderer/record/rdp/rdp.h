@@ -23,6 +23,25 @@ struct RectTexture {
     bool flip = false;  // s runs down, t runs right
 };
 
+// Values of the setup that lists save and restore together.
+template <DrawAttribute attribute, auto... members> class SavedSetup {
+    template <class Value> static auto& find(auto& setup, Value DrawState::*member) { return setup.*member; }
+    template <class Value> static auto& find(auto& setup, Value RDPParams::*member) { return setup.colors.*member; }
+
+    Stack<std::tuple<std::decay_t<decltype(find(std::declval<DrawSetup&>(), members))>...>> stack;
+
+public:
+    void push(const DrawCallAssembler& calls)
+    {
+        stack.top() = {find(calls.setup(), members)...};
+        stack.push();
+    }
+    void pop(DrawCallAssembler& calls)
+    {
+        if (stack.pop()) std::tie(find(calls.change(attribute), members)...) = stack.top();
+    }
+};
+
 class RDP {
 public:
     RDP(const RecordSettings& settings, const Rdram& rdram, DrawCallAssembler& calls);
@@ -46,9 +65,15 @@ public:
     void setKey(u32 channel, u32 center, u32 scale);
     DrawFlags& changeDrawFlags() { return calls.change(DrawAttribute::ExtendedRdpFlags).drawFlags; }
 
-    // The scissor, the combiner and each colour have a stack.
-    void push(DrawAttribute attribute);
-    void pop(DrawAttribute attribute);
+    void push(auto RDP::*saved) { (this->*saved).push(calls); }
+    void pop(auto RDP::*saved) { (this->*saved).pop(calls); }
+    SavedSetup<DrawAttribute::Scissor, &DrawState::scissor> scissors;
+    SavedSetup<DrawAttribute::Combine, &DrawState::combine> combiners;
+    SavedSetup<DrawAttribute::EnvColor, &RDPParams::envColor> envColors;
+    SavedSetup<DrawAttribute::FogColor, &RDPParams::fogColor> fogColors;
+    SavedSetup<DrawAttribute::BlendColor, &RDPParams::blendColor> blendColors;
+    SavedSetup<DrawAttribute::FillColor, &DrawState::fillColor> fillColors;
+    SavedSetup<DrawAttribute::PrimColor, &RDPParams::primColor, &RDPParams::primLOD> primColors;
 
     // Rectangles
     void setScissor(u8 mode, const FixedRect& rect) { setScissorAligned(mode, rect, scissorAlign); }
@@ -78,7 +103,6 @@ private:
     const RecordSettings& settings;
     const Rdram& rdram;
     DrawCallAssembler& calls;
-    std::map<DrawAttribute, Stack<DrawState>> saved;
 };
 
 }
