@@ -1,4 +1,5 @@
-// How fast a zip of 10,000 textures is listed, beside unzip; and what the thread that draws loses while pictures are streamed.
+// How fast a zip of 10,000 textures is listed, beside unzip; and what the thread that records loses when packs change, and while
+// pictures are streamed.
 
 #include "bench/report.h"
 #include "bench/time.h"
@@ -34,6 +35,15 @@ static void measure_listing(const PackFolder& folder)
     report("the same as a pack, with its manifest", loading, "ms");
 }
 
+static void measure_change(const PackFolder& folder, rhi::RenderDevice& device)
+{
+    PackSet packs;
+    packs.loadReplacementDirectories({make_pack(folder, 10'000, dds(16))});
+    ReplacementPool pool(device);
+    pool.setPacks(packs);
+    report("frame's loss when another pack than it changes", fastest(runs, [&] { pool.setPacks(packs); }), "ms");
+}
+
 // Each frame asks for all pictures, until they have come.
 static void measure_streaming(const PackFolder& folder, rhi::RenderDevice& device)
 {
@@ -61,5 +71,8 @@ int main()
 {
     const PackFolder folder;
     measure_listing(folder);
-    if (const auto device = rhi::RenderDevice::create()) measure_streaming(folder, *device);
+    const auto device = rhi::RenderDevice::create();
+    if (!device) return 1;
+    measure_change(folder, *device);
+    measure_streaming(folder, *device);
 }

@@ -98,10 +98,11 @@ ReplacementPool::Choices ReplacementPool::merge(const PackSet& next)
 // A pack that was read anew may have most of its pictures still.
 void ReplacementPool::keepUnchanged(const TexturePack& before, const TexturePack& now)
 {
+    const Pictures& known = pictures.at(before.files.get());
     for (const auto& [path, kept] : pictures.at(now.files.get())) {
-        const auto known = pictures.at(before.files.get()).find(path);
-        if (known == pictures.at(before.files.get()).end()) continue;
-        Picture& old = *known->second;
+        const auto found = known.find(path);
+        if (found == known.end()) continue;
+        Picture& old = *found->second;
         if (!old.texture || !old.stamp || old.stamp != now.files->stampOf(path)) continue;
         kept->state = std::exchange(old.state, Picture::Absent);
         kept->texture = std::exchange(old.texture, nullptr);
