@@ -110,13 +110,30 @@ void WorkloadFinisher::finishDrawCall(const Projection& projection, const DrawCa
     if ((call.otherMode.low & alpha_compare) == compares_coverage) workload.rdpParams.back().blendColor[3] = 0;
 }
 
+// A vertex test holds up to its end, or to that of its framebuffer pair.
+static void findTestedIndices(Workload& workload)
+{
+    for (FramebufferPair& pair : workload.framebufferPairs) {
+        DrawCall* test = nullptr;
+        for (Projection& projection : pair.projections)
+            for (DrawCall& call : projection.drawCalls) {
+                const u32 count = projection.usesIndexedVertices() ? 3 * call.triangleCount : 0;
+                if (call.vertexTestMode != VertexTest::None) {
+                    test = call.vertexTestMode == VertexTest::Begin ? &call : nullptr;
+                } else if (test) {
+                    test->testedIndexCount += count;
+                    workload.testZIndexCount += count;
+                }
+            }
+    }
+}
+
 void WorkloadFinisher::finishDrawCalls()
 {
     for (u32 i = 0; i < workload.drawCallTiles.size(); ++i) checkTile(i);
     u32 nextFace = 0, nextVertex = 0;
     for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
         FramebufferPair& pair = workload.framebufferPairs[i];
-        DrawCall* vertexTest = nullptr;
         for (u32 j = 0; j < pair.projections.size(); ++j) {
             Projection& projection = pair.projections[j];
             for (u32 k = 0; k < projection.drawCalls.size(); ++k) {
@@ -124,18 +141,13 @@ void WorkloadFinisher::finishDrawCalls()
                 u32& next = projection.usesIndexedVertices() ? nextFace : nextVertex;
                 (projection.usesIndexedVertices() ? call.firstFaceIndex : call.firstRdpTriVertex) = next;
                 next += 3 * call.triangleCount;
-                if (call.vertexTestMode != VertexTest::None) {
-                    vertexTest = call.vertexTestMode == VertexTest::Begin ? &call : nullptr;
-                } else if (vertexTest && projection.usesIndexedVertices()) {
-                    vertexTest->testedIndexCount += 3 * call.triangleCount;
-                    workload.testZIndexCount += 3 * call.triangleCount;
-                }
                 finishDrawCall(projection, call, {i, j, k});
                 for (const DrawCallTile& tile : std::span(workload.drawCallTiles).subspan(call.firstTile, call.tileCount))
                     pair.needsSync |= tile.readsFramebuffer && !tile.usesTileCopy;
             }
         }
     }
+    findTestedIndices(workload);
     if (settings.enhancement.seeThroughSortDepth) sortSeeThrough(workload, settings.enhancement.seeThroughSortDepth);
     if (workload.notes.lastPixels) drawLast(workload, workload.notes.lastPixels);
     arrangeForWideWindow(workload);
