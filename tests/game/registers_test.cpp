@@ -271,8 +271,7 @@ struct Polygon {
         Mat3 axes;
         unpack_q14_matrix(axes, polygon->packed_frame());
         const Outline outline(*polygon);
-        mat3_transform_vec3((outline.corner(1) + outline.corner(2)) * (1.0f / 3), middle, axes);
-        middle += outline.origin();
+        middle = out_of_axes((outline.corner(1) + outline.corner(2)) * (1.0f / 3), axes) + outline.origin();
         normal = axes.up;
         *path_node = ~outline.path_node;
     }

@@ -24,13 +24,6 @@ inline bool is_fighting(const PlayerRecord& player)
 
 inline bool are_enemies(s32 car, s32 other) { return car != other && car_teams[car] != car_teams[other]; }
 
-inline Vec3 seen_in(const Mat3& axes, const Vec3& way)
-{
-    Vec3 seen{};
-    mat3_transpose_transform_vec3(way, seen, axes);
-    return seen;
-}
-
 inline Vec3 place_on(const PlayerRecord& player, const Vec3& offset)
 {
     const auto& [right, up, forward] = player.orientation;

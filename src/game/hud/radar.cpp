@@ -34,8 +34,7 @@ GAME_ROUTINE(0x80108DA8, HudResult, draw_hud_radar)(HudElement& element)
 
 static HudPlace place_on_radar(const PlayerRecord& other, const PlayerRecord& viewer)
 {
-    Vec3 seen{};
-    mat3_transpose_transform_vec3(other.position - viewer.position, seen, viewer.orientation);
+    const Vec3 seen = into_axes(other.position - viewer.position, viewer.orientation);
     const f32 scale = track_mirror_flag ? mirrored_radar_scale : radar_scale;
     const f32 aside = track_mirror_flag ? -seen.x : seen.x;
     return {truncate(aside * scale * f32(radar_width) + f32(radar_width / 2)),

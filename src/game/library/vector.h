@@ -61,8 +61,23 @@ extern Routine<void(const Mat3& from, Mat3& to, f32 factor)> mat3_scale;
 extern Routine<void(const Mat3& from, Mat3& to, f32 right, f32 up, f32 forward)> mat3_scale_rows;
 extern Routine<void(const Vec3& direction, Mat3& matrix)> mat3_from_direction;
 
+// The same way, told in the axes of a body, or in those around it.
 extern Routine<void(const Vec3& v, Vec3& result, const Mat3& axes)> mat3_transform_vec3;            // out of these axes
 extern Routine<void(const Vec3& v, Vec3& result, const Mat3& axes)> mat3_transpose_transform_vec3;  // into them
 extern Routine<void(const Vec3& v, Vec3& result, const Mat3& axes)> mat3_transform_vec3_flip_x;     // out, in a mirrored world
+
+inline Vec3 into_axes(const Vec3& v, const Mat3& axes)
+{
+    Vec3 result{};
+    mat3_transpose_transform_vec3(v, result, axes);
+    return result;
+}
+
+inline Vec3 out_of_axes(const Vec3& v, const Mat3& axes)
+{
+    Vec3 result{};
+    mat3_transform_vec3(v, result, axes);
+    return result;
+}
 
 }

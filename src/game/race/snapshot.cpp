@@ -67,8 +67,7 @@ static void copy_pose(CarRecord& car, PlayerRecord& player)
     lean_body(car, player);
     for (s32 w = 0; w < 4; ++w) {
         player.mount[w] = car.physics->mount[w];
-        mat3_transform_vec3(player.mount[w], player.world_mount[w], player.orientation);
-        player.world_mount[w] += player.position;
+        player.world_mount[w] = out_of_axes(player.mount[w], player.orientation) + player.position;
     }
 }
 

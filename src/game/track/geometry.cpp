@@ -140,13 +140,6 @@ static Hit outline_test(const Outline& outline, const Vec3& point, const auto& i
     return Hit::Inside;
 }
 
-static Vec3 in_frame(const Vec3& point, const Vec3& origin, const Mat3& frame)
-{
-    Vec3 local;
-    mat3_transpose_transform_vec3(point - origin, local, frame);
-    return local;
-}
-
 GAME_ROUTINE(0x800AD734, Hit, polygon_segment_test, a3, s1, s2, fp, s3, s5, s6, s7, f24)
 (const TrackPolygon& polygon, const Vec3& start, const Vec3& end, Mat3& frame, Vec3& hit, u16& path_node, s32 exact,
  Vec3& to_edge, f32 squared_radius)
@@ -155,9 +148,9 @@ GAME_ROUTINE(0x800AD734, Hit, polygon_segment_test, a3, s1, s2, fp, s3, s5, s6, 
     const Outline outline(polygon);
     path_node = outline.path_node;
 
-    const Vec3 origin = outline.origin(), from = in_frame(start, origin, frame);
+    const Vec3 origin = outline.origin(), from = into_axes(start - origin, frame);
     if (from.y < 0) return Hit::None;
-    const Vec3 to = in_frame(end, origin, frame), line = to - from;
+    const Vec3 to = into_axes(end - origin, frame), line = to - from;
     if (to.y > 0) return Hit::None;
 
     Vec3 crossing = line.y < 0 ? from - line * (from.y / line.y) : from;
@@ -166,9 +159,7 @@ GAME_ROUTINE(0x800AD734, Hit, polygon_segment_test, a3, s1, s2, fp, s3, s5, s6, 
         return exact <= 0 && edge_distance_xz(edge, offset, to_edge, squared_radius);
     });
     if (result == Hit::None) return result;
-    Vec3 offset;
-    mat3_transform_vec3(crossing, offset, frame);
-    hit = origin + offset;
+    hit = origin + out_of_axes(crossing, frame);
     return result;
 }
 
@@ -179,7 +170,7 @@ GAME_ROUTINE(0x800C3AD0, Hit, polygon_probe_test, s4, s2, s0, s7, s5, fp, f20, s
     const Outline outline(polygon);
     path_node = outline.path_node;
     unpack_q14_matrix(frame, polygon.packed_frame());
-    local = in_frame(point, outline.origin(), frame);
+    local = into_axes(point - outline.origin(), frame);
     if (local.y <= lowest || local.y > height) return Hit::None;
 
     const Hit result = outline_test(outline, local, [](s32 number, const Vec3& edge, const Vec3& offset) {
@@ -189,7 +180,7 @@ GAME_ROUTINE(0x800C3AD0, Hit, polygon_probe_test, s4, s2, s0, s7, s5, fp, f20, s
     if (result == Hit::None) return result;
     height = local.y;
     if (!earlier || !polygon.is_wall()) return result;
-    const f32 earlier_height = in_frame(*earlier, outline.origin(), frame).y;
+    const f32 earlier_height = into_axes(*earlier - outline.origin(), frame).y;
     return earlier_height <= height || earlier_height < lowest_earlier_height ? Hit::None : result;
 }
 

@@ -36,9 +36,10 @@ GAME_ROUTINE(0x800ACBC4, void, vec3_lerp)(const Vec3& from, const Vec3& to, f32 
     result = from * (1 - part) + to * part;
 }
 
-static f32 between(f32 from, f32 to, f32 part) { return from * (1 - part) + to * part; }
+// In the last bit this is not from + (to - from) * part, and recorded races are driven on these roads.
+static f32 mix(f32 from, f32 to, f32 part) { return from * (1 - part) + to * part; }
 
-static Vec3 between(const Vec3& from, const Vec3& to, f32 part)
+static Vec3 mix(const Vec3& from, const Vec3& to, f32 part)
 {
     Vec3 result;
     vec3_lerp(from, to, part, result);
@@ -63,8 +64,8 @@ GAME_ROUTINE(0x800ACC18, void, track_path_position)(const TrackPolygon&, u16 nod
     const f32 across = place.x > 0 ? 0.5f + 0.5f * place.x / start.right_edge.at(place.z)
                                    : 0.5f - 0.5f * place.x / start.left_edge.at(place.z);
 
-    const auto ahead_at = [&](const TrackPathNode& line) { return between(line.left_ahead, line.right_ahead, across); };
-    const Vec3 ahead = between(ahead_at(start), ahead_at(end), along), right = between(start.across, end.across, along);
+    const auto ahead_at = [&](const TrackPathNode& line) { return mix(line.left_ahead, line.right_ahead, across); };
+    const Vec3 ahead = mix(ahead_at(start), ahead_at(end), along), right = mix(start.across, end.across, along);
     const Vec3 up = cross(ahead, right);
     frame = {right, up, ahead};
 
@@ -72,10 +73,10 @@ GAME_ROUTINE(0x800ACC18, void, track_path_position)(const TrackPolygon&, u16 nod
     const auto place_on = [&](const TrackPathNode& line) {
         return line.position + line.across * (line.width * (across - 0.5f));
     };
-    const f32 first = between(start.left_rise, start.right_rise, across), last = between(end.left_rise, end.right_rise, across);
+    const f32 first = mix(start.left_rise, start.right_rise, across), last = mix(end.left_rise, end.right_rise, across);
     const f32 square = along * along;
     const f32 bulge = length * ((first - last) * (square * along) - (2 * first - last) * square + first * along);
-    frame_point_to_local(local, frame, point, between(place_on(start), place_on(end), along) - up * bulge);
+    frame_point_to_local(local, frame, point, mix(place_on(start), place_on(end), along) - up * bulge);
 }
 
 static void turn_over(Mat3& frame) { mat3_rotate_z_sincos(0, -1, frame); }
@@ -106,8 +107,8 @@ GAME_ROUTINE(0x800AD128, void, track_tube_position)
     frame_point_to_local(place, start.frame, point, start.position);
 
     const f32 along = (place.z < 0 ? 0 : std::min(place.z, start.length)) / start.length;
-    const f32 band = between(start.half_band, end.half_band, along);
-    const f32 radius = between(start.half_width, end.half_width, along) - band - wall_thickness;
+    const f32 band = mix(start.half_band, end.half_band, along);
+    const f32 radius = mix(start.half_width, end.half_width, along) - band - wall_thickness;
 
     // From the middle of the tube.
     const bool upright = frame.up.y >= 0;

@@ -23,9 +23,7 @@ GAME_ROUTINE(0x800FEA00, s32, start_directional_sound)(s32 sound, s32 car, const
 {
     if (!race_sounds_enabled || car_slots[car].control != Control::Player) return no_sound;
     if (sound == undirected_sound) return start_race_sound_locked(sound, car, sound_replaces, priority, 1, 0, 0);
-    Vec3 seen{};
-    mat3_transpose_transform_vec3(place - players[car].position, seen, players[car].orientation);
-    const u32 direction = direction_of(seen);
+    const u32 direction = direction_of(into_axes(place - players[car].position, players[car].orientation));
     return start_race_sound_locked(sound, car, sound_replaces, priority, 1, direction_pans[direction],
                                    direction_spans[direction]);
 }

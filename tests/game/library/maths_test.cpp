@@ -118,13 +118,10 @@ TEST_F(Maths, DirectionsBecomeAxes)
         EXPECT_NEAR(dot(cross(right, up), forward), 1, 1e-5);
 
         const Vec3 v = vector();
-        Vec3 inside{}, back{};
-        mat3_transpose_transform_vec3(v, inside, axes);
-        mat3_transform_vec3(inside, back, axes);
-        EXPECT_NEAR(vec3_length(back - v), 0, 1e-4);
+        EXPECT_NEAR(vec3_length(out_of_axes(into_axes(v, axes), axes) - v), 0, 1e-4);
 
+        const Vec3 back = out_of_axes({-v.x, v.y, v.z}, axes);
         Vec3 mirrored{};
-        mat3_transform_vec3({-v.x, v.y, v.z}, back, axes);
         mat3_transform_vec3_flip_x(v, mirrored, axes);
         EXPECT_NEAR(vec3_length(mirrored - Vec3{-back.x, back.y, back.z}), 0, 1e-5);
     }

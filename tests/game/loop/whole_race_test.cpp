@@ -40,7 +40,7 @@ HostInput drive(s32 number)
     for (s32 point = 1; point < lane.point_count; ++point)
         if (vec3_length(way_to(point)) < vec3_length(way_to(nearest))) nearest = point;
 
-    const Vec3 aim = to_car_axes(car, way_to(nearest + 2));
+    const Vec3 aim = into_axes(way_to(nearest + 2), car.orientation);
     const bool is_too_fast = car.speed > 0.9f * f32(lane.points[(nearest + 1) % lane.point_count].speed);
     return {.buttons = is_too_fast ? pad_b : pad_a,
             .stick_x = std::cbrt(std::clamp(3 * std::atan2(aim.x, aim.z), -1.0f, 1.0f))};

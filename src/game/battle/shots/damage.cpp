@@ -28,7 +28,7 @@ GAME_ROUTINE(0x8038D3A4, void, apply_player_damage)(PlayerRecord& attacker, Play
 static bool ram_faces(const PlayerRecord& player, const Vec3& direction, f32 angle)
 {
     if (player.weapon != weapon::ram) return false;
-    const Vec3 way = seen_in(player.orientation, direction);
+    const Vec3 way = into_axes(direction, player.orientation);
     return std::abs(fast_atan2f(way.x, way.z)) < angle;
 }
 
@@ -78,7 +78,7 @@ static void push_away(const PlayerRecord& player, Vec3 direction, f32 share)
 {
     vec3_normalize_in_place(direction);
     const Vec3 force = direction * damage_rules->wave_force + Vec3{0, damage_rules->wave_lift, 0};
-    const Vec3 push = seen_in(player.orientation, force * share);
+    const Vec3 push = into_axes(force * share, player.orientation);
     cars[player.car].external_force += push;
     cars[player.car].external_torque += {push.x, 0, push.z};
 }

@@ -57,7 +57,7 @@ GAME_ROUTINE(0x8038F568, void, update_player_aim)(PlayerRecord& shooter)
     f32 nearest = sight_range, yaw = 0, pitch = 0;
     for (const PlayerRecord& target : fighters()) {
         if (!are_enemies(shooter.car, target.car) || !is_fighting(target)) continue;
-        const Vec3 way = seen_in(shooter.orientation, target.position - shooter.position - lift);
+        const Vec3 way = into_axes(target.position - shooter.position - lift, shooter.orientation);
         if (!(std::abs(way.x) <= 0.5f * way.z && std::abs(way.y) <= way.z && way.z <= nearest)) continue;
         nearest = way.z;
         yaw = fast_atan2f(way.x, way.z);

@@ -79,7 +79,7 @@ GAME_ROUTINE(0x8038DDDC, void, steer_homing_shot)(ModeShot& shot)
     std::optional<Vec3> goal;
     for (const PlayerRecord& target : fighters()) {
         if (!are_enemies(shot.owner, target.car) || !is_fighting(target)) continue;
-        const Vec3 way = seen_in(shot.orientation, target.position - shot.position);
+        const Vec3 way = into_axes(target.position - shot.position, shot.orientation);
         const f32 distance = vec3_length(way);
         if (std::abs(way.x) <= way.z && std::abs(way.y) <= way.z && distance < nearest) nearest = distance, goal = way;
     }
@@ -138,9 +138,9 @@ static void strike(ModeShot& shot, Ptr<PlayerRecord> victim)
 // It leaves the surface with that share of the speed at which it came, and the extra.
 static void bounce(ModeShot& shot, const Mat3& surface, f32 share, f32 extra = 0)
 {
-    Vec3 velocity = seen_in(surface, shot.velocity);
+    Vec3 velocity = into_axes(shot.velocity, surface);
     velocity.y = -velocity.y * share + extra;
-    mat3_transform_vec3(velocity, shot.velocity, surface);
+    shot.velocity = out_of_axes(velocity, surface);
 }
 
 static void bounce_grenade(ModeShot& grenade, const Mat3& surface)

@@ -73,8 +73,7 @@ static void show_part(s32 player, s32 number)
 static void aim_lights(const Mat3& car)
 {
     part_lights[1].ambient[0] = truncate(text_pulse * 255);
-    Vec3 direction;
-    mat3_transpose_transform_vec3(light_direction, direction, car);
+    const Vec3 direction = into_axes(light_direction, car);
     for (PartLight& light : part_lights)
         for (s32 i = 0; const f32 length : {direction.x, direction.y, direction.z})
             light.direction[i++] = truncate(length * 10);

@@ -131,14 +131,13 @@ GAME_ROUTINE(0x800EA3F4, void, camera_chase)(PlayerRecord& player, const Vec3& t
 // Where the car is going, in the world. One that reverses is taken as if it went forwards.
 static Vec3 travel_of(const PlayerRecord& player, bool from_ahead)
 {
-    Vec3 own{player.own_velocity.z, player.own_velocity.y, 0}, travel = player.velocity;
+    Vec3 own{player.own_velocity.z, player.own_velocity.y, 0};
     if (player.camera_mode != CameraMode::Reset) {
-        if (from_ahead) travel.y = -travel.y;
-        mat3_transpose_transform_vec3(travel, own, player.orientation);
+        const Vec3& travel = player.velocity;
+        own = into_axes({travel.x, from_ahead ? -travel.y : travel.y, travel.z}, player.orientation);
         own.z = std::abs(own.z);
     }
-    mat3_transform_vec3(own, travel, player.orientation);
-    return travel;
+    return out_of_axes(own, player.orientation);
 }
 
 static Vec3 offset_behind_way(const PlayerRecord& player, f32 speed, f32 distance, f32 height)
@@ -163,7 +162,7 @@ GAME_ROUTINE(0x800E92C8, void, chase_camera_offset, s0, s4, f22, f24)
     if (player.camera_mode == CameraMode::Reset) smoothing = 1 - speed / fast;
     else smoothing = speed >= fast ? 0 : 1 - speed * smoothing_lost_per_speed;
 
-    mat3_transform_vec3({0, height, -distance}, offset, player.orientation);
+    offset = out_of_axes({0, height, -distance}, player.orientation);
     offset.y = std::abs(offset.y);
     if (speed <= crawling) return;
     const Vec3 behind_way = offset_behind_way(player, speed, distance, height);

@@ -31,9 +31,8 @@ void place_on_bumper(PlayerRecord& player, NodeTransform& camera)
 {
     place_car_model_node(player, camera.position, player.body_orientation);
     camera.rotation = player.orientation;
-    Vec3 offset{};
-    mat3_transform_vec3({0, bumper_height + bumper_camera_lift(cars[player.car]), bumper_distance}, offset, camera.rotation);
-    camera.position += offset;
+    const f32 height = bumper_height + bumper_camera_lift(cars[player.car]);
+    camera.position += out_of_axes({0, height, bumper_distance}, camera.rotation);
 }
 
 // What has hit the car along an axis since the last frame.
@@ -55,8 +54,7 @@ void place_in_cockpit(PlayerRecord& player, NodeTransform& camera)
     sway.y = bounce_kept * sway.y - views[player.view].shake;
 
     camera.rotation = player.body_orientation;
-    Vec3 offset{};
-    mat3_transform_vec3(Vec3(cockpit_place) - sway, offset, camera.rotation);
+    const Vec3 offset = out_of_axes(Vec3(cockpit_place) - sway, camera.rotation);
     if (offset.y < 0) camera.position.y -= offset.y * cockpit_lift;
     place_car_model_node(player, camera.position, camera.rotation);
     camera.position += offset;

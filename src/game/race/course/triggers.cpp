@@ -65,8 +65,7 @@ GAME_ROUTINE(0x800BEE2C, void, scan_objects_ahead)(const CarRecord& car, f32& fa
 {
     constexpr f32 half_width = 14, near = 125, far = 225, slowest = 0.75f;
     for (s32 number = 0; number < object_frame_count - 1; ++number) {
-        Vec3 place;
-        mat3_transpose_transform_vec3(object_frames[number].position - car.shown_position, place, car.shown_orientation);
+        const Vec3 place = into_axes(object_frames[number].position - car.shown_position, car.shown_orientation);
         if (place.z >= 0 && place.z <= far && std::abs(place.x) <= half_width)
             factor = std::min(factor, place.z < near ? slowest : 1 - slowing_by_distance * (far - place.z));
     }

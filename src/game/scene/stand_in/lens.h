@@ -14,7 +14,4 @@ struct Lens {
     Mat4 projection(f32 near, f32 far) const;
 };
 
-inline Vec3 into_axes(const Vec3& v, const Mat3& axes) { return {dot(axes.right, v), dot(axes.up, v), dot(axes.forward, v)}; }
-inline Vec3 out_of_axes(const Vec3& v, const Mat3& axes) { return axes.right * v.x + axes.up * v.y + axes.forward * v.z; }
-
 }

@@ -55,9 +55,7 @@ static const TrackListPoint& point_of(const RouteState& route, s32 point) { retu
 
 static Vec3 seen_from(const CarRecord& car, const Vec3& place)
 {
-    Vec3 result{};
-    mat3_transpose_transform_vec3(place - car.shown_position, result, car.shown_orientation);
-    return result;
+    return into_axes(place - car.shown_position, car.shown_orientation);
 }
 
 static Traffic watch_traffic(const CarRecord& car)

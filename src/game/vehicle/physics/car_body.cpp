@@ -34,20 +34,6 @@ extern Routine<void(CarRecord&car)> car_apply_surface_push, car_compute_wheel_fo
     car_apply_steering_assist, car_sum_torques, car_compute_accelerations, car_integrate_velocity;
 extern Routine<void(const CarRecord& car, const Vec3& torque, Vec3& result)> car_scale_by_inverse_inertia;
 
-Vec3 to_car_axes(const CarRecord& car, const Vec3& world)
-{
-    Vec3 result{};
-    mat3_transpose_transform_vec3(world, result, car.orientation);
-    return result;
-}
-
-Vec3 to_world_axes(const CarRecord& car, const Vec3& own)
-{
-    Vec3 result{};
-    mat3_transform_vec3(own, result, car.orientation);
-    return result;
-}
-
 static s32 flight_class(const CarRecord& car)
 {
     return car_flight_classes[car.driver == Driver::Player ? car.index + 1 : 0][car.type];
@@ -141,7 +127,7 @@ GAME_ROUTINE(0x800E23A4, void, car_compute_wheel_forces)(CarRecord& car)
 static void push_in_stream(CarRecord& car, const Vec3& direction, s32 strength)
 {
     const f32 missing_speed = stream_speed * f32(strength) - dot(direction, car.world_velocity);
-    car.external_force += to_car_axes(car, direction * (missing_speed * car.mass));
+    car.external_force += into_axes(direction * (missing_speed * car.mass), car.orientation);
 }
 
 // Carries a car along in streams, on belts and on moving objects.
@@ -169,7 +155,7 @@ GAME_ROUTINE(0x800E1F80, void, car_apply_surface_push)(CarRecord& car)
 
     if (std::ranges::count(carried, true) < 3) {
         if (with_object) vec3_normalize_in_place(motion);
-        const Vec3 push = to_car_axes(car, motion * (car.mass * 30.0f));
+        const Vec3 push = into_axes(motion * (car.mass * 30.0f), car.orientation);
         for (s32 w = 0; w < 4; ++w)
             if (carried[w]) car.wheel_force[w] += push;
     } else {
@@ -202,7 +188,7 @@ GAME_ROUTINE(0x800E1C30, void, car_sum_forces)(CarRecord& car)
     car.world_gravity.y = -(gravity * car.mass);
     const bool sinking = car.world_position.y <= car.last_world_position.y;
     if (car.steered_in_air && sinking) car.world_gravity.y *= flight_gravity[flight_class(car)];
-    car.gravity = to_car_axes(car, car.world_gravity);
+    car.gravity = into_axes(car.world_gravity, car.orientation);
     car.force += car.gravity;
     car.force += car.air_force;
 

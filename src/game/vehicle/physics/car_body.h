@@ -7,9 +7,6 @@ namespace game {
 
 extern Routine<void(CarRecord& car)> car_wheel_step;
 
-Vec3 to_car_axes(const CarRecord& car, const Vec3& world);
-Vec3 to_world_axes(const CarRecord& car, const Vec3& own);
-
 extern Routine<void(CarRecord& car)> car_ground_contact;  // before the forces
 extern Routine<void(CarRecord& car)> car_pose_step;       // after them
 

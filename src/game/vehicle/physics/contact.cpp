@@ -53,13 +53,6 @@ constexpr u32 most_polygons = 0x2008;  // that a cell's list can name
 extern Routine<void(CarRecord& car, const Contact& contact)> car_apply_contact;
 extern Routine<void(CarRecord& car, const TrackPolygon& polygon, Contact& pending)> track_polygon_contact;
 
-static Vec3 into(const Mat3& frame, const Vec3& v)
-{
-    Vec3 result{};
-    mat3_transpose_transform_vec3(v, result, frame);
-    return result;
-}
-
 static void push_out(CarRecord& car, const Vec3& push)
 {
     car.world_position += push;
@@ -76,16 +69,16 @@ GAME_ROUTINE(0x800C36A0, void, car_apply_contact, s1, s2)(CarRecord& car, const 
     push_out(car, contact.frame.up * contact.depth);
     car.state |= car_touches_track;
 
-    const Vec3 velocity = into(contact.frame, to_world_axes(car, car.velocity + cross(car.corner[w], car.angular_velocity)));
+    const Vec3 velocity =
+        into_axes(out_of_axes(car.velocity + cross(car.corner[w], car.angular_velocity), car.orientation), contact.frame);
     const f32 scale = contact_scale / car.mass;
     const bool slippery = polygon.is_wall() || polygon.flags & TrackPolygon::tube;
     const f32 friction = (slippery ? wall_friction : ground_friction) * scale * car.tick_rate;
     const f32 head_on = std::abs(dot(car.orientation.forward, contact.frame.up));
     const f32 damping = car.driver == Driver::Computer ? computer_damping + computer_head_on_damping * head_on
                                                        : player_damping + player_head_on_damping * head_on;
-    Vec3 force{-velocity.x * friction, -velocity.y * scale * car.tick_rate * damping, -velocity.z * friction};
-    mat3_transform_vec3(Vec3(force), force, contact.frame);
-    force = to_car_axes(car, force);
+    const Vec3 braking{-velocity.x * friction, -velocity.y * scale * car.tick_rate * damping, -velocity.z * friction};
+    const Vec3 force = into_axes(out_of_axes(braking, contact.frame), car.orientation);
 
     // A wall that is only grazed doesn't tip a flying car over.
     constexpr f32 grazing = 4000.0f;
@@ -117,10 +110,10 @@ static void touch_surface(CarRecord& car, Surface surface, bool splash_is_heard)
 static Box box_in(const CarRecord& car, const TrackPolygon& polygon, const Vec3& origin, const Mat3& frame)
 {
     const f32 height = polygon.is_wall() ? -3.0f : dot(car.orientation.up, frame.up) >= level_ground ? -0.5f : -4.5f;
-    const Vec3 down = into(frame, car.orientation.up) * height;
+    const Vec3 down = into_axes(car.orientation.up, frame) * height;
     Box box;
     for (u32 i = 0; i < 4; ++i) {
-        box[i] = into(frame, car.world_corner[wheel_of_point[i]] - origin);
+        box[i] = into_axes(car.world_corner[wheel_of_point[i]] - origin, frame);
         box[i + 4] = box[i] + down;
     }
     return box;

@@ -25,18 +25,11 @@ constexpr Global<f32> wrecking_share{0x80124820};  // of what a crash takes
 
 constexpr f32 least_response = 4000, vertical_stiffness = 100;
 
-static Vec3 in_axes(const Vec3& v, const Mat3& axes)
-{
-    Vec3 result{};
-    mat3_transpose_transform_vec3(v, result, axes);
-    return result;
-}
-
 GAME_ROUTINE(0x800FD8DC, void, add_local_push)(CarRecord& car, const Vec3& direction)
 {
     const f32 force = car.wrecked ? wreck_push_force : push_force, squared = dot(direction, direction);
     const Vec3 push = least_squared_direction > squared ? Vec3{force, 0, 0} : direction * (force / game_sqrtf(squared));
-    car.external_force += in_axes(push, car.shown_orientation);
+    car.external_force += into_axes(push, car.shown_orientation);
 }
 
 // A car that is beside the box gets no push along it. One that faces a side is also pushed by its depth in it.
@@ -54,17 +47,16 @@ GAME_ROUTINE(0x800FD9F8, void, push_car_from_box)
 (u32, CarRecord& car, const PushingObject& object, const Vec3& direction, const Vec3& contact)
 {
     const PushingBox& box = *object.box;
-    const Vec3 place = in_axes(car.shown_position - object.position, object.orientation);
+    const Vec3 place = into_axes(car.shown_position - object.position, object.orientation);
     const bool within_x = box.left < place.x && place.x < box.right, within_z = box.back < place.z && place.z < box.front;
     if (within_x && within_z && car.wrecked) return add_local_push(car, direction);
 
-    const Vec3 speed = in_axes(car.shown_velocity - object.velocity, object.orientation);
-    const Vec3 own{response(stiffness_x, speed.x, contact.x, box.left, box.right, within_x, within_z),
-                   vertical_stiffness * speed.y,
-                   response(stiffness_z, speed.z, contact.z, box.back, box.front, within_z, within_x)};
-    Vec3 world{};
-    mat3_transform_vec3(own, world, object.orientation);
-    const Vec3 force = in_axes(world, car.shown_orientation) * (box.mass / ((car.collision_mass + box.mass) * 0.5f));
+    const Vec3 speed = into_axes(car.shown_velocity - object.velocity, object.orientation);
+    const Vec3 push{response(stiffness_x, speed.x, contact.x, box.left, box.right, within_x, within_z),
+                    vertical_stiffness * speed.y,
+                    response(stiffness_z, speed.z, contact.z, box.back, box.front, within_z, within_x)};
+    const f32 share = box.mass / ((car.collision_mass + box.mass) * 0.5f);
+    const Vec3 force = into_axes(out_of_axes(push, object.orientation), car.shown_orientation) * share;
     car.external_force -= force;
 
     const bool wrecks = box_wreck_rule == WrecksEverybody ||

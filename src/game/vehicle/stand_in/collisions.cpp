@@ -58,7 +58,7 @@ static Touch deepest_touch(const CarRecord& first, const CarRecord& second)
 // Never up or down, where one car would climb the other.
 static void strike(CarRecord& car, const Vec3& impulse, f32 lever)
 {
-    Vec3 force = to_car_axes(car, impulse * car.tick_rate);
+    Vec3 force = into_axes(impulse * car.tick_rate, car.orientation);
     force.y = 0.0f;
     car.external_force += force;
     car.external_torque += cross(force, {0.0f, 0.0f, lever * turning_share});

@@ -30,16 +30,16 @@ void square_up(Mat3& axes)
 void carry_contact_points(CarRecord& car)
 {
     for (s32 w = 0; w < 4; ++w) {
-        car.world_mount[w] = car.world_position + to_world_axes(car, car.physics->mount[w]);
-        car.world_corner[w] = car.world_position + to_world_axes(car, car.corner[w]);
+        car.world_mount[w] = car.world_position + out_of_axes(car.physics->mount[w], car.orientation);
+        car.world_corner[w] = car.world_position + out_of_axes(car.corner[w], car.orientation);
     }
 }
 
 GAME_STAND_IN(0x800D0424, void, car_pose_step)(CarRecord& car)
 {
     car.last_world_position = car.world_position;
-    car.world_acceleration = to_world_axes(car, car.acceleration);
-    car.world_velocity = to_world_axes(car, car.velocity);
+    car.world_acceleration = out_of_axes(car.acceleration, car.orientation);
+    car.world_velocity = out_of_axes(car.velocity, car.orientation);
     car.world_position += car.world_velocity * car.tick_length;
 
     const f32 spin = vec3_length(car.angular_velocity);
@@ -49,7 +49,7 @@ GAME_STAND_IN(0x800D0424, void, car_pose_step)(CarRecord& car)
     square_up(car.orientation);  // rounding would wear it out of shape in a long race
     car.rotation += angles;
 
-    car.velocity = to_car_axes(car, car.world_velocity);  // it keeps its direction while the car turns
+    car.velocity = into_axes(car.world_velocity, car.orientation);  // it keeps its direction while the car turns
     carry_contact_points(car);
 }
 

@@ -128,7 +128,7 @@ GAME_STAND_IN(0x800CF69C, void, update_cars_track_progress)()
         // The next point may lie beside the car; the one after it is ahead.
         s32 point = player.main_point;
         for (s32 step = 0; step < 2; ++step) route_next_point(main_route, point, nullptr, point);
-        const Vec3 way = to_car_axes(car, track_routes->main_points[point].place() - car.shown_position);
+        const Vec3 way = into_axes(track_routes->main_points[point].place() - car.shown_position, car.orientation);
         player.bearing = fast_atan2f(way.x, way.z);
     }
 }

@@ -33,7 +33,7 @@ static void resist_turning(CarRecord& car, s64 wheels_down)
 static void level_with_ground(CarRecord& car, Levelling levelling)
 {
     const s64 lowest = std::ranges::min_element(car.clearance) - car.clearance;
-    const Vec3 tilt = cross(to_car_axes(car, car.world_ground_frame[lowest].up), {0.0f, 1.0f, 0.0f});
+    const Vec3 tilt = cross(into_axes(car.world_ground_frame[lowest].up, car.orientation), {0.0f, 1.0f, 0.0f});
     const Vec3 change = tilt * levelling.stiffness - car.angular_velocity * levelling.damping;
     car.external_torque.x += change.x / car.physics->inverse_inertia.x;
     car.external_torque.z += change.z / car.physics->inverse_inertia.z;

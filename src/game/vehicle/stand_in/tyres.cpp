@@ -49,13 +49,13 @@ GAME_STAND_IN(0x800BCEE4, void, wheel_orientation_update)
  const Mat3& ground_frame, Mat3& contact_frame, Vec3& contact_velocity)
 {
     auto& [side, normal, heading] = contact_frame;
-    mat3_transpose_transform_vec3(ground_frame.up, normal, orientation);
+    normal = into_axes(ground_frame.up, orientation);
     const f32 angle = steer_angle * half_lock_speed / (half_lock_speed + std::abs(velocity.z));
     heading = {game_sinf(angle), 0.0f, game_cosf(angle)};
     heading -= normal * dot(heading, normal);
     vec3_normalize_in_place(heading);
     side = cross(normal, heading);
-    mat3_transpose_transform_vec3(velocity + cross(mount, angular_velocity), contact_velocity, contact_frame);
+    contact_velocity = into_axes(velocity + cross(mount, angular_velocity), contact_frame);
 }
 
 // Spins the wheel, and returns how hard it pushes. It reckons with the spin at the tick's end, or long ticks would make it swing.
@@ -91,7 +91,7 @@ GAME_STAND_IN(0x800BCBB8, void, wheel_contact_update)
     const f32 forward_force = roll(wheel, torque, forwards, most_force, car.tick_length);
     wheel.side_slip = load > 0.0f ? sideways : 0.0f;
     wheel.spin_slip = load > 0.0f ? wheel.spin * wheel.radius - forwards : 0.0f;
-    mat3_transform_vec3({side_force, load, forward_force}, force, contact_frame);
+    force = out_of_axes({side_force, load, forward_force}, contact_frame);
 }
 
 }
