@@ -282,7 +282,7 @@ TEST_F(Race, ACarThatLandsAslantFallsOntoItsWheels)
         speed_up(60);
         mat3_rotate_z(roll, car->orientation);
         car->world_position.y = 5;
-        car->velocity = to_car_axes(*car, {0, -60, 60});
+        car->velocity = into_axes({0, -60, 60}, car->orientation);
         drive(0.3f, 1);
         EXPECT_GT(car->orientation.up.y, 0.85f);
     }
@@ -385,6 +385,24 @@ TEST_F(Race, MishapsBringACarBackOrEndItsRace)
             EXPECT_EQ(bool(player->finished), ends);
             EXPECT_TRUE(ends || std::abs(car->world_position.y - 1.2f) < 0.01f);
         }
+}
+
+TEST_F(Race, NothingOfBeforeFollowsACarThatComesBack)
+{
+    const auto drive_again = [&](bool is_spoilt) {
+        line_up(1, 0);
+        drive(3, 1, 0.3f);
+        if (is_spoilt) {
+            const f32 time_scale = car->time_scale;
+            const Ptr<f32> first = address_of(car->force.x), end = address_of(car->crash_force);
+            for (Ptr<f32> word = first; word < end; word = word + 1) *word = NAN;
+            car->time_scale = time_scale;
+        }
+        car_track_step(Placement::Respawn, 0);
+        drive(2, 1, 0.3f);
+        return fingerprint(*car);
+    };
+    EXPECT_EQ(drive_again(true), drive_again(false));
 }
 
 TEST_F(Race, NobodyFleesABattleByTheResetButton)

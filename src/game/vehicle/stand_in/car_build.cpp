@@ -4,7 +4,6 @@
 
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
-#include "game/library/memory.h"
 #include "game/track/queries.h"
 #include "game/track/sections.h"
 #include "game/vehicle/car_update.h"
@@ -15,7 +14,6 @@
 
 #include <algorithm>
 #include <ranges>
-#include <tuple>
 
 namespace game {
 
@@ -49,12 +47,25 @@ f32 tyre_grip(const CarRecord& car, const CarWheelState& wheel)
     return grip * (is_loose(car.surface[w]) ? 0.6f + 0.4f * car.grip : tyres_of(car).road_grip);
 }
 
-// All that the physics works on starts anew, also what has become no number.
+// Each tick goes on from this. It may have become no number; all else is worked out anew.
 static void stop(CarRecord& car)
 {
-    const auto kept = std::pair(car.wing_sound, car.time_scale);
-    game_memset(address_of(car.force), 0, offsetof(CarRecord, crash_force) - offsetof(CarRecord, force));
-    std::tie(car.wing_sound, car.time_scale) = kept;
+    car.velocity = car.angular_velocity = car.rotation = {};
+    car.world_velocity = car.world_acceleration = car.world_gravity = {};
+    car.external_force = car.last_external_force = car.external_torque = {};
+    car.most_collision_force = car.least_collision_force = car.most_external_force = car.least_external_force = {};
+    car.speed = car.axle_speed = car.engine_speed = 0.0f;
+    car.gear = neutral_gear;
+    car.steered_in_air = 0;
+    for (s32 w = 0; w < 4; ++w) {
+        car.wheel[w].spin = 0.0f;
+        car.wheel[w].state = 0;
+        car.wheel_force[w] = {};
+        car.clearance[w] = 0.0f;
+        car.surface[w] = Surface::Road;
+        car.ground_cell[w] = nullptr;
+        car.ground_polygon[w] = car.ground_look[w] = car.ground_pace[w] = car.ground_id[w] = 0;
+    }
     car.wrecked = car.rolls_over = car.reset_by_button = car.reset_by_surface = 0;
     car.next_shift_time = 0.0f;
     car.state &= ~car_blinks;
