@@ -192,7 +192,7 @@ TEST_F(Arenas, ASpinIsShownAndScored)
         EXPECT_TRUE(icons_of(0, "SPIN").empty());
 
         ASSERT_TRUE(pass_until([] { return trick_scores[1].total > 0; }, 4));
-        EXPECT_EQ(trick_scores[1].total, 10 * (1 + 7)) << "for a second kind, and without wings";
+        EXPECT_EQ(trick_scores[1].total, 10 * (1 + 1 + 7)) << "more for a second kind, and without wings";
         ASSERT_TRUE(reach(state_race_menu, 10));
         EXPECT_EQ(standings[0], 1);
         EXPECT_TRUE(icons_of(1, "SPIN").empty());

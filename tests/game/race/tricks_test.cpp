@@ -28,7 +28,6 @@ protected:
         clock_frame_seconds = frame;
         cars[0].scripted_step = cars[1].scripted_step = -1;
         clear_player_race_states();
-        post_trick_event(Trick::Landing, 1);  // a race's first combo begins without a multiplier
     }
 
     static TrickScore& score() { return trick_scores[1]; }

@@ -127,6 +127,10 @@ GAME_ROUTINE(0x800C3578, void, reset_trick_state)(s32 player)
 GAME_ROUTINE(0x800C3614, void, clear_player_race_states)()
 {
     game_memset(trick_scores, 0, trick_scores.size() * sizeof(TrickScore));
+    for (TrickScore& score : trick_scores) {
+        score.last_event = Trick::Landing;  // or a back flip that comes first would be no change
+        score.multiplier = 1;
+    }
     for (u32 player = 0; player < trick_states.size(); ++player) forget_running_tricks(s32(player));
     idle_seconds = 0;
     scoring_is_over = 0;
