@@ -65,7 +65,7 @@ static void show_shield(ShieldNode& shield, PlayerRecord& player)
     mat3_copy(player.orientation, axes);
     mat3_rotate_x(player.shield_angle, axes);
     mat3_scale(axes, axes, player.shield_scale);
-    player.shield_angle -= shield_rules->spin;
+    player.shield_angle -= shield_rules->spin * console_frames();
 
     if (!Node(shield.node))
         shield.node =

@@ -11,7 +11,7 @@ constexpr u32 battle_shield_is_full = 0x4, battle_shield_shrinks = 0x10;  // amo
 enum : s8 { fade_none, fade_out, fade_in, fade_done };
 
 struct ShieldRules {
-    f32 spin;                    // in each frame
+    f32 spin;                    // in each frame of the console
     f32 growth, growth_seconds;  // of a step
     f32 least_scale, loss, loss_seconds, first_loss_seconds;
 };

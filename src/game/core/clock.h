@@ -14,6 +14,9 @@ inline constexpr Global<f32[2]> tick_lengths{0x8002D4C8};  // at 50 and at 60 Hz
 inline constexpr Global<s32> clock_frame_ticks{0x8002EB98};  // at most 5, however long it took
 inline constexpr Global<f32> clock_frame_seconds{0x8002EB94};
 
+// The same in frames of the console, which draws 30 a second. What a cartridge says "for each frame" is meant for these.
+inline f32 console_frames() { return 30 * clock_frame_seconds; }
+
 extern Routine<void()> game_clock_init;
 extern Routine<void()> game_clock_update;  // at the start of each frame
 

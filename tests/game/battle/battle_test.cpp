@@ -191,6 +191,33 @@ TEST_F(Battle, AMissileThatSeeksForLongKeepsItsAxesSquare)
     EXPECT_LT(vec3_length(cross(right, up) - forward), 0.02f);
 }
 
+TEST_F(Battle, WeaponsWorkTheSameAtEveryFrameRate)
+{
+    for (const f32 frame_rate : {30.0f, 60.0f, 144.0f}) {
+        SCOPED_TRACE(frame_rate);
+        clock_frame_seconds = 1 / frame_rate;
+        start_battle();
+        put_car(1, 1300, 1500);
+        const Ptr<ModeShot> missile = fire(0, weapon::missile);
+        run_seconds(0.5f);
+        EXPECT_NEAR(std::atan2(missile->orientation.forward.x, missile->orientation.forward.z), 0.5f * 30 * 0.035f, 0.04f);
+
+        put_car(1, 600, 1500);
+        players[0].aim_yaw = 0;
+        arm(0, weapon::cannon);
+        run_seconds(0.5f);
+        EXPECT_NEAR(players[0].aim_yaw, 0.5f * 30 * 0.012f, 0.013f);
+
+        arm(2, weapon::mine);
+        run_battle(2);
+        players[2].velocity = {0, 0, 60};
+        const Ptr<ModeShot> mine = fire(2, weapon::mine);
+        const f32 start = mine->position.z;
+        run_seconds(0.9f);
+        EXPECT_NEAR(mine->position.z - start, 28, 2);
+    }
+}
+
 TEST_F(Battle, OnlyTheMachineGunFiresWhileTheButtonIsHeld)
 {
     player_inputs[0].input.held = player_inputs[1].input.held = fire_button;

@@ -44,11 +44,11 @@ void drop_weapon(s32 car)
     player.ammunition = weapon::never_runs_out;
 }
 
-// As the game does: it goes by a step in each frame, and so wavers around its goal.
+// As the game does: it always goes a whole step, and so wavers around its goal.
 static void step_towards(f32 goal, f32& angle, f32 down, f32 up)
 {
-    if (angle > goal) angle -= down;
-    else if (angle < goal) angle += up;
+    if (angle > goal) angle -= down * console_frames();
+    else if (angle < goal) angle += up * console_frames();
 }
 
 GAME_ROUTINE(0x8038F568, void, update_player_aim)(PlayerRecord& shooter)

@@ -16,7 +16,7 @@ inline constexpr Global<Vec3[weapon::count]> muzzles{0x80394B08};
 
 inline constexpr Global<s32[weapon::count]> shot_sounds{0x803942C0};
 
-// In radians for each frame.
+// In radians for each frame of the console.
 struct AimSteps {
     f32 left, right, pitch;
 };

@@ -1,5 +1,6 @@
 #include "game/battle/shots/shot_looks.h"
 
+#include "game/core/clock.h"
 #include "game/library/rotations.h"
 #include "game/race/car_look/shadows.h"
 #include "game/scene/models.h"
@@ -68,7 +69,7 @@ GAME_ROUTINE(0x8038D200, void, update_shot_visual, a0, s1)(Axes wanted, ModeShot
     if (wanted == Axes::OfShot) mat3_copy(shot.orientation, axes);
     if (wanted == Axes::Upright) mat3_copy(initial_rotation, axes);
     axes.forward *= length_share(shot);
-    if (shot.flags & ModeShot::has_bounced) mat3_rotate_x(shot_look_rules->mine_tumble, axes);
+    if (shot.flags & ModeShot::has_bounced) mat3_rotate_x(shot_look_rules->mine_tumble * console_frames(), axes);
 }
 
 void show_shot(ModeShot& shot)

@@ -18,7 +18,7 @@ inline constexpr Global<Pool> shot_visuals{0x80394F70}, impacts{0x8039A5F8};
 // A young shot is drawn shorter, or its tail would reach back through its car.
 struct ShotLookRules {
     f32 length_after_hit, young_shell_length;
-    f32 mine_tumble;  // in each frame, once it has bounced
+    f32 mine_tumble;  // in each frame of the console, once it has bounced
 };
 inline constexpr Global<ShotLookRules> shot_look_rules{0x80394DB8};
 

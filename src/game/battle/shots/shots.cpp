@@ -84,8 +84,9 @@ GAME_ROUTINE(0x8038DDDC, void, steer_homing_shot)(ModeShot& shot)
         if (std::abs(way.x) <= way.z && std::abs(way.y) <= way.z && distance < nearest) nearest = distance, goal = way;
     }
     if (!goal) return;
-    mat3_rotate_y(goal->x > 0 ? missile_turns->right : missile_turns->left, shot.orientation);
-    mat3_rotate_x(goal->y > 0 ? missile_turns->up : missile_turns->down, shot.orientation);
+    const f32 frames = console_frames();
+    mat3_rotate_y(frames * (goal->x > 0 ? missile_turns->right : missile_turns->left), shot.orientation);
+    mat3_rotate_x(frames * (goal->y > 0 ? missile_turns->up : missile_turns->down), shot.orientation);
 }
 
 // For this frame.
@@ -96,11 +97,13 @@ static Vec3 next_velocity(ModeShot& shot)
     const Vec3& forward = shot.orientation.forward;
     switch (shot.kind) {
     case weapon::grenade: shot.velocity.y -= gravity * heavy_fall * seconds; return shot.velocity;
-    case weapon::mine:
+    case weapon::mine: {
+        const f32 kept_share = std::pow(f32(flight_rules->mine_speed_share), console_frames());
         shot.velocity.y -= gravity * seconds;
-        shot.velocity.x *= flight_rules->mine_speed_share;
-        shot.velocity.z *= flight_rules->mine_speed_share;
+        shot.velocity.x *= kept_share;
+        shot.velocity.z *= kept_share;
         return shot.velocity;
+    }
     case weapon::missile:
         steer_homing_shot(shot);
         shot.speed() += (missile_cruising_speed - shot.speed()) * seconds;

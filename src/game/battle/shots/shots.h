@@ -64,14 +64,14 @@ constexpr f32 sight_range = 2000;  // of who aims, and of a missile
 constexpr f32 heavy_fall = 2.5f;   // times gravity
 constexpr f32 long_cooldown = 1;
 
-// In radians for each frame.
+// In radians for each frame of the console.
 struct MissileTurns {
     f32 right, left, up, down;
 };
 inline constexpr Global<MissileTurns> missile_turns{0x80394DE4};
 
 struct FlightRules {
-    f32 mine_speed_share;  // which it keeps in each frame
+    f32 mine_speed_share;  // which it keeps in each frame of the console
     f32 rocket_lingers, shot_lingers;
     f32 mine_bounce, grenade_bounce;
     f32 share_past_ram;
