@@ -125,7 +125,7 @@ static void draw_on_plates()
     select_font_locked(large_font);
     for (s32 mode = 0; mode < mode_count; ++mode) {
         if (!mode_is_available(mode) || !begin_words(items[mode], label_bounds->by_slide())) continue;
-        const auto [x, y] = words_place(items[mode], 45);
+        const auto [x, y] = label_place(items[mode].transform.position, 0, -45);
         draw_text(x, y, grouped_text(row_texts, mode));
     }
 }

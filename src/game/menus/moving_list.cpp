@@ -1,6 +1,22 @@
 #include "game/menus/moving_list.h"
 
+#include "game/core/race_rules.h"
+#include "game/text/text_style.h"
+
 namespace game {
+
+constexpr f32 usual_depth = 300, label_lead = 10;
+
+LabelPlace ListLayout::place_beside(const Vec3& point, s32 view, f32 pixels_to_the_right) const
+{
+    return label_place(point, view, scale * (view_count > 1 ? 0.5f : 1) * pixels_to_the_right * usual_depth / depth);
+}
+
+LabelPlace ListLayout::begin_label(const Vec3& point, s32 view, f32 pixels_to_the_right) const
+{
+    draw2d_set_depth_from_distance(point.z - label_lead);
+    return place_beside(point, view, pixels_to_the_right);
+}
 
 MovingList::MovingList(const ListLayout& layout, u32 colour, bool snap, f32 chosen_y, s32 rows_above_chosen, u32 views)
     : layout(layout),

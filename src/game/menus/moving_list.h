@@ -1,7 +1,7 @@
 // A column that may be longer than its room: it scrolls, and its rows fade beyond its ends. Rows can have a second plate.
 #pragma once
 
-#include "game/menus/column.h"
+#include "game/menus/words.h"
 
 namespace game {
 
@@ -10,6 +10,10 @@ struct ListLayout {
 
     f32 pitch() const { return scale * spacing; }
     f32 height_of_chosen(s32 row, s32 rows) const { return chosen_row_height(row, rows, top, bottom, pitch()); }
+
+    // Pixels as they are in a single view of the usual column.
+    LabelPlace place_beside(const Vec3& point, s32 view, f32 pixels_to_the_right) const;
+    LabelPlace begin_label(const Vec3& point, s32 view, f32 pixels_to_the_right) const;  // texts then lie just before the point
 };
 
 // One frame's movement. Rows are added from the top; their places to the side count from the column's, and grow with its scale.

@@ -2,27 +2,12 @@
 
 #include "game/core/race_rules.h"
 #include "game/scene/viewports.h"
-#include "game/text/text_style.h"
 
 namespace game {
-
-constexpr f32 usual_depth = 300, label_lead = 10;
 
 MovingList ViewColumn::move(s32 view, u32 colour, s32 chosen_line, s32 lines, bool snap) const
 {
     return {list, colour, snap, list.height_of_chosen(chosen_line, lines), chosen_line, 1u << view};
-}
-
-LabelPlace ViewColumn::place_beside(const Vec3& point, s32 view, f32 pixels) const
-{
-    const LabelPlace place = label_place(point, view);
-    return {truncate(f32(place.x) + list.scale * (view_count > 1 ? 0.5f : 1) * pixels * usual_depth / list.depth), place.y};
-}
-
-LabelPlace ViewColumn::begin_label(const Vec3& point, s32 view, f32 pixels) const
-{
-    draw2d_set_depth_from_distance(point.z - label_lead);
-    return place_beside(point, view, pixels);
 }
 
 void show_in_view(const MenuItem& item, s32 view, bool shown)

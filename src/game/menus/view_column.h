@@ -2,7 +2,6 @@
 #pragma once
 
 #include "game/menus/moving_list.h"
-#include "game/menus/words.h"
 
 namespace game {
 
@@ -11,10 +10,6 @@ struct ViewColumn {
     ListLayout list;
 
     MovingList move(s32 view, u32 colour, s32 chosen_line, s32 lines, bool snap) const;  // for this frame
-
-    // Where a point is on the screen, and so many pixels beside it in a single view.
-    LabelPlace place_beside(const Vec3& point, s32 view, f32 pixels) const;
-    LabelPlace begin_label(const Vec3& point, s32 view, f32 pixels) const;  // texts then lie just before the point
 };
 
 void show_in_view(const MenuItem& item, s32 view, bool shown);  // and in no other

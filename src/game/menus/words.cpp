@@ -10,17 +10,11 @@ namespace game {
 constexpr Global<u32[2]> menu_pulse_colours{0x801146BC};
 constexpr f32 faint = 128, opaque = -1;
 
-LabelPlace label_place(const Vec3& point, s32 view)
+LabelPlace label_place(const Vec3& point, s32 view, f32 pixels_to_the_right)
 {
     const Local<ScreenPoint> screen(1);
     point_to_view_space(view, point, views[view], nullptr, *screen);
-    return {screen->x, screen->y};
-}
-
-LabelPlace words_place(const MenuItem& plate, f32 pixels_to_the_left)
-{
-    const auto [x, y] = label_place(plate.transform.position);
-    return {truncate(f32(x) - pixels_to_the_left), y};
+    return {truncate(f32(screen->x) + pixels_to_the_right), screen->y};
 }
 
 static void set_style(f32 alpha, bool pulses)

@@ -8,8 +8,7 @@ namespace game {
 struct LabelPlace {
     s32 x, y;
 };
-LabelPlace label_place(const Vec3& point, s32 view = 0);
-LabelPlace words_place(const MenuItem& plate, f32 pixels_to_the_left);
+LabelPlace label_place(const Vec3& point, s32 view = 0, f32 pixels_to_the_right = 0);
 
 inline bool lies_between(f32 value, f32 lower, f32 upper) { return value > lower && value < upper; }
 

@@ -103,9 +103,10 @@ static void draw_option(s32 player, Option option)
     const MenuRow& row = items[player][option];
     const PlateLimits& limits = plate_limits;
     if (!begin_words(row, SlideBounds{limits.labels.from, limits.labels.to, limits.pulsing_from})) return;
-    const auto [x, y] = drum->begin_label(row.transform.position, player, -45);
+    const auto [x, y] = drum->list.begin_label(row.transform.position, player, -45);
     draw_text(x, y, grouped_text(view_count == 1 ? option_names : short_option_names, option));
-    draw_value(player, option, drum->place_beside(items[player][FirstValue + s32(option)].transform.position, player, -50));
+    draw_value(player, option,
+               drum->list.place_beside(items[player][FirstValue + s32(option)].transform.position, player, -50));
 }
 
 static void draw_ready(s32 player)

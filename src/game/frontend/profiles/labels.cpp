@@ -18,15 +18,12 @@ extern Routine<void(s32 player)> draw_player_profile_menu, draw_player_delete_me
 static s32 by_players(s32 one, s32 two, s32 more) { return player_count == 1 ? one : player_count == 2 ? two : more; }
 static const Area& area_of(s32 player) { return areas[player_count - 1][player]; }
 
-// Just before the item's plate, and so far to the left of its middle.
-static LabelPlace place_on(s32 player, const Vec3& point, f32 shift = 0) { return layout->begin_label(point, player, -shift); }
-
 static LabelPlace begin_title(s32 player, s32 font, AlignH alignment)
 {
     select_font_locked(font);
     set_text_color(normal_colour);
     set_text_alignment(alignment, AlignV::Middle);
-    return place_on(player, items[player][Title].transform.position);
+    return layout->list.begin_label(items[player][Title].transform.position, player, 0);
 }
 
 // The files in the rows are counted from the one under the cursor, or else from the end that the cursor is nearer to.
@@ -62,7 +59,7 @@ static Text pak_message(s32 player)
     return status > 0 ? grouped_text(row_texts, PakMessage) : text_bank_strings[pak_status_texts[status - NoController]];
 }
 
-static bool begin_label(s32 player, const MenuRow& item)
+static bool begin_words_on(s32 player, const MenuRow& item)
 {
     return begin_words(item, (steps[player] == Step::Menu ? menu_bounds : deleting_bounds)->by_slide());
 }
@@ -70,11 +67,9 @@ static bool begin_label(s32 player, const MenuRow& item)
 static void draw_row(s32 player, s32 row)
 {
     const MenuRow& item = items[player][row];
-    if (!begin_label(player, item)) return;
-    const LabelPlace at = place_on(player, item.transform.position,
-                                   item.model == message_model ? 0.0f
-                                   : item.model == port_model  ? 65.0f
-                                                               : 45.0f);
+    if (!begin_words_on(player, item)) return;
+    const f32 pixels_to_the_right = item.model == message_model ? 0.0f : item.model == port_model ? -65.0f : -45.0f;
+    const LabelPlace at = layout->list.begin_label(item.transform.position, player, pixels_to_the_right);
     set_text_color(choice_colour(row == current_row(player) && !controls_chosen[player]));
     if (is_file_row(row)) return draw_file(player, row, at);
     if (row == PakMessage) {
@@ -84,8 +79,9 @@ static void draw_row(s32 player, s32 row)
     if ((row == NewProfile && other_player_naming(player)) || (row == DeleteProfile && other_player_deleting(player)))
         set_text_color(shadow_colour);
     draw_text(at.x, at.y, grouped_text(row_texts, row > LastFile ? row - file_rows + 1 : row));
-    if (row == Port)
-        draw_text(place_on(player, items[player][PortPlate].transform.position, 25).x, at.y, pak_names[ports[player]]);
+    if (row != Port) return;
+    const Vec3& value = items[player][PortPlate].transform.position;
+    draw_text(layout->list.begin_label(value, player, -25).x, at.y, pak_names[ports[player]]);
 }
 
 static void draw_rows(s32 player)
@@ -93,8 +89,8 @@ static void draw_rows(s32 player)
     hide_box(player);
     select_font_locked(player_count == 1 ? large_font : small_font);
     for (s32 row = 0; row < row_count; ++row) draw_row(player, row);
-    if (const MenuRow& plate = items[player][ControlsPlate]; begin_label(player, plate)) {
-        const auto [x, y] = place_on(player, plate.transform.position, 45);
+    if (const MenuRow& plate = items[player][ControlsPlate]; begin_words_on(player, plate)) {
+        const auto [x, y] = layout->list.begin_label(plate.transform.position, player, -45);
         draw_text(x, y, text_bank_strings[controls_text]);
     }
 }
@@ -106,8 +102,8 @@ GAME_ROUTINE(0x803A7B58, void, draw_player_profile_menu, s2)(s32 player)
     if (cursors[player] == Guest) {
         select_font_locked(small_font);
         set_text_color(pulsing_colour);
-        const auto [x, y] =
-            place_on(player, {0, player_count == 1 ? 130.0f : 115.0f, items[player][Guest].transform.position.z});
+        const Vec3 above{0, player_count == 1 ? 130.0f : 115.0f, items[player][Guest].transform.position.z};
+        const auto [x, y] = layout->list.begin_label(above, player, 0);
         draw_centred(x, y, text_bank_strings[guest_hint_text]);
     }
     draw_rows(player);

@@ -12,7 +12,7 @@
 
 namespace game::frontend::race_options {
 
-constexpr f32 words_shift = 35;
+constexpr f32 words_x = -35;
 constexpr s32 flat_row_height = 13;
 
 static Text switch_text(bool on) { return grouped_text(switch_texts, on); }
@@ -62,7 +62,7 @@ static Text value_text(s32 option, Text buffer)
 static void draw_words(const MenuRow& plate, const SlideBounds& bounds, Text text)
 {
     if (!text || !begin_words(plate, bounds)) return;
-    const auto [x, y] = words_place(plate, words_shift * layout->scale);
+    const auto [x, y] = label_place(plate.transform.position, 0, words_x * layout->scale);
     draw_text(x, y, text);
 }
 

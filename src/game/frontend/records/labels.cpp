@@ -16,11 +16,9 @@ constexpr s32 label_margin = 4, title_width = 140, name_width = 98, widest_space
 
 extern Routine<void()> draw_profile_list_panel;
 
-// Just before the plate, and so far to the left of its middle.
-static LabelPlace place_on(const MenuItem& plate, f32 shift)
+static LabelPlace begin_label(const MenuItem& plate, f32 pixels_to_the_right)
 {
-    draw2d_set_depth_from_distance(plate.transform.position.z - 10);
-    return words_place(plate, shift * layout->scale * 300 / layout->depth);
+    return layout->begin_label(plate.transform.position, 0, pixels_to_the_right);
 }
 
 static LabelPlace begin_title(AlignH alignment)
@@ -28,7 +26,7 @@ static LabelPlace begin_title(AlignH alignment)
     set_text_alignment(alignment, AlignV::Middle);
     select_font_locked(title_font);
     set_text_color(normal_colour);
-    return place_on(scene[TitlePlate], 0);
+    return begin_label(scene[TitlePlate], 0);
 }
 
 static void draw_message(s32 x, s32 y)
@@ -62,10 +60,10 @@ static void draw_source_row(s32 row)
 {
     if (!begin_words(items[row], source_bounds->by_slide())) return;
     const s32 model = items[row].model;
-    const LabelPlace at = place_on(items[row], model == message_model ? 0.0f : model == port_model ? 65.0f : 45.0f);
+    const LabelPlace at = begin_label(items[row], model == message_model ? 0.0f : model == port_model ? -65.0f : -45.0f);
     if (is_file_row(row)) return draw_file(row, at);
     if (row != PakMessage) draw_text(at.x, at.y, grouped_text(source_texts, row));
-    if (row == Port) draw_text(place_on(items[PortPlate], 25).x, at.y, pak_names[port]);
+    if (row == Port) draw_text(begin_label(items[PortPlate], -25).x, at.y, pak_names[port]);
     if (const s32 status = pak_status[port]; row == PakMessage && status <= 0) {
         set_text_color(shadow_colour);
         draw_centred(at.x, at.y, text_bank_strings[profiles::pak_status_texts[status - profiles::NoController]]);
@@ -83,7 +81,7 @@ GAME_ROUTINE(0x803AA3D8, void, draw_profile_list_panel)()
     for (s32 row = 0; row < source_rows; ++row) draw_source_row(row);
     if (!begin_words(items[ErasePlate], source_bounds->by_slide())) return;
     select_font_locked(plain_font);
-    const LabelPlace at = place_on(items[ErasePlate], 45);
+    const LabelPlace at = begin_label(items[ErasePlate], -45);
     draw_text(at.x, at.y, grouped_text(source_texts, erase_word));
 }
 
@@ -106,9 +104,9 @@ static void draw_page_rows()
     select_font_locked(plain_font);
     for (s32 row = 0; row < page_rows; ++row) {
         if (!begin_words(items[FirstPageRow + row], page_bounds)) continue;
-        const auto [x, y] = place_on(items[FirstPageRow + row], 35);
+        const auto [x, y] = begin_label(items[FirstPageRow + row], -35);
         draw_text(x, y, grouped_text(page_row_texts, row));
-        const s32 value_x = place_on(items[FirstPageValue], 55).x;
+        const s32 value_x = begin_label(items[FirstPageValue], -55).x;
         if (row == SubjectRow) draw_subject(value_x, y);
         else draw_text(value_x, y, grouped_text(page_names, pages[kind]));
     }

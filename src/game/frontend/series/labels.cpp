@@ -20,7 +20,7 @@ constexpr Global<s16> panel_width{0x803B9A86}, panel_height{0x803B9A88}, panel_t
 
 constexpr u32 line_room = 256;
 constexpr s32 box_top = 125, margin = 4, place_font = 5, player_colour = 17;
-constexpr f32 words_shift = 35;
+constexpr f32 words_x = -35;
 
 extern Routine<void(Text line, s32 driver)> format_points_line, format_place_line;
 extern Routine<void(Text line)> format_races_left_line, format_races_run_line;
@@ -121,7 +121,7 @@ static void draw_rows()
     for (s32 row = 0; row < row_count; ++row) {
         if (!begin_words(items[row], label_bounds)) continue;
         const auto draw_on = [](s32 item, Text words) {
-            const auto [x, y] = words_place(items[item], words_shift * layout->scale);
+            const auto [x, y] = label_place(items[item].transform.position, 0, words_x * layout->scale);
             draw_text(x, y, words);
         };
         draw_on(row, grouped_text(row_texts, row));

@@ -66,10 +66,11 @@ static void draw_plates(s32 player)
         set_2d_alpha(f32(plate.alpha));
         set_row_colour(player, row, plate.slide >= limits.pulsing_from);
         const f32 aside = row == Rumble ? -35.0f : row == Defaults ? -55.0f : -45.0f;
-        const auto [x, y] = column->begin_label(plate.transform.position, player, aside);
+        const auto [x, y] = column->list.begin_label(plate.transform.position, player, aside);
         draw_text(x, y, grouped_text(row_texts, row));
         if (row != Rumble) continue;
-        draw_text(column->place_beside(items[player][RumblePlate].transform.position, player, -25).x, y, rumble_text(player));
+        draw_text(column->list.place_beside(items[player][RumblePlate].transform.position, player, -25).x, y,
+                  rumble_text(player));
     }
 }
 
@@ -136,7 +137,7 @@ static void place_picture(HudElement& element, s32 player, s32 line, const MenuR
 {
     element.alpha = most_picture_alpha;
     if (has_items[player]) {
-        const auto [x, y] = column->place_beside(plate.transform.position, player, 75);
+        const auto [x, y] = column->list.place_beside(plate.transform.position, player, 75);
         element.x = x, element.y = y - element.height / 2;
         element.depth = picture_depth;
         element.alpha = std::min<s32>(plate.alpha, most_picture_alpha);
