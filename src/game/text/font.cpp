@@ -74,8 +74,7 @@ GAME_ROUTINE(0x800B3D18, void, build_glyph_table, t0)(bool afresh)
         }
     }
     const Ptr<TextureHeader> first_page = model_texture_headers[page_resource].headers;
-    if (pages[0] != first_page)
-        for (u32 i = 0; i < std::min<u32>(font->pages, pages.size()); ++i) pages[i] = first_page + i;
+    for (u32 i = 0; i < std::min<u32>(font->pages, pages.size()); ++i) pages[i] = first_page + i;
     if (afresh) {
         line_spacing = font->line_spacing;
         letter_spacing = font->letter_spacing;

@@ -1,6 +1,7 @@
 #include "game/core/clock.h"
 #include "game/core/data/files.h"
 #include "game/core/frame.h"
+#include "game/scene/nodes.h"
 #include "game/text/font.h"
 #include "game/text/text.h"
 #include "game/text/text_layer.h"
@@ -10,6 +11,12 @@
 #include "tests/output_of.h"
 
 using namespace game;
+
+namespace game {
+
+extern Routine<void()> release_font_resources;
+
+}
 
 class Fonts : public LoadedGame {
 protected:
@@ -87,6 +94,24 @@ TEST_F(Fonts, FilesAreLoadedOnceAndFollowed)
     select_font(0);
     EXPECT_EQ(measure_text_width(first_text, whole_text), 4 * font->cell_width - 3) << "font 0 has places of one width";
     EXPECT_EQ(measure_text_width(put(first_text, ""), whole_text), -letter_spacing);
+}
+
+// Between two races all fonts are loaded anew, and one may lie where another lay.
+TEST_F(Fonts, EachDrawsByItsOwnPages)
+{
+    const Global<u32> first_page{0x80149820};
+    const Text letters = put(first_text, "ABCDEFGHIJ\nKLMNOPQRST\nUVWXYZabcd\nefghijklmn\nopqrstuvwx\nyz01234567");
+    const auto draw_letters = [&] { set_text_depth(0), draw_text(0, 0, letters); };
+    for (s32 number = 1; number < font_count; ++number) {
+        for (const s32 font : {number - 1, number}) {
+            release_font_resources();
+            unload_scene();
+            select_font(font);
+        }
+        const std::string after_another = written(draw_letters);
+        first_page = 0;
+        EXPECT_EQ(after_another, written(draw_letters)) << number;
+    }
 }
 
 TEST_F(Fonts, TextsAreBrokenAsPythonDoes)
