@@ -102,7 +102,7 @@ void read_settings()
     for (const Range& range : ranges) {
         const s32 value = read_save_setting(profile_of(player_inputs[0]), range.setting);
         const s32 highest = range.setting == Setting::Direction ? steering_mirrored_too : range.highest;
-        setting(range.setting) = value >= 0 && value <= highest ? value : default_setting_value(range.setting);
+        setting(range.setting) = value >= range.lowest && value <= highest ? value : default_setting_value(range.setting);
     }
 }
 
