@@ -61,6 +61,23 @@ TEST_F(PakScreens, TwoPlayersShareAPakButNeverAProfile)
     EXPECT_EQ(notes_on_disk(0), "[DRAVIK: A] A, 3 laps\n[DRAVIK: C] C, 3 laps\n");
 }
 
+TEST_F(PakScreens, WhoDeletesTheOnlyProfileReadsThatItIsGone)
+{
+    namespace profiles = frontend::profiles;
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        create_profiles('A');
+        press(pad_start);
+        for (s32 i = 0; i < 10 && profiles::cursors[0] != profiles::DeleteProfile; ++i) press(pad_down);
+        press_each({pad_a, pad_a, pad_left, pad_a});
+        pass(1);
+        EXPECT_FALSE(open_profiles->first);
+        EXPECT_TRUE(profiles::steps[0] == profiles::Step::Deleting && profiles::delete_done[0]);
+        press(pad_a);
+        EXPECT_TRUE(profiles::steps[0] == profiles::Step::Menu);
+    });
+}
+
 TEST_F(PakScreens, TheNinthProfileIsReachedAndEveryScreenGivesItUpWithItsPak)
 {
     play([&] {

@@ -103,6 +103,17 @@ GAME_ROUTINE(0x80396FA0, void, profile_menu_step, s0)(s32 player)
     }
 }
 
+// Whether the menu of files to delete has to close, for there are none.
+static bool lacks_files(s32 player)
+{
+    if (pak_status[ports[player]] < 1) return true;
+    if (can_rest_on(player, delete_cursors[player])) return false;
+    delete_cursors[player] = search(player, delete_cursors[player], 1);
+    delete_asking[player] = 0;  // the answer must not count for another file
+    snaps[player] = 1;
+    return !can_rest_on(player, delete_cursors[player]);
+}
+
 static void answer_question(s32 player, u32 pressed)
 {
     const bool deletes = !(pressed & (button_start | button_b)) && delete_yes[player];
@@ -121,13 +132,7 @@ static void answer_question(s32 player, u32 pressed)
 
 GAME_ROUTINE(0x80395E8C, void, profile_delete_step, s0)(s32 player)
 {
-    if (pak_status[ports[player]] < 1) return profile_screen_set_step(player, Step::Menu);
-    if (!can_rest_on(player, delete_cursors[player])) {
-        delete_cursors[player] = search(player, delete_cursors[player], 1);
-        delete_asking[player] = 0;  // the answer must not count for another file
-        snaps[player] = 1;
-        if (!can_rest_on(player, delete_cursors[player])) return profile_screen_set_step(player, Step::Menu);
-    }
+    if (!delete_done[player] && lacks_files(player)) return profile_screen_set_step(player, Step::Menu);
     const Input& input = player_inputs[player].input;
     if (input.pressed & (button_start | button_a | button_b)) {
         if (delete_asking[player]) return answer_question(player, input.pressed);
