@@ -459,6 +459,16 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
         car_ghosts[1] = open_ghosts->first.as<Ptr<GhostRecord>>();
         begin_last_lap();
         ASSERT_EQ(car_count, 2);
+
+        // The second controller moves the view to the ghost.
+        host.connected[1].connected_device = ConnectedDevice::Controller;
+        for (s32 port = 0; port < 2; ++port) host.inputs[port] = {.buttons = pad_a};
+        pass(3);
+        press(pad_b, 1);
+        EXPECT_EQ(views[0].player, 1);
+        pass(2);
+        const Vec3 shown = node_get_transform(Node{s16(players[0].node)})->position;
+        EXPECT_LT(vec3_length(shown - players[0].position), 1) << "the player's own car drives on";
         ASSERT_TRUE(pass_until([] { return players[1].finished != 0; }, 80));
         EXPECT_NEAR(players[1].finish_time, time, 1e-3);
 

@@ -132,10 +132,11 @@ GAME_ROUTINE(0x800EB90C, void, race_views_update)()
 GAME_ROUTINE(0x800EC0DC, void, update_cars_and_views)()
 {
     sync_car_render_states();
+    // A camera places the car that it follows, which need not be the player's.
     if (race_mode == RaceMode::Ghost)
-        for (s32 i = 1; i < player_count; ++i) {
-            PlayerRecord& ghost = players[i];
-            node_set_transform(Node{s16(ghost.node)}, address_of(ghost.position), address_of(ghost.body_orientation));
+        for (s32 i = 0; i < player_count; ++i) {
+            PlayerRecord& player = players[i];
+            node_set_transform(Node{s16(player.node)}, address_of(player.position), address_of(player.body_orientation));
         }
     race_views_update();
 }
