@@ -184,7 +184,8 @@ GAME_ROUTINE(0x8038CD14, void, build_track_preview_models)()
 void free_track_models()
 {
     if (!models_are_built) return;
-    for (TrackModel& model : track_models) node_free(Node(s16(std::exchange(model.node, no_node))));
+    for (TrackModel& model : track_models)
+        if (model.node != no_node) node_free(Node(s16(std::exchange(model.node, no_node))));
     wait_for_graphics();
     for (s32 tube = 0; tube < tube_count; ++tube) {
         if (!vertex_blocks[tube]) continue;

@@ -88,7 +88,7 @@ static void count_lap(CarRecord& car, f32 time)
     // These races end only when their clock runs out.
     const bool is_timed = race_mode == RaceMode::Ghost || race_mode == RaceMode::Obstacles;
     if (is_timed && player.input && !is_ghost(car.index) && all_players_have_arrived())
-        game_clock_start_timer(seconds_after_finish);
+        game_clock_add_time(seconds_after_finish - game_clock_remaining());  // what fades goes by the time since its start
 }
 
 GAME_STAND_IN(0x800D24C8, void, car_pass_section_gate)(CarRecord& car, f32 time)
