@@ -8,7 +8,7 @@ namespace cartridge {
 
 static void put_ticks()
 {
-    // Every drone moves in every tick, however many players there are.
+    // Every drone moves in every tick, however many players there are. In ticks three times as long, walls would throw them up.
     constexpr s32 rows = 12, columns = 3, split_screen_rows = 7;
     const auto schedule = room<s16[columns]>(0x80120E74, rows);
     for (s32 row = 0; row < rows; ++row) {

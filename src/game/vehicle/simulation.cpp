@@ -127,7 +127,9 @@ GAME_ROUTINE(0x800E7808, void, sim_thread)(u32)
     const Local<SchedulerClient> client;
     scheduler_add_client(*client, retrace_queue);
     for (;;) {
-        receive(retrace_queue);  // each makes a tick, however late, or the cars would fall behind the game's clock
+        // Each makes a tick, however late, or the cars would fall behind the game's clock. Only what a long stall brings beyond
+        // the queue's room is lost.
+        receive(retrace_queue);
         if (!read_controllers() || !simulation_gate) continue;
         dravik::pause_rewind_hook(true);
         sim_tick();
