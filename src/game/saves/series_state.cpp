@@ -40,7 +40,7 @@ extern Routine<void()> update_series_result_record;
 
 static ProfileReference series_profile() { return profile_of(player_inputs[series_player]); }
 static s32 series_port() { return player_inputs[series_player].port % port_count; }
-static s32 ranked_drivers() { return player_count == 1 ? series_drivers : 4; }
+s32 ranked_drivers() { return player_count == 1 ? series_drivers : 4; }
 static s32 rounds_of(s32 kind) { return kind == drawn_kind ? ways_to_drive : 2; }
 
 static s32 courses_of(s32 kind)

@@ -20,6 +20,8 @@
 #include "tests/game/game.h"
 #include "tests/game/played.h"
 
+#include <gmock/gmock.h>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -106,6 +108,21 @@ TEST_F(Choices, ARaceIsDrivenAsItWasChosenAndTheProfileRemembersIt)
         EXPECT_EQ(track_variant, 1);
         EXPECT_EQ(car_count, 5);
         EXPECT_EQ(fog_level, 0) << "no fog is as thick as the profile said";
+    });
+}
+
+// The console's own repair leaves such a section behind, with a right checksum.
+TEST_F(Choices, AProfileThatHoldsOnlyZerosMakesARaceThatCanBeWon)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_race_kinds));
+        for (u8 number = general_settings; number < setting_count; ++number)
+            store_save_setting(address_of(guest_profiles), Setting(number), 0);
+        press(pad_a);
+        ASSERT_EQ(state_flags, state_race_options);
+        for (const Setting limit : {Setting::Laps, Setting::TrickScore, Setting::TrickMinutes, Setting::TrickWrecks,
+                                    Setting::BattlePoints, Setting::BattleMinutes})
+            EXPECT_EQ(setting(limit), default_setting_value(limit)) << s32(limit);
     });
 }
 
@@ -368,6 +385,25 @@ TEST_F(Choices, ASeriesIsBegunGivenUpOnlyOnRequestAndEndsWithATrophy)
         press_each({pad_a, pad_b});
         ASSERT_EQ(state_flags, state_race_kinds);
         EXPECT_EQ(things_in_use(), before);
+    });
+}
+
+TEST_F(Choices, TheTotalsListWhoTakesPart)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        connect(2);
+        press(pad_a);
+        press(pad_a, 1);
+        ASSERT_TRUE(walk_to(state_race_kinds));
+        press_each({pad_down, pad_down, pad_a, pad_a, pad_up});
+        finish_series_races(1);
+        press_each({pad_b, pad_down});
+        const std::string words = words_on_screen();
+        EXPECT_THAT(words, testing::HasSubstr("|Totals|"));
+        s32 drivers = 0;
+        for (std::size_t at = words.find(" Points|"); at != std::string::npos; at = words.find(" Points|", at + 1)) ++drivers;
+        EXPECT_EQ(drivers, 4) << words;
     });
 }
 

@@ -5,6 +5,7 @@
 #include "game/frontend/profiles/labels.h"
 #include "game/frontend/series/code_entry.h"
 #include "game/results/best_times.h"
+#include "game/saves/series_state.h"
 #include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
@@ -30,19 +31,20 @@ static Text text(s32 number) { return text_bank_strings[number]; }
 
 static void tell_races(Text line, s32 before, Text format, s32 races, s32 behind)
 {
-    copy_text(line,
-              Joined{text(before), Formatted(format, races), text(races == 1 ? one_race_text : races_text), text(behind)});
+    copy_within(line_room, line,
+                Joined{text(before), Formatted(format, races), text(races == 1 ? one_race_text : races_text), text(behind)});
 }
 
 static void tell_place(Text line, s32 before, s32 driver, Text gap)
 {
-    copy_text(line, Joined{text(before), grouped_text(place_names, series_entries[driver].standing), gap, text(place_text)});
+    copy_within(line_room, line,
+                Joined{text(before), grouped_text(place_names, series_entries[driver].standing), gap, text(place_text)});
 }
 
 GAME_ROUTINE(0x8039B908, void, format_points_line, s0, s1)(Text line, s32 driver)
 {
-    copy_text(line,
-              Joined{text(before_points), Formatted(points_format, s32(series_entries[driver].points)), text(points_text)});
+    copy_within(line_room, line,
+                Joined{text(before_points), Formatted(points_format, s32(series_entries[driver].points)), text(points_text)});
 }
 
 GAME_ROUTINE(0x8039B988, void, format_place_line, s0, s2)(Text line, s32 driver)
@@ -95,12 +97,10 @@ GAME_ROUTINE(0x803A5658, void, draw_series_standings)()
 {
     constexpr s32 rows = 3, row_height = 24, name_width = 120;
     const bool totals = shown_race == record->races_run;
-    for (s32 driver = 0; driver < series_drivers; ++driver) {
+    for (s32 driver = 0; driver < ranked_drivers(); ++driver) {
         const SeriesEntry& entry = series_entries[driver];
         const s32 place = totals ? entry.standing : entry.places[shown_race];
         if (place >= no_series_place) {
-            // Of two players' series only four drivers have places.
-            if (driver > 0) return;
             select_font_locked(large_font);
             return draw_centred(screen_middle, 165, text(no_places_text));
         }
