@@ -26,8 +26,6 @@ inline s32 mode_number() { return s32(RaceMode(race_mode)); }
 // What the player wants of a screen that he leaves.
 enum class Decision : s32 { None, Confirm, Back };
 
-constexpr s32 screen_middle = 160;
-
 // Words that several screens use.
 constexpr s32 others_text = 31, waiting_text = 151, totals_text = 176;
 

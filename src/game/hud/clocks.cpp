@@ -8,8 +8,10 @@
 #include "game/sound/system.h"
 #include "game/text/font.h"
 #include "game/text/text_layer.h"
+#include "game/text/times.h"
 #include "game/vehicle/progress.h"
 
+#include <cmath>
 #include <string>
 
 namespace game {
@@ -44,18 +46,17 @@ static Cells select_clock_font()
     return {digit, mark};
 }
 
-static char digit_of(s32 value, s32 base = 10) { return char('0' + value % base); }
-static s32 thousandths(f32 seconds) { return std::max(truncate(seconds * 1000.0f), 0); }
+static char digit_of(s32 value) { return char('0' + value % 10); }
 
-// As the game does: the tens of minutes go on beyond 9.
-static std::string minutes_and_seconds(s32 seconds)
+static std::string minutes_and_seconds(const TimeParts& time)
 {
-    return {char('0' + seconds / 600), digit_of(seconds / 60), ':', digit_of(seconds / 10, 6), digit_of(seconds)};
+    return {digit_of(time.minutes / 10), digit_of(time.minutes), ':', digit_of(time.seconds / 10), digit_of(time.seconds)};
 }
 
-static std::string exact_time(s32 time)
+static std::string exact_time(const TimeParts& time)
 {
-    return minutes_and_seconds(time / 1000) + '.' + digit_of(time / 100) + digit_of(time / 10) + digit_of(time);
+    return minutes_and_seconds(time) + '.' + digit_of(time.thousandths / 100) + digit_of(time.thousandths / 10) +
+           digit_of(time.thousandths);
 }
 
 static void draw_time(s32 x, s32 y, s32 colour, const std::string& time, const Cells& cells)
@@ -77,8 +78,8 @@ GAME_ROUTINE(0x8010761C, HudResult, draw_hud_race_clock)(HudElement&)
     dravik::split_screen_state_hook();
     if (!clock_runs()) return HudResult::Keep;
 
-    constexpr s32 hour = 3600 * 1000;
-    std::string time = exact_time(thousandths(race_clock) % hour);
+    constexpr f32 hour = 3600;
+    std::string time = exact_time(TimeParts(std::fmod(race_clock, hour)));
     time.pop_back();
 
     begin_texts();
@@ -136,7 +137,7 @@ GAME_ROUTINE(0x801084D4, HudResult, draw_hud_lap_time)(HudElement&)
         }
         const HudPlace place = place_in(lap_time_places, view);
         if (seconds < fading_seconds) set_2d_alpha(f32(truncate(seconds * opaque / fading_seconds)));
-        draw_time(place.x - cells.width(6) / 2, place.y, pulsing_colour, exact_time(thousandths(lap_flash_time[view])), cells);
+        draw_time(place.x - cells.width(6) / 2, place.y, pulsing_colour, exact_time(TimeParts(lap_flash_time[view])), cells);
         set_2d_alpha(no_alpha);
     }
     end_texts();
@@ -175,7 +176,7 @@ GAME_ROUTINE(0x800EEDB0, HudResult, draw_hud_time_remaining)(HudElement&)
     begin_texts(AlignH::Centre, in_place_of_map ? AlignV::Middle : AlignV::Top);
     select_font_locked(view_count == 1 ? 9 : view_count < 4 ? 8 : 5);
     const Cells cells{get_char_width('8') + 1, get_char_width(':') + 1};
-    const std::string time = minutes_and_seconds(seconds);
+    const std::string time = minutes_and_seconds(TimeParts(f32(seconds)));
     s32 x = place.x - (3 * cells.digit + cells.mark) / 2;
     for (const char* character = time.c_str(); *character; x += cells.step(character++))
         if (character != time.c_str() || *character != '0') draw_shadowed(x, place.y, bright_colour, *character);

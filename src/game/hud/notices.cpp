@@ -8,6 +8,7 @@
 #include "game/race/tricks/combos.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
+#include "game/text/times.h"
 #include "game/vehicle/progress.h"
 #include "game/vehicle/slots.h"
 
@@ -108,9 +109,8 @@ static void draw_winner()
 
 static Formatted with_time(Text format, f32 time, auto... before)
 {
-    const s32 seconds = truncate(time);
-    return Formatted(format, before..., text_bank_strings[time_text], seconds / 60 % 100, seconds % 60,
-                     truncate(time * 1000.0f) % 1000);
+    const TimeParts parts(time);
+    return Formatted(format, before..., text_bank_strings[time_text], parts.minutes, parts.seconds, parts.thousandths);
 }
 
 static void draw_result(s32 view, HudPlace place)

@@ -4,6 +4,7 @@
 #include "game/core/race_rules.h"
 #include "game/menus/settings/settings_page.h"
 #include "game/saves/profiles/profile_settings.h"
+#include "game/text/composed.h"
 #include "game/text/element_table.h"
 #include "game/text/font.h"
 #include "game/text/panels.h"
@@ -41,7 +42,6 @@ const Live<Ptr<TextPanel>> title_panel{0x8011734C};
 
 constexpr s32 pause_texts = 56;
 constexpr s32 no_rumble_pak_text = 170, rumble_pak_text = 171, question_text = 216, insert_rumble_pak_text = 226;
-constexpr s32 pause_title_room = 128;
 
 extern Routine<void()> close_menu_boxes;
 
@@ -51,13 +51,14 @@ static bool asks_something() { return open_menu_box() == MenuBox::Restart || ope
 static const Place& rumble_place(s32 player) { return rumble_places[player_count - 1][player]; }
 static const Place& rumble_warning_place() { return rumble_places[0][1]; }  // one player leaves it free
 
-static void write_title(Text title, Text numbered_format, Text named_format)
+// The panels of rumble paks have none.
+static Text title_in(const Formatted& room, Text numbered_format, Text named_format)
 {
     if (race_menu_pad_missing)
-        format_text(title, numbered_format, race_menu_player + 1, text_bank_strings[missing_controller_text]);
-    else if (asks_something()) copy_text(title, grouped_text(pause_texts, open_menu_number));
-    else if (open_menu_box() != MenuBox::RumblePaks)
-        format_text(title, named_format, Text(PlayerName(race_menu_player)), grouped_text(pause_texts, 0));
+        return room.write(numbered_format, race_menu_player + 1, text_bank_strings[missing_controller_text]);
+    if (asks_something()) return grouped_text(pause_texts, open_menu_number);
+    if (open_menu_box() == MenuBox::RumblePaks) return room;
+    return room.write(named_format, Text(PlayerName(race_menu_player)), grouped_text(pause_texts, 0));
 }
 
 // Where the lines below the title begin. Their font is selected then.
@@ -72,8 +73,8 @@ static s32 top_of_lines()
 GAME_ROUTINE(0x800B438C, void, update_title_panel)()
 {
     select_font_locked(title_font);
-    const Local<u8> title(pause_title_room);
-    write_title(title, numbered_panel_format, named_panel_format);
+    const Formatted room;
+    const Text title = title_in(room, numbered_panel_format, named_panel_format);
     const s32 width = *title ? width_of(title) : 0;
 
     if (!title_panel) title_panel = open_hidden_panel(usual_panel_alpha);
@@ -155,8 +156,8 @@ GAME_ROUTINE(0x8010B5D0, HudResult, draw_pause_title)(HudElement& element)
 {
     set_hidden(element, false);
     select_font_locked(title_font);
-    const Local<u8> title(pause_title_room);
-    write_title(title, numbered_title_format, named_title_format);
+    const Formatted room;
+    const Text title = title_in(room, numbered_title_format, named_title_format);
     draw_centred(box_place->x, box_place->y,
                  race_menu_pad_missing || asks_something() ? normal_colour : player_text_colours[race_menu_player], title);
     return HudResult::Keep;

@@ -3,12 +3,12 @@
 #include "game/library/maths.h"
 #include "game/library/memory.h"
 #include "game/results/names.h"
-#include "game/results/times.h"
 #include "game/saves/records.h"
-#include "game/text/composed.h"
 #include "game/text/font.h"
+#include "game/text/panels.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
+#include "game/text/times.h"
 
 namespace game {
 
@@ -16,10 +16,13 @@ constexpr u32 time_room = 10;
 constexpr Global<Text[ranked_places]> listed_names{0x80143FE0};
 constexpr Global<u8[ranked_places][time_room]> listed_times{0x80143F20};
 
+constexpr Global<Ptr<TextPanel>> times_title_panel{0x80149778}, times_panel{0x8014977C};
+
 constexpr s32 list_titles = 27;  // a group of texts
 constexpr s32 rank_font = 5;
+constexpr s32 list_left = 16, list_right = 304, list_top = 84, row_height = 24;
 
-Text shown_list_title() { return grouped_text(list_titles, shown_list); }
+static Text list_title() { return grouped_text(list_titles, shown_list); }
 
 static Text name_of_owner(s32 owner)
 {
@@ -55,26 +58,38 @@ GAME_ROUTINE(0x800F0914, void, build_standings_page)()
     }
 }
 
+void open_best_times(s32 list)
+{
+    shown_list = list;
+    build_standings_page();
+    fit_page_title(times_title_panel, list_title());
+    if (!times_panel)
+        times_panel = open_panel(list_left - 8, list_top - 9, list_right + 8, list_top + ranked_places * row_height - 4);
+}
+
+void close_best_times()
+{
+    close_panel(times_title_panel);
+    close_panel(times_panel);
+}
+
 void draw_best_times()
 {
-    select_font_locked(title_font);
-    set_text_color(normal_colour);
-    draw_centred(160, 10, shown_list_title());
-
+    draw_page_title(list_title());
     for (s32 place = 0; place < ranked_places; ++place) {
-        const s32 setter = record_setters[shown_list][place], y = 80 + 24 * place;
+        const s32 setter = record_setters[shown_list][place], y = list_top + row_height * place;
         set_text_color(setter < 0 ? normal_colour : player_text_colours[setter]);
         select_font_locked(rank_font);
         const Formatted rank(rank_format, place + 1);
-        draw_text(16, y - 4, rank);
+        draw_text(list_left, y - 4, rank);
         const s32 rank_width = measure_text_width(rank, whole_text);
         select_font_locked(plain_font);
-        draw_text(16 + rank_width, y - 2, grouped_text(ordinal_endings, place));
+        draw_text(list_left + rank_width, y - 2, grouped_text(ordinal_endings, place));
         select_font_locked(large_font);
         draw_text_fitted(69, y, 160, listed_names[place]);
         select_font_locked(time_font);
         const Text time = address_of(listed_times[place]);
-        draw_text(right_align_text_x(time, 304), y, time);
+        draw_text(right_align_text_x(time, list_right), y, time);
     }
 }
 

@@ -7,7 +7,6 @@
 namespace game {
 
 inline constexpr Global<s8> shown_list{0x801148D0};
-Text shown_list_title();
 
 inline constexpr Global<Text[55]> made_up_drivers{0x801147C8};
 inline constexpr Global<f32[track_count + circuits]> made_up_times{0x8002E870};  // by track, then the circuits backwards
@@ -15,6 +14,9 @@ inline constexpr Global<f32> made_up_seed_factor{0x801245B4};
 constexpr Text made_up_time_format{0x8012060C}, driven_time_format{0x8012061C}, rank_format{0x80120674};
 
 extern Routine<void()> build_standings_page;  // of the shown list
+
+void open_best_times(s32 list);  // or turns to that list
 void draw_best_times();
+void close_best_times();
 
 }

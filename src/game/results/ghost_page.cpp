@@ -7,12 +7,12 @@
 #include "game/menus/words.h"
 #include "game/race/recordings.h"
 #include "game/results/results.h"
-#include "game/results/times.h"
 #include "game/saves/paks/paks.h"
 #include "game/text/font.h"
 #include "game/text/names.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
+#include "game/text/times.h"
 
 namespace game {
 
@@ -25,6 +25,7 @@ enum class Room : s32 { Unreadable = -5, NoController, RumblePak, Refused, NoPak
 
 }
 
+constexpr Global<Ptr<TextPanel>> ghost_title_panel{0x80149798}, ghost_panel{0x8014979C}, ghost_choices_panel{0x801497A0};
 constexpr Global<s32> save_row{0x80144DA0};
 constexpr Global<s8> save_port{0x801460C0};
 constexpr Global<Room[port_count]> ghost_rooms{0x801461C0};
@@ -38,7 +39,8 @@ constexpr s32 barred_colour = 4, foreign_colour = 5;
 constexpr s32 title_text = 219, heading_text = 220, replace_text = 221, saved_text = 222, owner_text = 223;
 constexpr s32 trouble_texts[] = {160, 165, 169, 166, 168};  // from Room::Unreadable on
 constexpr s32 row_texts = 46;                               // a group
-constexpr s32 rows_top = 110, rows_left = 95, rows_right = 225;
+constexpr s32 rows_left = 95, rows_right = 225, panel_margin = 4;
+constexpr s32 ghost_top = 55, ghost_lines = 3, rows_top = 110, lines_of_rows = 5;
 
 extern Routine<void(s32 port)> check_ghost_save;
 
@@ -102,12 +104,28 @@ GAME_ROUTINE(0x800F0F44, void, check_ghost_save, fp)(s32 port)
     ghost_rooms[port] = room_on(port);
 }
 
-void begin_ghost_saving()
+static Ptr<TextPanel> open_panel_for(s32 top, s32 lines)
 {
+    return open_panel(rows_left - panel_margin, top - panel_margin, rows_right + panel_margin,
+                      top + lines * get_line_height() + panel_margin);
+}
+
+void open_ghost_page()
+{
+    fit_page_title(ghost_title_panel, ghost_title_measure);
+    select_font_locked(large_font);
+    ghost_panel = open_panel_for(ghost_top, ghost_lines);
+    ghost_choices_panel = open_panel_for(rows_top, lines_of_rows);
+
     save_row = Port;
     save_port = 0;
     asks_to_replace = tells_of_saving = 0;
     for (s32 port = 0; port < port_count; ++port) check_ghost_save(port);
+}
+
+void close_ghost_page()
+{
+    for (const auto* panel : {&ghost_title_panel, &ghost_panel, &ghost_choices_panel}) close_panel(*panel);
 }
 
 static bool can_save() { return ghost_rooms[save_port] == Room::Free || ghost_rooms[save_port] == Room::OwnGhost; }
@@ -163,32 +181,32 @@ GAME_ROUTINE(0x800F1930, void, update_save_screen)()
 static void draw_ghost(s32 y, GhostRecord& ghost, Text time_format)
 {
     select_font_locked(large_font);
-    draw_centred(160, y, address_of(ghost.name));
+    draw_centred(screen_middle, y, address_of(ghost.name));
     const s32 line = get_line_height();
     select_font_locked(time_font);
-    draw_centred(160, y + line, TimeText(time_format, ghost.race_time));
+    draw_centred(screen_middle, y + line, TimeText(time_format, ghost.race_time));
     select_font_locked(large_font);
 }
 
 static void draw_notice(s32 lines, Text text)
 {
     set_text_alignment(AlignH::Centre, AlignV::Top);
-    draw_text_wrapped(160, rows_top, rows_right - rows_left, lines * get_line_height(), -1, 0, text);
+    draw_text_wrapped(screen_middle, rows_top, rows_right - rows_left, lines * get_line_height(), -1, 0, text);
     set_text_alignment(AlignH::Left, AlignV::Top);
 }
 
 static void draw_question()
 {
     draw_notice(4, text_bank_strings[replace_text]);
-    draw_answers(160, 15, rows_top + 2 * get_line_height(), wants_to_replace);
+    draw_answers(screen_middle, 15, rows_top + 2 * get_line_height(), wants_to_replace);
 }
 
 static void draw_status(s32 y)
 {
     const Room room = ghost_rooms[save_port];
     set_text_color(room == Room::OthersGhost ? foreign_colour : normal_colour);
-    if (room < Room::Free) draw_centred(160, y, text_bank_strings[trouble_texts[s32(room) - s32(Room::Unreadable)]]);
-    else if (room == Room::Free) draw_centred(160, y, grouped_text(row_texts, Status));
+    if (room < Room::Free) draw_centred(screen_middle, y, text_bank_strings[trouble_texts[s32(room) - s32(Room::Unreadable)]]);
+    else if (room == Room::Free) draw_centred(screen_middle, y, grouped_text(row_texts, Status));
     else if (const Ptr<GhostRecord> old = *old_ghosts[save_port]) draw_ghost(y, *old, old_ghost_time_format);
 }
 
@@ -206,13 +224,11 @@ static void draw_rows()
 
 GAME_ROUTINE(0x80104B14, void, draw_ghost_save_page)()
 {
-    select_font_locked(title_font);
-    set_text_color(normal_colour);
-    draw_centred(160, 10, text_bank_strings[title_text]);
+    draw_page_title(text_bank_strings[title_text]);
     select_font_locked(plain_font);
-    draw_centred(160, 55, text_bank_strings[heading_text]);
+    draw_centred(screen_middle, ghost_top, text_bank_strings[heading_text]);
     select_font_locked(large_font);
-    if (const Ptr<GhostRecord> ghost = shown_ghost()) draw_ghost(55 + get_line_height(), *ghost, new_ghost_time_format);
+    if (const Ptr<GhostRecord> ghost = shown_ghost()) draw_ghost(ghost_top + get_line_height(), *ghost, new_ghost_time_format);
 
     if (tells_of_owner && old_ghosts[save_port])
         draw_notice(6, Formatted(text_bank_strings[owner_text], address_of((*old_ghosts[save_port])->name)));

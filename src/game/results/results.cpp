@@ -5,6 +5,7 @@
 #include "game/core/settings.h"
 #include "game/menus/menu_sounds.h"
 #include "game/results/best_times.h"
+#include "game/results/code_page.h"
 #include "game/results/ghost_page.h"
 #include "game/results/names.h"
 #include "game/results/record_updates.h"
@@ -13,7 +14,6 @@
 #include "game/saves/paks/pak_scan.h"
 #include "game/saves/records.h"
 #include "game/saves/series_state.h"
-#include "game/text/font.h"
 #include "game/vehicle/player.h"
 
 #include <algorithm>
@@ -22,9 +22,6 @@ namespace game {
 
 constexpr Global<u8> results_processed{0x801148A4}, has_series_code{0x80143CE8};
 constexpr Global<ElementGroup> results_group{0x801148CC};
-constexpr Global<Ptr<TextPanel>> code_panel{0x80146208};
-constexpr Global<Ptr<TextPanel>> ghost_title_panel{0x80149798}, ghost_panel{0x8014979C}, ghost_choices_panel{0x801497A0};
-constexpr Global<Ptr<TextPanel>> best_times_title_panel{0x80149778}, best_times_panel{0x8014977C};
 
 constexpr s32 results_music = 5;
 constexpr f32 seconds_to_answer = 600, seconds_for_list = 15, seconds_for_only_list = 30;
@@ -32,20 +29,12 @@ constexpr u32 buttons_to_go_on = button_start | button_a;
 
 extern Routine<void()> process_race_results, update_results_acknowledge, leave_results;
 
-static void close_panels()
+static void close_pages()
 {
     std::ranges::for_each(results_panels, close_panel);
-    for (const auto* panel :
-         {&code_panel, &ghost_title_panel, &ghost_panel, &ghost_choices_panel, &best_times_title_panel, &best_times_panel})
-        close_panel(*panel);
-}
-
-static void fit_title_panel(Ptr<TextPanel>& panel, Text title)
-{
-    select_font_locked(title_font);
-    const s32 half_width = measure_text_width(title, whole_text) / 2 + 8, bottom = get_line_height() + 14;
-    if (panel) update_hud_element_group(panel, 160 - half_width, 6, 160 + half_width, bottom);
-    else panel = open_panel(160 - half_width, 6, 160 + half_width, bottom);
+    close_code_page();
+    close_ghost_page();
+    close_best_times();
 }
 
 static void open_player_panels()
@@ -56,26 +45,15 @@ static void open_player_panels()
     }
 }
 
-static void open_ghost_page()
-{
-    fit_title_panel(ghost_title_panel, ghost_title_measure);
-    select_font_locked(large_font);
-    ghost_panel = open_panel(91, 51, 229, 59 + 3 * get_line_height());
-    ghost_choices_panel = open_panel(91, 106, 229, 114 + 5 * get_line_height());
-    begin_ghost_saving();
-}
-
 static void show_best_times(s32 list)
 {
-    shown_list = list;
-    build_standings_page();
-    fit_title_panel(best_times_title_panel, shown_list_title());
+    open_best_times(list);
     game_clock_start_timer(list == best_ghost_races ? seconds_for_only_list : seconds_for_list);
 }
 
 GAME_ROUTINE(0x800F1114, void, leave_results)()
 {
-    close_panels();
+    close_pages();
     keep_ghost_in_memory();
     results_processed = 0;
     requested_state_flags = state_race_menu;
@@ -85,18 +63,15 @@ GAME_ROUTINE(0x800F1210, void, show_results_page, s2)(ResultsPage page)
 {
     if (page == results_page) return;
     close_group(results_group);
-    close_panels();
+    close_pages();
     results_page = page;
     if (page == ResultsPage::None) return leave_results();
 
     game_clock_start_timer(seconds_to_answer);
     if (page == ResultsPage::Unlocks || page == ResultsPage::Names) open_player_panels();
-    else if (page == ResultsPage::Code) code_panel = open_panel(83, 70, 237, 136, dark_panel_alpha);
+    else if (page == ResultsPage::Code) open_code_page();
     else if (page == ResultsPage::Ghost) open_ghost_page();
-    else if (page == ResultsPage::BestTimes) {
-        show_best_times(race_mode == RaceMode::Ghost ? best_ghost_races : best_laps);
-        best_times_panel = open_panel(8, 75, 312, 200);
-    }
+    else if (page == ResultsPage::BestTimes) show_best_times(race_mode == RaceMode::Ghost ? best_ghost_races : best_laps);
     open_group(results_group, results_element);
 }
 

@@ -22,8 +22,6 @@ inline constexpr Global<ResultsArea[4][4]> results_areas{0x801148E8};  // by the
 inline const ResultsArea& results_area(s32 player) { return results_areas[view_count - 1][player]; }
 inline constexpr Global<Ptr<TextPanel>[4]> results_panels { 0x80149418 };
 
-inline constexpr Global<u8[24]> series_code{0x80143EF0};
 inline constexpr Global<f32> results_music_fade{0x80124600};  // in seconds
-constexpr Text ghost_title_measure{0x80120600};               // as wide as the title of the ghost's page
 
 }

@@ -6,11 +6,11 @@
 #include "game/core/series.h"
 #include "game/race/standings.h"
 #include "game/race/tricks/combos.h"
-#include "game/results/times.h"
 #include "game/scene/flat.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
+#include "game/text/times.h"
 #include "game/vehicle/progress.h"
 
 namespace game {

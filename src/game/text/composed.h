@@ -6,18 +6,23 @@
 
 namespace game {
 
-// Names come from the players' paks, so what doesn't fit is left out.
+// Names come from the players' paks, and texts from mods, so what doesn't fit is left out.
 class Formatted : public Local<u8> {
     static constexpr u32 room = 256;
 
 public:
-    template <class... Values> explicit Formatted(Text format, Values... values) : Local<u8>(room)
+    Formatted() : Local<u8>(room) {}
+    template <class... Values> explicit Formatted(Text format, Values... values) : Formatted() { write(format, values...); }
+
+    template <class... Values> Text write(Text format, Values... values) const
     {
         const Local<u32> words(sizeof...(values));
         [[maybe_unused]] s32 i = 0;
         ((words[i++] = std::bit_cast<u32>(values)), ...);
         format_within(room, *this, format, words);
+        return *this;
     }
+    Text copy(Text text) const { return copy_within(room, *this, text); }
 };
 
 struct OneCharacter : Local<u8> {
@@ -25,11 +30,14 @@ struct OneCharacter : Local<u8> {
 };
 
 // One behind the other. A text bank may lack some, which are null.
-struct Joined : Local<u8> {
-    explicit Joined(std::initializer_list<Text> texts) : Local<u8>(1024)
+class Joined : public Local<u8> {
+    static constexpr s32 room = 1024, most_characters = room / 2 - 2;  // for they may be pairs
+
+public:
+    explicit Joined(std::initializer_list<Text> texts) : Local<u8>(room)
     {
         for (const Text text : texts)
-            if (text) append_text(*this, text);
+            if (text && text_length(*this) + text_length(text) <= most_characters) append_text(*this, text);
     }
 };
 

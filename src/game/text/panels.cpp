@@ -2,6 +2,7 @@
 
 #include "game/text/element_table.h"
 #include "game/text/font.h"
+#include "game/text/text_style.h"
 
 #include <algorithm>
 
@@ -12,6 +13,7 @@ constexpr Global<TextPanel[16]> text_panels{0x80116DE4};
 constexpr Ptr<HudElement> TextPanel::*parts[] = {&TextPanel::top, &TextPanel::left, &TextPanel::inside, &TextPanel::right,
                                                  &TextPanel::bottom};
 constexpr u8 inside_blue = 16, frame_blue = 192;
+constexpr s32 title_top = 10, title_margin = 4, title_side_margin = 8;
 
 extern Routine<void()> panel_routine_noop_1, panel_routine_noop_2, panel_routine_noop_3, panel_routine_noop_4;
 
@@ -114,5 +116,21 @@ GAME_ROUTINE(0x800B41B8, void, panel_routine_noop_1)() {}
 GAME_ROUTINE(0x800B42E8, void, panel_routine_noop_2)() {}
 GAME_ROUTINE(0x800B45B4, void, panel_routine_noop_3)() {}
 GAME_ROUTINE(0x800B7498, void, panel_routine_noop_4)() {}
+
+void fit_page_title(Ptr<TextPanel>& panel, Text title)
+{
+    select_font_locked(title_font);
+    const s32 half = measure_text_width(title, whole_text) / 2 + title_side_margin, top = title_top - title_margin;
+    const s32 left = screen_middle - half, right = screen_middle + half, bottom = title_top + get_line_height() + title_margin;
+    if (panel) update_hud_element_group(panel, left, top, right, bottom);
+    else panel = open_panel(left, top, right, bottom);
+}
+
+void draw_page_title(Text title)
+{
+    select_font_locked(title_font);
+    set_text_color(normal_colour);
+    draw_centred(screen_middle, title_top, title);
+}
 
 }

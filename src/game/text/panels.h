@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/text/elements.h"
+#include "game/text/text.h"
 
 namespace game {
 
@@ -41,5 +42,9 @@ inline Ptr<TextPanel> open_hidden_panel(u8 alpha = dark_panel_alpha) { return op
 inline void hide_panel(Ptr<TextPanel> panel) { update_hud_element_group(panel, -20, 0, -10, 10); }
 
 extern Routine<void(s32 kept_too)> close_text_panels;
+
+// The title of a page, at the top of the screen. Its panel is opened when there is none. Both select the title's font.
+void fit_page_title(Ptr<TextPanel>& panel, Text title);
+void draw_page_title(Text title);
 
 }

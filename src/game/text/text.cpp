@@ -34,12 +34,23 @@ constexpr Global<u8[]> shortening_marker{0x80121DE8};
 constexpr s32 shortening_room = 24;  // for the marker and two characters, in pairs
 constexpr s32 formatted_room = 256;
 
+extern Routine<s32(Text destination, Text format, ...)> format_text;
+
 GAME_ROUTINE(0x800BE744, s32, text_length)(Text text) { return Codes(text).length(); }
 
 GAME_ROUTINE(0x800BE6A4, Text, copy_text)(Text destination, Text source)
 {
     const s32 bytes = text_byte_size(source, whole_text);
     for (s32 i = 0; i < bytes; ++i) destination[i] = source[i];
+    return destination;
+}
+
+Text copy_within(u32 room, Text destination, Text source)
+{
+    const Codes codes(source);
+    const s32 most = s32(codes.pairs ? room / 2 : room) - 2, bytes = codes.bytes(codes.length(most));
+    for (s32 i = 0; i < bytes; ++i) destination[i] = source[i];
+    for (s32 i = 0; i <= codes.pairs; ++i) destination[bytes + i] = 0;
     return destination;
 }
 
@@ -118,6 +129,7 @@ GAME_ROUTINE(0x800BE9E8, void, draw_text_formatted)(s16 x, s16 y, Text format, P
     draw_text(x, y, text);
 }
 
+// It doesn't know how much room there is, so only others call it.
 GAME_ROUTINE(0x800B4360, s32, format_text)(Text destination, Text format, Ptr<u32> values)
 {
     return game_format_core(destination, format, values);

@@ -11,6 +11,8 @@ using Text = Ptr<u8>;
 constexpr s16 whole_text = -1;       // where a routine takes a number of characters
 constexpr s16 same_place = -0x8000;  // where it takes x or y
 
+constexpr s32 screen_middle = 160;  // from side to side
+
 // Reads and writes a text by its characters, whichever kind it is.
 class Codes {
     Text first;
@@ -40,13 +42,13 @@ public:
 };
 
 extern Routine<Text(Text destination, Text source)> copy_text;
+Text copy_within(u32 room, Text destination, Text source);  // what doesn't fit is left out
 extern Routine<Text(Text text, Text addition)> append_text;
 extern Routine<s32(Text text)> text_length;
 extern Routine<void(Text destination, Text source, s16 width)> fit_text_to_width;
 extern Routine<void(s16 x, s16 y)> set_text_position;
 extern Routine<void(s16 x, s16 y, Text text)> draw_text;
 extern Routine<void(s16 x, s16 y, Text format, ...)> draw_text_formatted;
-extern Routine<s32(Text destination, Text format, ...)> format_text;
 extern Routine<void(s16 x, s16 y, s32 colour, Text text)> draw_text_in_color;
 extern Routine<s16(Text text, s16 x)> right_align_text_x, center_text_x;
 void draw_centred(s32 x, s32 y, Text text);

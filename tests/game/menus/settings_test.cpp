@@ -9,6 +9,7 @@
 #include "game/saves/profiles/profile_block.h"
 #include "game/scene/flat.h"
 #include "game/sound/commands.h"
+#include "game/text/text_bank.h"
 #include "tests/game/game.h"
 #include "tests/game/played.h"
 
@@ -204,4 +205,17 @@ TEST_F(SettingsScreens, AnybodyCanJoinTheControlsOverARaceWhichStayUntilTheLastH
     });
 }
 
+}
+
+// Texts come from mods too. Behind the room of this one lies the stack of whoever asked for the title.
+TEST_F(SettingsScreens, ATitleStaysInItsRoomHoweverLongItIs)
+{
+    play([&] {
+        ASSERT_TRUE(reach(state_start_screen, 10));
+        text_bank_strings[missing_controller_text] = put(first_text, std::string(400, 'x'));
+        race_menu_pad_missing = 1;
+        const Local<u8> stack(400);
+        update_title_panel();
+        EXPECT_EQ(std::count(&stack[0], &stack[0] + 400, 0), 400);
+    });
 }

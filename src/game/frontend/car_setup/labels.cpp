@@ -5,12 +5,12 @@
 #include "game/frontend/car_setup/gauges.h"
 #include "game/frontend/car_setup/ghosts.h"
 #include "game/frontend/car_setup/options.h"
-#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/names.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_layer.h"
 #include "game/text/text_style.h"
+#include "game/text/times.h"
 #include "game/vehicle/player.h"
 
 namespace game::frontend::car_setup {
@@ -83,9 +83,7 @@ static void draw_ghost(s32 view)
     set_text_color(player_text_colours[view]);
     draw_centred(at.x, at.y, name_of(ghost));
     set_text_color(normal_colour);
-    const s32 seconds = truncate((*ghost)->race_time);
-    draw_centred(at.x, at.y + get_line_height(),
-                 Formatted(time_format, seconds / 60, seconds % 60, truncate((*ghost)->race_time * 1000) % 1000));
+    draw_centred(at.x, at.y + get_line_height(), TimeText(time_format, (*ghost)->race_time));
 }
 
 static void draw_value(s32 player, Option option, LabelPlace at)

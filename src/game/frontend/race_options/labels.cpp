@@ -4,6 +4,7 @@
 #include "game/core/settings.h"
 #include "game/menus/settings/settings_page.h"
 #include "game/scene/flat.h"
+#include "game/text/composed.h"
 #include "game/text/element_table.h"
 #include "game/text/font.h"
 #include "game/text/names.h"
@@ -31,12 +32,9 @@ static Text trick_goal_text()
 }
 
 // Null for an option that has a gauge instead.
-static Text value_text(s32 option, Text buffer)
+static Text value_in(const Formatted& room, s32 option)
 {
-    const auto number = [&](s32 format, s32 value) {
-        format_text(buffer, address_of(number_formats[format]), value);
-        return buffer;
-    };
+    const auto number = [&](s32 format, s32 value) { return room.write(address_of(number_formats[format]), value); };
     switch (option) {
     case Track: return track_names[selected_track];
     case FastestGhosts: return grouped_text(ghost_texts, ghosts_by_time);
@@ -78,11 +76,10 @@ GAME_ROUTINE(0x803AECE4, HudResult, draw_race_settings_panel)(HudElement&)
         set_text_color(pulsing_colour);
         draw_centred(x, y, text_bank_strings[memory_text]);
     }
-    const Local<u8> buffer(value_room);
     for (s32 i = 0; i < listed_count; ++i) {
         const s32 option = listed[i];
         draw_words(items[option], name_bounds, grouped_text(name_texts, option));
-        draw_words(items[first_value + option], value_bounds, value_text(option, buffer));
+        draw_words(items[first_value + option], value_bounds, value_in(Formatted(), option));
     }
     end_labels();
     return HudResult::Keep;

@@ -5,11 +5,11 @@
 #include "game/saves/awards.h"
 #include "game/saves/coins.h"
 #include "game/saves/records.h"
-#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/names.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
+#include "game/text/times.h"
 
 #include <algorithm>
 
@@ -21,7 +21,6 @@ constexpr s32 box_top = 86, first_line = 90, margin = 4;
 constexpr s32 left_column = 80, right_column = 240, widest_box = 148;
 constexpr s32 miles_row = 11, kilometres_row = 14;  // among the texts of a course
 constexpr s32 coins_of_a_colour = 8;                // on each track
-constexpr u32 time_room = 64;
 
 extern Routine<void()> draw_stats_page_track, draw_stats_page_counts, draw_stats_page_counters, draw_stats_page_best,
     draw_stats_page_entry, draw_stats_page_totals, draw_stats_page_tracks, draw_stats_page_cars, draw_stats_page_extras;
@@ -34,8 +33,7 @@ GAME_ROUTINE(0x803AC330, void, format_race_time, a0, f12)(Text text, f32 seconds
         return;
     }
     formatted_seconds = seconds;
-    const auto whole = [](f32 value) { return value > 0 && value < 0x1p32f ? u32(value) : 0; };
-    format_text(text, time_format, whole(seconds / 60) % 100, whole(seconds) % 60, whole(seconds * 1000) % 1000);
+    copy_text(text, TimeText(time_format, seconds));
 }
 
 namespace {
@@ -63,7 +61,7 @@ struct Table {
 
     void add_time(f32 seconds)
     {
-        const Local<u8> time(time_room);
+        const Formatted time;
         format_race_time(time, seconds);
         add(grouped_text(names, row), time, time_font);
     }
@@ -129,7 +127,7 @@ GAME_ROUTINE(0x803ACF5C, void, draw_stats_page_times, s4)(s32 list)
     Lines lines{screen_middle, first_line};
     lines.add(grouped_text(list_names, list));
     select_font_locked(time_font);
-    const Local<u8> time(time_room);
+    const Formatted time;
     for (s32 place = 0; place < ranked_places; ++place) {
         format_race_time(time, chosen_course().times[list][place]);
         draw_centred(screen_middle, lines.y + place * line, time);

@@ -4,6 +4,7 @@
 #include "game/core/race_rules.h"
 #include "game/menus/controls/scene.h"
 #include "game/menus/settings/settings_page.h"
+#include "game/text/composed.h"
 #include "game/text/element_table.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
@@ -95,12 +96,12 @@ GAME_ROUTINE(0x800FFDE8, void, draw_controls_menu_3d, stack)(s8 player)
 
 static void draw_panel_title(s32 player)
 {
-    const Local<u8> name(value_room), title(value_room);
+    const Formatted name, title;
     if (controllers[player].connected) {
         fit_text_to_width(name, PlayerName(player), short_name_width);
-        format_text(title, text_bank_strings[named_title_text], Text(name));
+        title.write(text_bank_strings[named_title_text], Text(name));
     } else {
-        format_text(title, numbered_title_format, player + 1, Text(text_bank_strings[missing_controller_text]));
+        title.write(numbered_title_format, player + 1, text_bank_strings[missing_controller_text]);
     }
     set_text_color(player_text_colours[player]);
     draw_centred(panel_of(player).middle, panel_of(player).top + 10, title);

@@ -9,6 +9,7 @@
 #include "game/menus/settings/settings_screens.h"
 #include "game/saves/paks/paks.h"
 #include "game/saves/profiles/profile_settings.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
@@ -45,11 +46,10 @@ GAME_ROUTINE(0x800B8650, void, layout_menu_panel)()
         if (!is_offered(row)) continue;
         ++count;
         labels = std::max(labels, width_of(grouped_text(row_texts, row)));
-        if (row == Choice) {
-            const Local<u8> both(value_room);
-            format_text(both, choice_format, grouped_text(choice_texts, 0), grouped_text(choice_texts, 1));
-            values = std::max(values, width_of(both));
-        } else if (width_of(widest_offset_tested) > values) values = width_of(widest_offset);
+        if (row == Choice)
+            values = std::max(values,
+                              width_of(Formatted(choice_format, grouped_text(choice_texts, 0), grouped_text(choice_texts, 1))));
+        else if (width_of(widest_offset_tested) > values) values = width_of(widest_offset);
     }
     fit_list_box(list_box, labels, values, count);
 }
@@ -152,11 +152,10 @@ static void draw_test_pattern()
 }
 
 // Null for the rows that have none.
-static Text write_value(Text buffer, s32 row, const OffsetFormat (&formats)[2])
+static Text value_in(const Formatted& room, s32 row, const OffsetFormat (&formats)[2])
 {
     if (row > Horizontal) return nullptr;
-    format_text(buffer, formats[row].format, offsets[row] > 0 ? formats[row].positive : formats[row].other, s32(offsets[row]));
-    return buffer;
+    return room.write(formats[row].format, offsets[row] > 0 ? formats[row].positive : formats[row].other, s32(offsets[row]));
 }
 
 static void draw_note(s32 number, bool shown, const Global<s16>& height)
@@ -177,10 +176,9 @@ GAME_ROUTINE(0x8010EA08, void, draw_options_overlay_3d)()
     first_note_width = second_note_width = note_width;
     set_text_depth(0);
     page.draw_column_title();
-    const Local<u8> value(value_room);
     for (s32 row = 0; row < row_count; ++row)
         if (is_offered(row))
-            page.draw_column_row(row, label_bounds, grouped_text(row_texts, row), write_value(value, row, column_formats));
+            page.draw_column_row(row, label_bounds, grouped_text(row_texts, row), value_in(Formatted(), row, column_formats));
     end_labels();
 
     set_text_alignment(AlignH::Centre, AlignV::Top);
@@ -200,11 +198,10 @@ GAME_ROUTINE(0x8010F218, HudResult, draw_options_overlay)(HudElement&)
     page.draw_list_title();
     const s32 top = list_top();
     select_font_locked(plain_font);
-    const Local<u8> value(value_room);
     for (s32 row = 0, shown = 0; row < row_count; ++row)
         if (is_offered(row))
             draw_list_row(list_box, top + shown++ * get_line_height(), row == chosen_row, grouped_text(row_texts, row),
-                          write_value(value, row, list_formats));
+                          value_in(Formatted(), row, list_formats));
     end_labels();
     return HudResult::Keep;
 }

@@ -2,13 +2,14 @@
 
 #include "game/menus/backdrop.h"
 #include "game/menus/pause_box.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
 
 namespace game {
 
-constexpr s32 screen_middle = 160, list_gap = 5;
+constexpr s32 list_gap = 5;
 
 void SettingsPage::create_items() const
 {
@@ -71,22 +72,13 @@ void SettingsPage::draw_column_row(s32 row, const TurnBounds& bounds, Text label
     if (value_text) draw_text(second.x - 35, second.y, value_text);
 }
 
-static Text title_of(const SettingsPage& page, Text buffer, Text format)
+static Text title_in(const Formatted& room, const SettingsPage& page, Text format)
 {
     if (!page.head->controller_missing) return text_bank_strings[page.title_text];
-    format_text(buffer, format, race_menu_player + 1, text_bank_strings[missing_controller_text]);
-    return buffer;
+    return room.write(format, race_menu_player + 1, text_bank_strings[missing_controller_text]);
 }
 
-void SettingsPage::fit_title_panel() const
-{
-    select_font_locked(title_font);
-    const Local<u8> buffer(value_room);
-    const s32 half = measure_text_width(title_of(*this, buffer, panel_title_format), whole_text) / 2 + 8;
-    const s32 left = screen_middle - half, right = screen_middle + half, bottom = get_line_height() + 14;
-    if (head->panel) update_hud_element_group(head->panel, left, 6, right, bottom);
-    else head->panel = open_panel(left, 6, right, bottom);
-}
+void SettingsPage::fit_title_panel() const { fit_page_title(head->panel, title_in(Formatted(), *this, panel_title_format)); }
 
 static bool lacks_controller() { return controllers[race_menu_player].connected == 0; }
 
@@ -104,11 +96,7 @@ void SettingsPage::watch_controller() const
 void SettingsPage::draw_list_title() const
 {
     set_text_depth(0);
-    select_font_locked(title_font);
-    set_text_color(normal_colour);
-    const Local<u8> buffer(value_room);
-    draw_centred(screen_middle, 10,
-                 state_flags & race_stages ? title_of(*this, buffer, title_format) : text_bank_strings[title_text]);
+    draw_page_title(state_flags & race_stages ? title_in(Formatted(), *this, title_format) : text_bank_strings[title_text]);
 }
 
 Input page_input()

@@ -70,7 +70,7 @@ struct SettingsPage : PageTexts {
 };
 
 constexpr s32 switch_texts = 16, missing_controller_text = 233;
-constexpr s32 value_room = 128, page_closes = 2;
+constexpr s32 page_closes = 2;
 constexpr f32 column_top = 100, column_pitch = 40, column_x = -90, column_depth = 300, column_value_x = 150;
 constexpr f32 column_cursor_x = -160, column_cursor_depth = 225, column_cursor_size = 0.4f;
 

@@ -7,6 +7,7 @@
 #include "game/race/feedback.h"
 #include "game/saves/profiles/profile_settings.h"
 #include "game/sound/commands.h"
+#include "game/text/composed.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
@@ -26,7 +27,7 @@ constexpr s32 menu_song = 6, music_of_track = song_count, music_choices = menu_m
 extern Routine<void()> open_sound_screen, layout_sound_screen, animate_sound_screen_models, draw_sound_screen_title,
     close_sound_screen, draw_settings_summary_3d;
 
-static Text in_capitals(Text text)
+static Text in_capitals(const Formatted& text)
 {
     for (Text letter = text; *letter; ++letter)
         if (*letter >= 'a' && *letter <= 'z') *letter = *letter - 'a' + 'A';
@@ -40,12 +41,12 @@ static Text music_name(s32 music)
     return music == music_of_track ? text_bank_strings[music_of_track_text] : grouped_text(switch_texts, 0);
 }
 
-static Text write_value(Text buffer, s32 row, const Text (&formats)[2])
+static Text value_in(const Formatted& room, s32 row, const Text (&formats)[2])
 {
-    if (row == Music) copy_text(buffer, music_name(shown_music));
-    else if (row == Output) copy_text(buffer, grouped_text(output_texts, setting(Setting::SoundOutput) != 0));
-    else format_text(buffer, formats[row], s32(setting(row == EffectVolume ? Setting::EffectVolume : Setting::MusicVolume)));
-    return in_capitals(buffer);
+    if (row == Music) room.copy(music_name(shown_music));
+    else if (row == Output) room.copy(grouped_text(output_texts, setting(Setting::SoundOutput) != 0));
+    else room.write(formats[row], s32(setting(row == EffectVolume ? Setting::EffectVolume : Setting::MusicVolume)));
+    return in_capitals(room);
 }
 
 GAME_ROUTINE(0x800D6E7C, void, layout_sound_screen)()
@@ -56,9 +57,9 @@ GAME_ROUTINE(0x800D6E7C, void, layout_sound_screen)()
     for (s32 row = 0; row < row_count; ++row) widen(labels, grouped_text(row_texts, row));
     for (const Text text : {widest_volumes[0], widest_volumes[1], grouped_text(output_texts, 0), grouped_text(output_texts, 1)})
         widen(values, text);
-    const Local<u8> name(value_room);
     for (s32 music = 0; music < music_choices; ++music) {
-        copy_text(name, music_name(music));
+        const Formatted name;
+        name.copy(music_name(music));
         widen(values, in_capitals(name));
     }
     fit_list_box(list_box, labels, values, row_count);
@@ -173,9 +174,8 @@ GAME_ROUTINE(0x800FEE04, void, draw_settings_summary_3d)()
 {
     set_text_depth(0);
     page.draw_column_title();
-    const Local<u8> value(value_room);
     for (s32 row = 0; row < row_count; ++row)
-        page.draw_column_row(row, label_bounds, grouped_text(row_texts, row), write_value(value, row, column_formats));
+        page.draw_column_row(row, label_bounds, grouped_text(row_texts, row), value_in(Formatted(), row, column_formats));
     end_labels();
 }
 
@@ -188,10 +188,9 @@ GAME_ROUTINE(0x800FF298, HudResult, draw_settings_summary)(HudElement&)
     page.draw_list_title();
     const s32 top = list_top();
     select_font_locked(large_font);
-    const Local<u8> value(value_room);
     for (s32 row = 0; row < row_count; ++row)
         draw_list_row(list_box, top + row * get_line_height(), row == chosen_row, grouped_text(row_texts, row),
-                      write_value(value, row, list_formats));
+                      value_in(Formatted(), row, list_formats));
     end_labels();
     return HudResult::Keep;
 }
