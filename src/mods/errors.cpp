@@ -30,6 +30,11 @@ const char* error_to_string(ModOpenError error)
     return "Unknown mod opening error";
 }
 
+std::string to_string(const OpenFailure& failure)
+{
+    return error_to_string(failure.error) + (failure.parameter.empty() ? "" : " (" + failure.parameter + ")");
+}
+
 const char* error_to_string(ModLoadError error)
 {
     using enum ModLoadError;

@@ -67,6 +67,7 @@ template <class Error> struct Failure {
     std::string parameter = {};  // names what is wrong
 };
 using OpenFailure = Failure<ModOpenError>;
+std::string to_string(const OpenFailure& failure);  // for the player
 using CodeFailure = Failure<CodeModLoadError>;
 
 }

@@ -52,23 +52,12 @@ try {
 namespace {
 
 class Installer {
+    const ModContext& installed;
     const Path folder = get_mods_folder();
 
     void refuse(std::string text) { result.errors.push_back(std::move(text)); }
-
-    bool refuse_known_issue(const ModManifest& manifest, const Path& place)
-    {
-        const KnownIssueType issue = get_mod_known_issue(manifest.mod_id, manifest.version);
-        if (issue == KnownIssueType::None) return false;
-        refuse("Ignoring " + name_of(place) + " for installation. " + known_issue_to_string(issue));
-        return true;
-    }
-
-    void accept(const ModManifest& manifest, const Path& place)
-    {
-        result.entries.push_back({manifest.mod_id, manifest.display_name, manifest.version, place, {}, is_taken(place)});
-    }
-
+    bool refuse_manifest(const ModManifest& manifest, const Path& place);
+    void accept(const ModManifest& manifest, const Path& place);
     bool extract(const Path& path, const base::ZipArchive& archive, const base::ZipEntry& entry);
     bool stage_extracted_package(const Path& path, const Path& place);
     void add_libraries(const std::vector<Path>& libraries, std::optional<std::size_t> owner);
@@ -76,10 +65,40 @@ class Installer {
 public:
     ModInstallation result;
 
+    explicit Installer(const ModContext& installed) : installed(installed) {}
     void stage_mod_file(const Path& path);
     void stage_mods_from_zip(const Path& path, const base::ZipArchive& archive);
 };
 
+}
+
+bool Installer::refuse_manifest(const ModManifest& manifest, const Path& place)
+try {
+    const KnownIssueType issue = get_mod_known_issue(manifest.mod_id, manifest.version);
+    if (issue != KnownIssueType::None) {
+        refuse("Ignoring " + name_of(place) + " for installation. " + known_issue_to_string(issue));
+        return true;
+    }
+    installed.check_game(manifest);
+    if (std::ranges::count(result.entries, manifest.mod_id, &ModInstallEntry::mod_id))
+        throw OpenFailure{ModOpenError::DuplicateMod, manifest.mod_id};
+    const std::optional<ModDetails> old = installed.get_mod_details(manifest.mod_id);
+    const bool is_folder = old && old->path != place && is_directory(old->path);  // somebody's work, which is not to be lost
+    if (is_folder)
+        refuse("Remove the folder " + name_of(old->path) + " first, which has the same mod as " + name_of(place) + ".");
+    return is_folder;
+} catch (const OpenFailure& failure) {
+    refuse(name_of(place) + ": " + to_string(failure));
+    return true;
+}
+
+void Installer::accept(const ModManifest& manifest, const Path& place)
+{
+    ModInstallEntry entry{manifest.mod_id, manifest.display_name, manifest.version, place, {}, {}, is_taken(place)};
+    for (const std::string& id : std::set{manifest.mod_id, installed.get_mod_id_from_filename(place.filename())})
+        if (std::optional<ModDetails> old = installed.get_mod_details(id)) entry.replaced.push_back(std::move(*old));
+    entry.needs_overwrite |= !entry.replaced.empty();
+    result.entries.push_back(std::move(entry));
 }
 
 void Installer::stage_mod_file(const Path& path)
@@ -87,7 +106,7 @@ void Installer::stage_mod_file(const Path& path)
     const Path place = folder / path.filename();
     const std::optional<ModManifest> manifest = examine(path, path.filename());
     if (!manifest) return refuse(path.string() + " is not a mod.");
-    if (refuse_known_issue(*manifest, place)) return;
+    if (refuse_manifest(*manifest, place)) return;
 
     std::error_code error;
     const bool is_given_twice = is_taken(staged(place));
@@ -120,7 +139,7 @@ bool Installer::extract(const Path& path, const base::ZipArchive& archive, const
 bool Installer::stage_extracted_package(const Path& path, const Path& place)
 {
     const std::optional<ModManifest> manifest = examine(staged(place), place.filename());
-    if (manifest && !refuse_known_issue(*manifest, place)) {
+    if (manifest && !refuse_manifest(*manifest, place)) {
         accept(*manifest, place);
         return true;
     }
@@ -155,7 +174,7 @@ void Installer::stage_mods_from_zip(const Path& path, const base::ZipArchive& ar
     if (!has_package) refuse("No mods found in " + name_of(path) + ".");
 }
 
-ModInstallation install_mods(const std::vector<Path>& paths)
+ModInstallation install_mods(const ModContext& installed, const std::vector<Path>& paths)
 {
     const auto is_library = [](const Path& path) {
         return path.extension() == library_extension || path.extension() == ".dll";
@@ -165,7 +184,7 @@ ModInstallation install_mods(const std::vector<Path>& paths)
                  "Please install the mod ZIP file(s) directly."},
                 {}};
     remove_stale_files();
-    Installer installer;
+    Installer installer(installed);
     for (const Path& path : paths) {
         const std::optional<base::ZipArchive> archive = base::ZipArchive::from_file(path);
         if (!archive) installer.result.errors.push_back(name_of(path) + " is not a valid zip or mod.");
@@ -175,33 +194,42 @@ ModInstallation install_mods(const std::vector<Path>& paths)
     return installer.result;
 }
 
-static std::vector<Path> places_of(const ModInstallation& installation)
+static std::vector<Path> places_of(const ModInstallEntry& entry)
 {
-    std::vector<Path> places;
-    for (const ModInstallEntry& entry : installation.entries) {
-        places.push_back(entry.mod_path);
-        places.insert(places.end(), entry.additional_files.begin(), entry.additional_files.end());
-    }
+    std::vector<Path> places = entry.additional_files;
+    places.insert(places.begin(), entry.mod_path);
     return places;
 }
 
 // Renaming replaces the old file as a whole, or leaves it as it is.
+static std::error_code put_in_place(const Path& place)
+{
+    std::error_code error;
+    fs::rename(staged(place), place, error);
+    if (error) remove_staged(place);
+    return error;
+}
+
 std::vector<std::string> commit_staged_installation(const ModInstallation& installation)
 {
     std::vector<std::string> errors;
-    for (const Path& place : places_of(installation)) {
-        std::error_code error;
-        fs::rename(staged(place), place, error);
-        if (!error) continue;
-        remove_staged(place);
-        errors.push_back("Unable to rename " + name_of(place) + ".");
+    for (const ModInstallEntry& entry : installation.entries) {
+        const std::size_t errors_before = errors.size();
+        for (const Path& place : places_of(entry))
+            if (put_in_place(place)) errors.push_back("Unable to rename " + name_of(place) + ".");
+        if (errors.size() > errors_before) continue;
+        for (const ModDetails& old : entry.replaced) {
+            std::error_code error;
+            if (old.path != entry.mod_path) fs::remove(old.path, error);
+            if (error) errors.push_back("Unable to remove " + name_of(old.path) + ".");
+        }
     }
     return errors;
 }
 
 void discard_staged_installation(const ModInstallation& installation)
 {
-    std::ranges::for_each(places_of(installation), remove_staged);
+    for (const ModInstallEntry& entry : installation.entries) std::ranges::for_each(places_of(entry), remove_staged);
 }
 
 }

@@ -2,10 +2,7 @@
 // player has agreed.
 #pragma once
 
-#include "base/files.h"
-#include "base/version.h"
-
-#include <vector>
+#include "mods/mod_context.h"
 
 namespace zarn::mods {
 
@@ -14,6 +11,7 @@ struct ModInstallEntry {
     base::Version mod_version;
     base::Path mod_path;                       // where it will lie
     std::vector<base::Path> additional_files;  // the libraries that came in its zip file
+    std::vector<ModDetails> replaced;          // mods with its id or in its place
     bool needs_overwrite = false;
 };
 
@@ -23,7 +21,7 @@ struct ModInstallation {
 };
 
 // Writes each file beside its place. One of the two functions below must follow, before the next installation.
-ModInstallation install_mods(const std::vector<base::Path>& paths);
+ModInstallation install_mods(const ModContext& installed, const std::vector<base::Path>& paths);
 
 // Gives a text for each file that can't be put in its place. A scan of the mods must follow.
 [[nodiscard]] std::vector<std::string> commit_staged_installation(const ModInstallation& installation);

@@ -10,32 +10,23 @@ namespace zarn::mods {
 
 using enum ModLoadError;
 
-LoadedMods::LoadedMods(std::vector<ModPointer> mods_in_order, u32 address)
-    : mods(std::move(mods_in_order)), end_address(address)
-{
-    check_versions();
-    check_dependencies();
-    patch_rom();
-    place_sections();
-    run_code_phase([this](CodeMod& mod) { mod.load_mod_code(linker.events.add_events(mod.symbols.events.size())); });
-    run_code_phase([this](CodeMod& mod) { linker.link_mod_code(mod); });
-    run_code_phase([](CodeMod& mod) { mod.code->populate_reference_symbols(); });
-}
+using LoadErrors = std::vector<ModLoadErrorDetails>;
 
-void LoadedMods::end_phase()
+static void end_phase(const LoadErrors& errors)
 {
     if (!errors.empty()) throw errors;
 }
 
-void LoadedMods::check_versions()
+static void check_versions(const std::vector<ModPointer>& mods)
 {
     const base::Version own = *base::parse_version(base::program_version);
+    LoadErrors errors;
     for (const ModPointer& mod : mods) {
         base::log("Loading mod %s", mod->id().c_str());
         const base::Version& needed = mod->manifest.minimum_zarn_version;
         if (is_older(own, needed)) errors.push_back({mod, MinimumZarnVersionNotMet, to_string(needed)});
     }
-    end_phase();
+    end_phase(errors);
 }
 
 static std::string without_suffix(base::Version version)
@@ -44,8 +35,9 @@ static std::string without_suffix(base::Version version)
     return to_string(version);
 }
 
-void LoadedMods::check_dependencies()
+void LoadedMods::check_dependencies() const
 {
+    LoadErrors errors;
     for (const ModPointer& mod : mods)
         for (const auto& [id, version, is_optional] : mod->manifest.dependencies) {
             if (is_optional) continue;
@@ -56,7 +48,7 @@ void LoadedMods::check_dependencies()
                                   "requires mod \"" + id + "\" " + without_suffix(version) + ", got " +
                                       without_suffix(other->manifest.version)});
         }
-    end_phase();
+    end_phase(errors);
 }
 
 static std::optional<std::string> patched_rom(const Mod& mod)
@@ -67,41 +59,50 @@ try {
     return {};
 }
 
-void LoadedMods::patch_rom()
+static void patch_rom(const std::vector<ModPointer>& mods)
 {
     ModPointer patcher;
+    LoadErrors errors;
     for (const ModPointer& mod : mods) {
         if (!mod->has_rom_patch) continue;
         if (patcher) errors.push_back({mod, RomPatchConflict, "conflicts with " + patcher->manifest.display_name});
         else patcher = mod;
     }
-    end_phase();
+    end_phase(errors);
     if (!patcher) return;
     if (std::optional<std::string> image = patched_rom(*patcher)) set_rom_image(std::move(*image));
-    else errors.push_back({patcher, FailedToLoadPatch});
-    end_phase();
+    else throw LoadErrors{{patcher, FailedToLoadPatch}};
 }
 
-void LoadedMods::try_code_step(const ModPointer& mod, const std::function<void()>& step)
-try {
-    step();
-} catch (const CodeFailure& failure) {
-    const std::string detail = failure.parameter.empty() ? "" : ":" + failure.parameter;
-    errors.push_back({mod, FailedToLoadCode, error_to_string(failure.error) + detail});
-}
+static const ModPointer& mod_of(const ModPointer& mod) { return mod; }
+static const ModPointer& mod_of(const CodeMod& mod) { return mod.mod; }
 
-void LoadedMods::place_sections()
+static void run_code_phase(auto& mods, const auto& step)
 {
-    for (const ModPointer& mod : mods)
-        if (mod->has_code)
-            try_code_step(mod, [&] { end_address = code_mods.emplace_back(mod).load_mod_sections(end_address); });
-    end_phase();
+    LoadErrors errors;
+    for (auto& mod : mods) {
+        try {
+            step(mod);
+        } catch (const CodeFailure& failure) {
+            const std::string detail = failure.parameter.empty() ? "" : ":" + failure.parameter;
+            errors.push_back({mod_of(mod), FailedToLoadCode, error_to_string(failure.error) + detail});
+        }
+    }
+    end_phase(errors);
 }
 
-void LoadedMods::run_code_phase(const std::function<void(CodeMod& mod)>& step)
+LoadedMods::LoadedMods(std::vector<ModPointer> mods_in_order, u32 address)
+    : mods(std::move(mods_in_order)), end_address(address)
 {
-    for (CodeMod& mod : code_mods) try_code_step(mod.mod, [&] { step(mod); });
-    end_phase();
+    check_versions(mods);
+    check_dependencies();
+    patch_rom(mods);
+    run_code_phase(mods, [this](const ModPointer& mod) {
+        if (mod->has_code) end_address = code_mods.emplace_back(mod).load_mod_sections(end_address);
+    });
+    run_code_phase(code_mods, [this](CodeMod& mod) { mod.load_mod_code(linker.events.add_events(mod.symbols.events.size())); });
+    run_code_phase(code_mods, [this](CodeMod& mod) { linker.link_mod_code(mod); });
+    run_code_phase(code_mods, [](CodeMod& mod) { mod.code->populate_reference_symbols(); });
 }
 
 const Mod* LoadedMods::find(std::string_view id) const

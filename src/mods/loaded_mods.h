@@ -36,15 +36,8 @@ private:
     u32 end_address;
     std::deque<CodeMod> code_mods;
     Linker linker{*this};
-    std::vector<ModLoadErrorDetails> errors;  // of the phase
 
-    void end_phase();
-    void check_versions();
-    void patch_rom();
-    void check_dependencies();
-    void place_sections();
-    void try_code_step(const ModPointer& mod, const std::function<void()>& step);
-    void run_code_phase(const std::function<void(CodeMod& mod)>& step);
+    void check_dependencies() const;
 };
 
 }

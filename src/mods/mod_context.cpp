@@ -44,7 +44,13 @@ static std::set<Path> find_candidates()
     return candidates;
 }
 
-static std::vector<ModPointer> open_mods(const std::set<std::string>& games)
+void ModContext::check_game(const ModManifest& manifest) const
+{
+    const std::optional<std::string>& game = manifest.game_id;
+    if (game && !games.contains(*game)) throw OpenFailure{ModOpenError::WrongGame, *game};
+}
+
+std::vector<ModPointer> ModContext::open_mods(std::string& problems) const
 {
     std::vector<ModPointer> mods;
     std::set<std::string> ids;
@@ -52,13 +58,14 @@ static std::vector<ModPointer> open_mods(const std::set<std::string>& games)
         base::log("Opening mod %s", path.stem().c_str());
         try {
             const auto mod = std::make_shared<const Mod>(open_mod(path, path.filename()));
-            const std::optional<std::string>& game = mod->manifest.game_id;
             if (!ids.insert(mod->id()).second) throw OpenFailure{ModOpenError::DuplicateMod, mod->id()};
-            if (game && !games.contains(*game)) throw OpenFailure{ModOpenError::WrongGame, *game};
+            check_game(mod->manifest);
             mod->config->load_config();
             mods.push_back(mod);
         } catch (const OpenFailure& failure) {
-            base::log("Error opening mod %s: %s (%s)", path.c_str(), error_to_string(failure.error), failure.parameter.c_str());
+            const std::string problem = path.filename().string() + ": " + to_string(failure);
+            base::log("Error opening mod %s", problem.c_str());
+            problems += (problems.empty() ? "" : "\n") + problem;
         }
     }
     return mods;
@@ -66,9 +73,11 @@ static std::vector<ModPointer> open_mods(const std::set<std::string>& games)
 
 void ModContext::scan_mods()
 {
-    const std::vector<ModPointer> mods = open_mods(games);  // without the lock: a damaged file of options makes a message
+    std::string found_problems;
+    const std::vector<ModPointer> mods = open_mods(found_problems);  // without the lock: damaged options make a message
     const std::lock_guard lock(mutex);
     if (loaded) return;
+    problems = std::move(found_problems);
     opened.clear();
     auto place = list.order.begin();  // new mods come first
     for (const ModPointer& mod : mods) {
@@ -83,6 +92,12 @@ void ModContext::scan_mods()
         if (mod->manifest.enabled_by_default) list.enabled.insert(mod->id());
     }
     follow_list();
+}
+
+std::string ModContext::get_problems() const
+{
+    const std::lock_guard lock(mutex);
+    return problems;
 }
 
 ModPointer ModContext::find(Id mod) const
@@ -181,12 +196,7 @@ void ModContext::set_mod_index(Id game, Id id, std::size_t index)
     save_mod_list(list);
 }
 
-ModDetails ModContext::details_of(const Mod& mod) const
-{
-    ModDetails details = mod.manifest;
-    details.runtime_toggleable = is_toggleable(mod);
-    return details;
-}
+ModDetails ModContext::details_of(const Mod& mod) const { return {mod.manifest, mod.path, is_toggleable(mod)}; }
 
 std::vector<ModDetails> ModContext::get_all_mod_details(Id game) const
 {

@@ -10,6 +10,15 @@ namespace zarn::mods {
 
 class LoadedMods;
 
+// What the player is shown.
+struct ModDetails {
+    ModManifest manifest;
+    base::Path path;
+    bool runtime_toggleable;  // it can be switched while a game runs
+
+    const std::string& id() const { return manifest.mod_id; }
+};
+
 // Any thread may use it. What it gives stays valid after the next scan. An unknown id gets an empty answer and changes nothing.
 // A game is named by its id for mods; an empty one means any. Every change of the player's is saved in the background.
 class ModContext {
@@ -22,8 +31,12 @@ public:
     explicit ModContext(std::set<std::string> games, TextureUser use_textures = {});
     ~ModContext();
 
-    // Anew, with a line of output for each mod that can't be opened. Does nothing once a game runs.
+    // Anew. Does nothing once a game runs.
     void scan_mods();
+    std::string get_problems() const;  // a line for the player for each mod that the scan couldn't take
+
+    // Throws an OpenFailure for a mod of another game.
+    void check_game(const ModManifest& manifest) const;
 
     // While a game runs, only mods that are runtime_toggleable change.
     void enable_mod(Id mod, bool enabled);
@@ -54,10 +67,13 @@ private:
     mutable std::mutex mutex;  // taken before that of any Config
     ModList list;
     std::map<std::string, ModPointer> opened;  // by id
+    std::string problems;
     std::set<std::string> auto_enabled;
     std::unique_ptr<const LoadedMods> loaded;  // while a game runs
     std::string running_game;
     std::vector<base::Path> texture_packs;
+
+    std::vector<ModPointer> open_mods(std::string& problems) const;
 
     // With the lock held.
     ModPointer find(Id mod) const;

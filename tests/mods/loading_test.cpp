@@ -1,6 +1,7 @@
 // Mods in the game: their code, their patches and their textures.
 #include "game/loop/start.h"
 #include "game/race/car_look/paint.h"
+#include "mods/code/hooks.h"
 #include "mods/files/mod_files.h"
 #include "mods/files/rom_patch.h"
 #include "mods/files/symbol_file.h"
@@ -149,6 +150,22 @@ TEST_F(Loading, HooksSurroundARoutineWhoeverWroteIt)
     EXPECT_EQ(printed_by([&] { EXPECT_EQ(pulse(), 0.25f); }), "pulse=0.25 ");
 }
 
+// Four lie in registers, the others on the stack.
+TEST_F(Loading, HooksSeeTheArgumentsButCantChangeThem)
+{
+    static constexpr Places places = standard_places<u32, u32, u32, u32, u32, u32>;
+    static u64 seen;
+    seen = 0;
+    HostFunction* const hooks[] = {[](u8*, zarn_context* registers) {
+        for (u8 i = 0; i < 6; ++i) seen = 10 * seen + std::exchange(word_at<u32>(*registers, places[i], 0), 0);
+    }};
+    for (u8 i = 0; i < 6; ++i) guest::write(*cpu, places[i], u32(i + 1));
+    zarn_context* const registers = cpu;
+    for (int i = 0; i < 2; ++i) run_observers(hooks, memory, registers);
+    cpu = registers;
+    EXPECT_EQ(seen, 123456'123456);
+}
+
 TEST_F(Loading, HooksAndCallbacksRunInThePlayersOrder)
 {
     add_pair();
@@ -228,6 +245,11 @@ TEST_F(Loading, NativeCodeIsLinkedLikeAnyOther)
     ASSERT_TRUE(load()) << errors.text;
     EXPECT_EQ(printed_by([] { EXPECT_EQ(run(blend_address, 10), mods_start + 30 + 9); }),
               "first(10 0 0) first:11 cartridge=9 first=39 ");
+
+    remove(mods / "a.offline.so");
+    add_library("a.offline.so", 2);
+    EXPECT_FALSE(load());
+    EXPECT_THAT(errors.text, HasSubstr("Mod DLL has an unsupported API version"));
 }
 
 TEST_F(Loading, ABrokenModIsNamedAndLeavesNothingHooked)

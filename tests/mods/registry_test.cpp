@@ -85,8 +85,8 @@ protected:
     {
         std::string state;
         for (const ModDetails& mod : context.get_all_mod_details(game)) {
-            state += context.is_mod_enabled(mod.mod_id) ? char(std::toupper(mod.mod_id[0])) : mod.mod_id[0];
-            if (context.is_mod_auto_enabled(mod.mod_id)) state += '*';
+            state += context.is_mod_enabled(mod.id()) ? char(std::toupper(mod.id()[0])) : mod.id()[0];
+            if (context.is_mod_auto_enabled(mod.id())) state += '*';
         }
         return state;
     }
@@ -105,7 +105,7 @@ protected:
         write(downloads, files);
         std::vector<base::Path> paths;
         for (const auto& file : files) paths.push_back(downloads / file.first);
-        return install_mods(paths);
+        return install_mods(*start(), paths);
     }
 
     const std::string off = R"("enabled_by_default": false)";
@@ -130,10 +130,12 @@ TEST_F(Mods, AreFoundAsFoldersAndPackages)
     const std::string output = testing::internal::GetCapturedStderr();
 
     EXPECT_EQ(state_of(*context), "ABC");
-    for (const char* line : {"d.vxk: Duplicate mod found (a)\n", "e.vxk: Mod is missing a mod.json ()\n",
-                             "Skipping non-mod g.zip\n", "h.vxk: Error reading mod file(s) (mod.json)\n",
-                             "f.vxk: Mod is an invalid zip file ()\n", "w: Mod is for a different game (chess)\n"})
-        EXPECT_THAT(output, HasSubstr(line));
+    EXPECT_THAT(output, HasSubstr("Skipping non-mod g.zip\n"));
+    EXPECT_EQ(context->get_problems(), "d.vxk: Duplicate mod found (a)\n"
+                                       "e.vxk: Mod is missing a mod.json\n"
+                                       "f.vxk: Mod is an invalid zip file\n"
+                                       "h.vxk: Error reading mod file(s) (mod.json)\n"
+                                       "w: Mod is for a different game (chess)");
     EXPECT_EQ(context->get_mod_thumbnail("a") + context->get_mod_thumbnail("b") + context->get_mod_thumbnail("c"), "pngdds");
     EXPECT_EQ(context->get_mod_id_from_filename("b.vxk"), "b");
     EXPECT_FALSE(context->get_mod_details("b")->runtime_toggleable);
@@ -203,7 +205,8 @@ TEST_F(Mods, KeepThePlayersChoices)
 TEST_F(Mods, KeepTheirOptions)
 {
     add_mod("a", with_options(speed + R"(, {"id": "size", "name": "", "type": "Number", "min": 1, "max": 4, "precision": 1.5,
-        "default": 2, "disabled_from": {"id": "speed", "matches": ["low", "Top", "Mid"]}})"));
+        "default": 2, "disabled_from": {"id": "speed", "matches": ["low", "Top", "Mid"]}},
+        {"id": "far", "name": "", "type": "Number", "precision": 1, "default": 5.5})"));
     const auto config = start()->get_mod_config("a");
     EXPECT_EQ(config->get_option_value("speed"), ConfigValue(2u));
     for (const std::uint32_t value : {1u, 0u}) {
@@ -211,19 +214,22 @@ TEST_F(Mods, KeepTheirOptions)
         EXPECT_EQ(config->get_option("size").disabled, value == 0);
     }
     config->set_option_value("size", 2.5);
+    EXPECT_EQ(config->get_option_value("far"), ConfigValue(5.5));
     ASSERT_TRUE(config->save_config());
     EXPECT_EQ(output_of("jq -c '[.mod_version, .storage]' " + (data / "mod_config/a.json").string()).str(),
-              R"(["1.2.3",{"size":2.5,"speed":"Low"}])"
+              R"(["1.2.3",{"far":5.5,"size":2.5,"speed":"Low"}])"
               "\n");
     EXPECT_EQ(start()->get_mod_config("a")->get_option_value("size"), ConfigValue(2.5));
+    EXPECT_EQ(start()->get_mod_config("a")->get_option_value("far"), ConfigValue(5.5)) << "its range has no place for it";
 }
 
 TEST_F(Mods, AreInstalledOnlyWhenThePlayerAgrees)
 {
-    const std::string package = zipped({{"mod.json", manifest_of("a")}}), pack = zipped({{"VANTOR.JSON", "{}"}});
+    const auto package = [](const char* id) { return zipped({{"mod.json", manifest_of(id)}}); };
+    const std::string pack = zipped({{"VANTOR.JSON", "{}"}}), first = package("b");
     const Files offered{
-        {"a.vxk", package},
-        {"all.zip", zipped({{"0.vtz", pack}, {"1.vxk", package}, {"2.vxk", package}, {"3.so", "new"}, {"4.dll", ""}})}};
+        {"a.vxk", package("a")},
+        {"all.zip", zipped({{"0.vtz", pack}, {"1.vxk", first}, {"2.vxk", package("c")}, {"3.so", "new"}, {"4.dll", ""}})}};
     write(mods, {{"3.so", "old"}, {"a.vxk.new", "left by a crash"}});
     discard_staged_installation(install(offered));
     EXPECT_THAT(installed(), ElementsAre("3.so"));
@@ -233,14 +239,27 @@ TEST_F(Mods, AreInstalledOnlyWhenThePlayerAgrees)
     Texts entries;
     for (const ModInstallEntry& entry : installation.entries)
         entries.push_back(entry.display_name + " " + to_string(entry.mod_version) + (entry.needs_overwrite ? "!" : ""));
-    EXPECT_THAT(entries, ElementsAre("Mod a 1.2.3", "0 0.0.0", "Mod a 1.2.3!", "Mod a 1.2.3"));
+    EXPECT_THAT(entries, ElementsAre("Mod a 1.2.3", "0 0.0.0", "Mod b 1.2.3!", "Mod c 1.2.3"));
     EXPECT_EQ(base::read_file(mods / "3.so"), "old");
 
     write(mods, {{"2.vxk/in_the_way", ""}});
     EXPECT_THAT(commit_staged_installation(installation), ElementsAre("Unable to rename 2.vxk."));
     EXPECT_THAT(installed(), ElementsAre("0.vtz", "1.vxk", "2.vxk/in_the_way", "3.so", "a.vxk"));
-    EXPECT_EQ(base::read_file(mods / "1.vxk"), package);
+    EXPECT_EQ(base::read_file(mods / "1.vxk"), first);
     EXPECT_EQ(base::read_file(mods / "3.so"), "new");
+}
+
+TEST_F(Mods, AreReplacedByTheirUpdatesWhateverTheFilesAreCalled)
+{
+    const auto package = [](const char* version) {
+        return zipped({{"mod.json", manifest_of("a", R"("version": ")" + std::string(version) + '"')}});
+    };
+    write(mods, {{"a-1.0.vxk", package("1.0.0")}});
+    const ModInstallation installation = install({{"a-1.1.vxk", package("1.1.0")}});
+    EXPECT_TRUE(installation.entries.at(0).needs_overwrite);
+    EXPECT_THAT(commit_staged_installation(installation), IsEmpty());
+    EXPECT_THAT(installed(), ElementsAre("a-1.1.vxk"));
+    EXPECT_EQ(to_string(start()->get_mod_details("a")->manifest.version), "1.1.0");
 }
 
 TEST_F(Mods, ThatCantBeInstalledLeaveNothing)
@@ -259,7 +278,11 @@ TEST_F(Mods, ThatCantBeInstalledLeaveNothing)
         {{{"a.txt", "text"}}, "a.txt is not a valid zip or mod."},
         {{{"a.vxk", zipped({{"vantor.json", "{}"}})}}, "downloads/a.vxk is not a mod."},
         {{{"a.vtz", zipped({{"vantor.json", "{}"}, {"mod.json", "{"}})}}, "downloads/a.vtz is not a mod."},
-        {{{"a.zip", zipped({{"a.vxk", package}})}, {"z/a.vxk", package}}, "Unable to install a.vxk to mod directory."},
+        {{{"a.zip", zipped({{"a.vxk", package}})}, {"z/a.vxk", zipped({{"mod.json", manifest_of("b")}})}},
+         "Unable to install a.vxk to mod directory."},
+        {{{"a-1.vxk", package}, {"a-2.vxk", package}}, "a-2.vxk: Duplicate mod found (a)"},
+        {{{"w.vxk", zipped({{"mod.json", manifest_of("w", R"("game_id": "chess")")}})}},
+         "w.vxk: Mod is for a different game (chess)"},
         {{{"a.zip", zipped({{"a.so", ""}})}}, "No mods found in a.zip."},
         {{{"a.zip", zipped({{"a.vxk", "text"}, {"a.so", ""}})}}, "Invalid mod (a.vxk) in a.zip."},
         {{{"a.zip", changed(zipped({{"a.vxk", "text"}}), "text", "next")}}, "Failed to install a.zip to mod directory."},

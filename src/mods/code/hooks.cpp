@@ -26,10 +26,12 @@ public:
 // The functions get a copy, which costs half of what keeping one and putting it back would.
 void run_observers(std::span<HostFunction* const> functions, u8* memory, zarn_context* registers)
 {
+    constexpr u32 most_arguments = 16;  // from the fifth on they lie on the stack
+    const Ptr<u32> arguments(u32(registers->r[reg::sp]));
     for (HostFunction* const function : functions) {
         cpu = registers;
-        Frame copy(0);
-        copy.r[reg::sp] = registers->r[reg::sp];  // further arguments lie there
+        Frame copy(most_arguments);
+        std::copy_n(&arguments[0], most_arguments, &Ptr<u32>(u32(copy.r[reg::sp]))[0]);
         function(memory, &copy);
     }
 }

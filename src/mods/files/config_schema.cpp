@@ -33,10 +33,12 @@ static NumberOptionData parse_number(const JsonFields& fields)
     NumberOptionData data;
     data.min = fields.optional<double>("min");
     data.max = std::max(data.min, fields.optional<double>("max"));
+    data.default_value = fields.optional("default", std::clamp(0.0, data.min, data.max));
+    data.min = std::min(data.min, data.default_value);  // else the next start would change the value
+    data.max = std::max(data.max, data.default_value);
     data.step = fields.optional<double>("step");
     data.precision = int(std::clamp(fields.optional<double>("precision"), 0.0, most_digits));
     data.percent = fields.optional<bool>("percent");
-    data.default_value = fields.optional<double>("default");
     return data;
 }
 

@@ -12,16 +12,6 @@ struct Dependency {
     bool optional = false;
 };
 
-// What the player is shown.
-struct ModDetails {
-    std::string mod_id, display_name, description, short_description;
-    base::Version version;
-    std::vector<std::string> authors;
-    std::vector<Dependency> dependencies;
-    bool runtime_toggleable = false;  // the mod manager tells: it can be switched while a game runs
-    bool enabled_by_default = true, custom_gamemode = false;
-};
-
 // A library of the PC that lies beside the mod, and the functions that the mod calls in it.
 struct NativeLibraryManifest {
     std::string name;
@@ -39,7 +29,12 @@ struct ConfigSchema {
     std::vector<OptionDependency> disabled_from, hidden_from;
 };
 
-struct ModManifest : ModDetails {
+struct ModManifest {
+    std::string mod_id, display_name, description, short_description;
+    base::Version version;
+    std::vector<std::string> authors;
+    std::vector<Dependency> dependencies;
+    bool enabled_by_default = true, custom_gamemode = false;
     std::optional<std::string> game_id;  // a texture pack without a manifest is for any
     base::Version minimum_zarn_version;
     std::vector<NativeLibraryManifest> native_libraries;

@@ -104,12 +104,12 @@ TEST_F(Packs, FollowTheirFiltersAndNamingScheme)
     const std::string rules = R"(, "configuration": {"autoPath": "rice", "hashVersion": 5},
         "operationFilters": [{"wildcard": "hud\\*", "operation": "stall"}, {"wildcard": "*_all*", "operation": "preload"}],
         "shiftFilters": [{"wildcard": "hud/*"}])";
-    load({folder.make("pack",
-                      {manifest({named(1, "a#0"), named(2, "b"), named(3, "c"), named(4, "c", stalls), named(5, "d")}, rules),
-                       {"hud/G#A#0_rgb.png", "x"},
-                       {"hud/G#B_all.png", "x"},
-                       {"G#C_rgb.png", "x"},
-                       {"G_#D.png", "x"}})});
+    load({folder.make(
+        "pack", {manifest({named(1, "a#0"), named(2, "b"), named(3, "c_2"), named(4, "c_2", stalls), named(5, "d")}, rules),
+                 {"hud/G#A#0_rgb.png", "x"},
+                 {"hud/G#B_all.png", "x"},
+                 {"G#C_2_rgb.png", "x"},
+                 {"G_#D.png", "x"}})});
     const std::pair<Operation, Shift> expected[] = {{Operation::Stall, Shift::Half},
                                                     {Operation::Preload, Shift::Half},
                                                     {Operation::Stream, Shift::None},

@@ -97,7 +97,7 @@ TEST(Presets, OfADamagedFileAreLeftOut)
          {"", "[]", "{", R"({"scenes": []})", R"({"scenes": {"a": 1}})", R"({"scenes": {"a": {"enabled": 1}}})",
           R"({"scenes": {"a": {"ambientBaseColor": 5}}})", R"({"scenes": {"a": {"ambientBaseColor": [1, 2]}}})",
           R"({"drawCalls": {"a": {"key": 5}}})", R"({"drawCalls": {"a": {"materialPresetName": 5}}})",
-          R"({"drawCalls": {"a": {"key": {"tmemHashes": ["1"]}}}})", R"({"materials": {"a": {}}})", R"({"lights": {"a": {}}})",
+          R"({"drawCalls": {"a": {"key": {"tmemHashes": ["1"]}}}})", R"({"materials": {"a": {}}})",
           R"({"lights": {"a": {"lights": [{"name": "b", "description": {}}]}}})"}) {
         testing::internal::CaptureStderr();
         EXPECT_FALSE(load(text)) << text;

@@ -477,7 +477,7 @@ protected:
     Texts order() const
     {
         Texts ids;
-        for (const auto& mod : mods->get_all_mod_details("dravik")) ids.push_back(mod.mod_id);
+        for (const auto& mod : mods->get_all_mod_details("dravik")) ids.push_back(mod.id());
         return ids;
     }
 
@@ -632,11 +632,13 @@ TEST_F(ModMenus, OverwritingAsksFirst)
     copy_file(download("a"), folder.mods / "a.vxk");
     start_program();
     const auto answer = [&](const char* members, const char* question, std::initializer_list<SDL_Scancode> keys) {
-        interface->drop_files({download("a", members)});
+        const base::Path update = folder.downloads / "another_name.vxk";
+        rename(download("a", members), update);
+        interface->drop_files({update});
         wait_for(question);
         type(keys);
         EXPECT_EQ(installed_files(), 1);
-        return to_string(mods->get_mod_details("a").value().version);
+        return to_string(mods->get_mod_details("a").value().manifest.version);
     };
     EXPECT_EQ(answer(R"("version": "2.0.0")", "Overwrite Mods?|Mod a (1.2.3 -&gt; 2.0.0)", {accept}), "1.2.3");
     EXPECT_EQ(answer(R"("display_name": "New")", "Mod a (1.2.3) -&gt; New (1.2.3)", {escape}), "1.2.3");
@@ -648,6 +650,15 @@ TEST_F(ModMenus, OverwritingAsksFirst)
     wait_for("? (0.0.0) -&gt; Mod b (1.2.3)");
     type({left, accept});
     wait_for("Error Installing Mods|Unable to rename b.vxk.");
+}
+
+TEST_F(ModMenus, ModsThatAreNotInTheListAreNamed)
+{
+    folder.add_mod("a");
+    folder.add_mod("b", R"("id": "a")");
+    start_program();
+    open_mods();
+    EXPECT_THAT(screen(), HasSubstr("b: Duplicate mod found (a)"));
 }
 
 TEST_F(ModMenus, ErrorsWithoutAMessageBoxComeOneAtATime)

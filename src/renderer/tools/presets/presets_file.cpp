@@ -155,7 +155,9 @@ static json describe(const PresetMaterial& preset)
 static void take(const json& value, PresetLights& preset)
 {
     take(value, "enabled", preset.enabled);
-    for (const json& light : value.at("lights")) {
+    const json* const lights = find(value, "lights");
+    if (!lights) return;  // other programs leave out an empty list
+    for (const json& light : *lights) {
         const auto& name = light.at("name").get_ref<const std::string&>();
         if (name.empty()) continue;
         PresetLights::Entry& entry = preset.lights[name];

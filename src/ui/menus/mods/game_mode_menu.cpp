@@ -69,9 +69,9 @@ void GameModeMenu::open()
     option_list->clear_children();
     Element* latest = add_option("", game_name, "");
     for (const ModDetails& mod : mods.in_order()) {
-        if (!mod.custom_gamemode || !mods.is_active(mod)) continue;
-        Element* const option = add_option(mod.mod_id, mod.display_name, mods.get_mod_thumbnail_source(mod));
-        if (mod.mod_id == mods.manager.get_latest_game_mode()) latest = option;
+        if (!mod.manifest.custom_gamemode || !mods.is_active(mod)) continue;
+        Element* const option = add_option(mod.id(), mod.manifest.display_name, mods.get_mod_thumbnail_source(mod));
+        if (mod.id() == mods.manager.get_latest_game_mode()) latest = option;
     }
     latest->scroll_into_view();
     context.set_autofocus_element(latest);

@@ -74,19 +74,20 @@ static std::string name_authors(const std::vector<std::string>& names)
 static std::string why_locked(const ModLibrary& mods, const ModDetails& mod)
 {
     using namespace zarn::mods;
-    if (const KnownIssueType issue = get_mod_known_issue(mod.mod_id, mod.version); issue != KnownIssueType::None)
+    if (const KnownIssueType issue = get_mod_known_issue(mod.id(), mod.manifest.version); issue != KnownIssueType::None)
         return known_issue_to_string(issue);
-    return mods.manager.is_mod_auto_enabled(mod.mod_id) ? "A currently enabled mod requires this mod" : "";
+    return mods.manager.is_mod_auto_enabled(mod.id()) ? "A currently enabled mod requires this mod" : "";
 }
 
 void ModDetailsPanel::show_mod(ModLibrary& mods, const ModDetails& mod)
 {
     thumbnail->set_src(mods.get_mod_thumbnail_source(mod));
-    name->set_text(mod.display_name);
-    version->set_text(to_string(mod.version));
-    version->get_parent()->set_display(mod.version.major < 0 ? Display::None : Display::Flex);
-    authors->set_text(name_authors(mod.authors));
-    description->set_text(mod.description);
+    const zarn::mods::ModManifest& manifest = mod.manifest;
+    name->set_text(manifest.display_name);
+    version->set_text(to_string(manifest.version));
+    version->get_parent()->set_display(manifest.version.major < 0 ? Display::None : Display::Flex);
+    authors->set_text(name_authors(manifest.authors));
+    description->set_text(manifest.description);
 
     const bool is_active = mods.is_active(mod);
     const std::string lock = why_locked(mods, mod);
@@ -95,7 +96,7 @@ void ModDetailsPanel::show_mod(ModLibrary& mods, const ModDetails& mod)
     state->set_text(is_active ? "Enabled" : "Disabled");
     reason->set_text(lock);
     reason->set_display(lock.empty() ? Display::None : Display::Block);
-    const auto config = mods.manager.get_mod_config(mod.mod_id);  // none when a scan in this frame has missed the mod
+    const auto config = mods.manager.get_mod_config(mod.id());  // none when a scan in this frame has missed the mod
     configure->set_enabled(config && !config->get_options().empty());
 }
 

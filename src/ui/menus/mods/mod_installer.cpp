@@ -6,7 +6,7 @@
 namespace zarnui {
 
 using base::Version;
-using zarn::mods::ModInstallEntry;
+using zarn::mods::ModInstallation, zarn::mods::ModInstallEntry;
 
 constexpr char error_header[] = "Error Installing Mods";
 
@@ -15,6 +15,29 @@ static std::string as_lines(const std::vector<std::string>& lines)
     std::string text;
     for (const std::string& line : lines) text += (text.empty() ? "" : "\n") + line;
     return text;
+}
+
+// A texture pack may have no version.
+static std::string describe_change(const std::string& old_name, const Version& old, const ModInstallEntry& entry)
+{
+    const auto is_set = [](const Version& version) { return version.major >= 0; };
+    if (old_name == entry.display_name && is_set(old) && is_set(entry.mod_version))
+        return old_name + " (" + to_string(old) + " -> " + to_string(entry.mod_version) + ")";
+    const auto named = [&](const std::string& name, const Version& version) {
+        return is_set(version) ? name + " (" + to_string(version) + ")" : name;
+    };
+    return named(old_name, old) + " -> " + named(entry.display_name, entry.mod_version);
+}
+
+static std::string describe_overwrites(const ModInstallation& installation)
+{
+    std::vector<std::string> lines;
+    for (const ModInstallEntry& entry : installation.entries) {
+        for (const ModDetails& old : entry.replaced)
+            lines.push_back(describe_change(old.manifest.display_name, old.manifest.version, entry));
+        if (entry.needs_overwrite && entry.replaced.empty()) lines.push_back(describe_change("?", {0, 0, 0, ""}, entry));
+    }
+    return as_lines(lines);
 }
 
 static std::string mods_folder() { return std::filesystem::absolute(zarn::mods::get_mods_folder()); }
@@ -61,7 +84,7 @@ void ModInstaller::stage(Paths paths)
     discard();  // a question that is still open gets no answer any more
     open_mods_tab();
     prompt.show_prompt("Installing Mods", "Please Wait", {});
-    staging.start([paths = std::move(paths)] { return zarn::mods::install_mods(paths); });
+    staging.start([&manager = mods.manager, paths = std::move(paths)] { return install_mods(manager, paths); });
 }
 
 void ModInstaller::review()
@@ -71,36 +94,12 @@ void ModInstaller::review()
         prompt.show_notice(error_header, as_lines(staged.errors));
         return discard();
     }
-    const std::string overwrites = describe_overwrites();
+    const std::string overwrites = describe_overwrites(staged);
     if (overwrites.empty()) return commit();
     const auto cancel = [this] { discard(); };
     prompt.show_prompt("Overwrite Mods?", overwrites,
                        {{"Overwrite", ButtonStyle::Success, [this] { commit(); }}, {"Cancel", ButtonStyle::Danger, cancel}},
                        cancel);
-}
-
-// A texture pack may have no version.
-static std::string describe_change(const std::string& old_name, const Version& old, const ModInstallEntry& entry)
-{
-    const auto is_set = [](const Version& version) { return version.major >= 0; };
-    if (old_name == entry.display_name && is_set(old) && is_set(entry.mod_version))
-        return old_name + " (" + to_string(old) + " -> " + to_string(entry.mod_version) + ")";
-    const auto named = [&](const std::string& name, const Version& version) {
-        return is_set(version) ? name + " (" + to_string(version) + ")" : name;
-    };
-    return named(old_name, old) + " -> " + named(entry.display_name, entry.mod_version);
-}
-
-std::string ModInstaller::describe_overwrites() const
-{
-    std::vector<std::string> lines;
-    for (const ModInstallEntry& entry : staged.entries) {
-        if (!entry.needs_overwrite) continue;
-        const auto old = mods.manager.get_mod_details(mods.manager.get_mod_id_from_filename(entry.mod_path.filename()));
-        lines.push_back(old ? describe_change(old->display_name, old->version, entry)
-                            : describe_change("?", {0, 0, 0, ""}, entry));
-    }
-    return as_lines(lines);
 }
 
 void ModInstaller::commit()

@@ -24,7 +24,6 @@ private:
 
     void stage(Paths paths);
     void review();
-    std::string describe_overwrites() const;
     void commit();
     void discard();
 

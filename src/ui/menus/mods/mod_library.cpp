@@ -7,14 +7,14 @@ namespace zarnui {
 
 bool ModLibrary::is_active(const ModDetails& mod) const
 {
-    return manager.is_mod_enabled(mod.mod_id) || manager.is_mod_auto_enabled(mod.mod_id);
+    return manager.is_mod_enabled(mod.id()) || manager.is_mod_auto_enabled(mod.id());
 }
 
 std::string ModLibrary::get_mod_thumbnail_source(const ModDetails& mod)
 {
-    const std::string source = "?/mods/" + mod.mod_id + "/thumb";
+    const std::string source = "?/mods/" + mod.id() + "/thumb";
     if (!thumbnail_sources.insert(source).second) return source;
-    const std::string file = manager.get_mod_thumbnail(mod.mod_id);
+    const std::string file = manager.get_mod_thumbnail(mod.id());
     images.queue_image_from_bytes(source, {reinterpret_cast<const uint8_t*>(file.data()), file.size()});
     return source;
 }

@@ -44,8 +44,8 @@ ModEntry::ModEntry(ResourceId id, Element* parent)
 void ModEntry::show_mod(ModLibrary& mods, const ModDetails& mod)
 {
     thumbnail->set_src(mods.get_mod_thumbnail_source(mod));
-    name->set_text(mod.display_name);
-    description->set_text(mod.short_description);
+    name->set_text(mod.manifest.display_name);
+    description->set_text(mod.manifest.short_description);
     set_opacity(mods.is_active(mod) ? 1 : 0.5f);
 }
 
@@ -179,7 +179,7 @@ void ModList::move_drag(std::size_t dragged, float y)
 // The rows stay where they are, and show other mods.
 void ModList::change_place(std::size_t from, std::size_t to)
 {
-    mods.manager.set_mod_index(mods.game_mod_id, mod_details[from].mod_id, to);
+    mods.manager.set_mod_index(mods.game_mod_id, mod_details[from].id(), to);
     const auto old_place = mod_details.begin() + std::ptrdiff_t(from), new_place = mod_details.begin() + std::ptrdiff_t(to);
     if (from < to) std::rotate(old_place, old_place + 1, new_place + 1);
     else std::rotate(new_place, old_place, old_place + 1);

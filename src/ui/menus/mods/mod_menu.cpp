@@ -13,6 +13,12 @@ ModMenu::ModMenu(ResourceId id, Element* parent, ModLibrary& mods, ModInstaller&
     body->set_align_items(AlignItems::Stretch);
     body->set_as_navigation_container(NavigationType::Horizontal);
 
+    problems = add_small(this, "", ThemeColor::SecondaryL);
+    pad(problems, 16, 24);
+    problems->set_max_height(140);
+    problems->set_flex_shrink(0);
+    problems->set_overflow_y(Overflow::Auto);
+
     Element* const footer = add_footer(this);
     Button* const install =
         add_button(footer, "Install Mods", ButtonStyle::Primary, [&installer] { installer.ask_for_files(); });
@@ -35,6 +41,9 @@ ModMenu::ModMenu(ResourceId id, Element* parent, ModLibrary& mods, ModInstaller&
 void ModMenu::create_mod_list()
 {
     body->clear_children();
+    const std::string found_problems = mods.manager.get_problems();
+    problems->set_text(found_problems);
+    problems->set_display(found_problems.empty() ? Display::None : Display::Block);
     if (mods.in_order().empty()) {
         Element* const notice = add_row(body);
         fill_rest(notice);
@@ -54,14 +63,14 @@ void ModMenu::create_mod_list()
 
 void ModMenu::enable_selected(bool enabled)
 {
-    mods.manager.enable_mod(list->selected_mod().mod_id, enabled);
+    mods.manager.enable_mod(list->selected_mod().id(), enabled);
     list->show_mods();  // also those that it needs have changed
 }
 
 void ModMenu::configure_selected()
 {
     const ModDetails& mod = list->selected_mod();
-    if (const auto config = mods.manager.get_mod_config(mod.mod_id)) options.open(mod.display_name, config);
+    if (const auto config = mods.manager.get_mod_config(mod.id())) options.open(mod.manifest.display_name, config);
 }
 
 }
