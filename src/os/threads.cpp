@@ -263,6 +263,8 @@ void interrupt_thread()
     interruption() = false;
     if (!this_companion) return;
     const u32 count = ++this_companion->interruptions;
+    if (count == 1s / time_between_interruptions)
+        base::log("Game thread %d has run for a second without a call", this_thread()->id);
     deliver_external_messages();
     let_higher_ones_run();
     if (count >= patience) let_lower_ones_run();

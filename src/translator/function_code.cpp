@@ -262,6 +262,7 @@ void FunctionCode::write_exit(const Block& block)
     leave_for(callees.find(block.exit, relocation));
 }
 
+// A loop of a single block, or of one with the delay slot of its likely branch, may be written several times.
 void FunctionCode::write_blocks()
 {
     const s32 count = s32(flow.blocks.size());

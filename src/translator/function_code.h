@@ -37,7 +37,7 @@ private:
     };
     std::vector<Detour> detours;
 
-    // Where other threads may run.
+    // Where the code looks for an interruption, and what follows when there is one.
     struct Interruption {
         asmjit::Label label, end;
         RegisterCode::State state;

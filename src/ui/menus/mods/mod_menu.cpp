@@ -14,6 +14,7 @@ ModMenu::ModMenu(ResourceId id, Element* parent, ModLibrary& mods, ModInstaller&
     body->set_as_navigation_container(NavigationType::Horizontal);
 
     problems = add_small(this, "", ThemeColor::SecondaryL);
+    problems->set_line_height(28);
     pad(problems, 16, 24);
     problems->set_max_height(140);
     problems->set_flex_shrink(0);
