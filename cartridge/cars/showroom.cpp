@@ -11,7 +11,7 @@ using game::frontend::car_setup::part_kinds;
 
 constexpr Colour plain{};
 constexpr Mat3 on_right_side{{0, -1, 0}, {1, 0, 0}, {0, 0, 1}};
-constexpr f32 table_radius = 13;
+constexpr f32 table_radius = 15.5f;  // longer than any car
 
 // Its spokes let it be seen to turn.
 static Mesh turntable()

@@ -52,7 +52,7 @@ static const Words words(
      {value_texts[Wings], {"Straight", "Swept", "Glider"}},
      {value_texts[Team], {"Blue", "Red", "Yellow", "Green"}},
      {value_texts[Rims], rim_words()},
-     {figure_texts, {"Top speed", "Acceleration", "Road grip", "Dirt grip"}},
+     {figure_texts, {"Top speed", "Power", "Road grip", "Dirt grip"}},
      {no_ghost_texts, {"None"}}});
 
 // Strips one above the other, each with a bar of this height at its top.
@@ -72,7 +72,7 @@ static File models()
 {
     ModelFile file = showroom();
     file.images[gauge_name] = strips(48, gauge_strips, 4, 4, {0x100E30, 0xC8C0E0, 0x100E30, 0xFFE860});
-    file.images[bars_name] = strips(56, bar_strips, 9, 5, {0xFF9A40, 0x3A3480});
+    file.images[bars_name] = strips(48, bar_strips, 9, 5, {0xFF9A40, 0x3A3480});
     return file.write();
 }
 
