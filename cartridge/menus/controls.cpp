@@ -135,7 +135,7 @@ static void put_column()
     for (s32 player = 0; player < 4; ++player)
         put_items(address_of(all[player][0]), {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9, 10, 2, 1, 3, 4, 5});
     *room(motion) = {cursor_spin, cursor_size, plate_threshold, plate_speed, plate_out};
-    *room(furniture) = {0, {back_button_x, low_hint_y, hint_y}, {back_word_x, low_hint_y, hint_y}, {1, 1.15f, 1.15f}};
+    *room(furniture) = {0, {back_button_x, hint_y_of_view, hint_y}, {back_word_x, hint_y_of_view, hint_y}, {1, 1.15f, 1.15f}};
     room(label_limits)->pulsing_from = plate_threshold;
     put(colour, 0xFFFFFFFF);
     put(row_colour, 0xFFFFFFFF);

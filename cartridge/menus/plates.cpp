@@ -22,7 +22,7 @@ MenuModels::MenuModels(void (*add)(ModelFile&)) { additions().push_back(add); }
 void put_hints(const Global<frontend::ViewHints>& hints)
 {
     frontend::ViewHints& at = *room(hints);
-    at.y_of_one = hint_y, at.y_of_several = low_hint_y;
+    at.y_of_one = hint_y, at.y_of_several = hint_y_of_view;
     at.first_button_x = choose_button_x, at.first_word_x = choose_word_x;
     at.second_button_x = back_button_x, at.second_word_x = back_word_x;
 }
