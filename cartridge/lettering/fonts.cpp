@@ -30,13 +30,14 @@ static Image letter_image(const Shape& shape, s32 top, s32 bottom, s32 rim)
 }
 
 // Neighbours share the rim between them. What reaches beyond a capital and a descender loses its rim there.
-static Lettering with_rim(std::string_view letters, const LetterStyle& style)
+static Lettering with_rim(std::string_view letters, const LetterStyle& style, s32 room_above = 0)
 {
     const std::vector<Shape> shapes = letter_shapes(letters, style);
     const Shape &capital = shapes[letters.find('1')], &deepest = shapes[letters.find(letters == figures ? '/' : 'p')];
     Lettering lettering{.space = (style.size + 2) / 4, .letter_spacing = -1};
     for (std::size_t i = 0; i < letters.size(); ++i)
-        lettering.letters[letters[i]] = letter_image(shapes[i], capital.top - 2, deepest.top + deepest.height + 1, 1);
+        lettering.letters[letters[i]] =
+            letter_image(shapes[i], capital.top - 2 - room_above, deepest.top + deepest.height + 1, 1);
     return lettering;
 }
 
@@ -56,7 +57,7 @@ static Lettering design(s32 font)
     case 2: return as_display(small_display, 2);
     case 3: return with_rim(figures, {10, 600});
     case 4: return as_display(large_display, 3);
-    case 5: return with_rim(figures, {16, 800, true});
+    case 5: return with_rim(figures, {16, 800, true}, 2);  // so that a place stands on one line with its name
     case 6: return with_rim(figures, {11, 800, true});
     case 7: return with_rim(figures, {9, 700, true});
     case 8: return with_rim(figures, {24, 850, true});
