@@ -130,20 +130,24 @@ static Mesh solid(const Mound& mound, const Colour& paint)
     return mesh;
 }
 
+// A camera behind a car in a corner stands outside. From there floor and walls must go on, or the square seems to end in the air.
+constexpr f32 beyond_wall = tile_size;
+
 static Mesh wall(f32 edge, const Colour& paint)
 {
     constexpr f32 length = tile_size / 2, height = 12, thickness = 4;
+    const f32 end = edge + beyond_wall;
     Mesh mesh;
-    for (f32 x = -edge; x < edge; x += length) {
+    for (f32 x = -end; x < end; x += length) {
         const auto rail = [&](f32 low, f32 high, const Colour& colour, f32 strip) {
             mesh.quad({{x, low, edge}, colour, strip, 0}, {{x + length, low, edge}, colour, strip, trim::length},
                       {{x + length, high, edge}, colour, strip, trim::length}, {{x, high, edge}, colour, strip, 0});
         };
         rail(0, 2.5f, {}, trim::hazard);
-        rail(2.5f, height, std::fmod(x + edge, 2 * length) < length ? paint : mix(paint, chalk, 0.75f), trim::plain);
+        rail(2.5f, height, std::fmod(x + end, 2 * length) < length ? paint : mix(paint, chalk, 0.75f), trim::plain);
     }
     // It has no outer side: a camera that is pushed over the wall still sees the car.
-    Mesh top = Mesh().box({-edge + 1, height, edge - 1}, {edge + thickness, height + 1.5f, edge + thickness}, chalk);
+    Mesh top = Mesh().box({-end, height, edge - 1}, {end, height + 1.5f, edge + thickness}, chalk);
     for (Mesh::Triangle& corners : top.triangles)
         for (Corner& corner : corners) corner.s = trim::plain;
     return mesh.add(top);
@@ -153,7 +157,7 @@ Stretch whole_square(const Track& track)
 {
     const f32 edge = track.half_side;
     const Colour floor = mix(asphalt, rgb(0xA8B4C4), 0.4f);
-    Mesh ground = chequers({edge, 0, edge}, tile_size / 2, floor, floor * 1.18f), walls;
+    Mesh ground = chequers({edge + beyond_wall, 0, edge + beyond_wall}, tile_size / 2, floor, floor * 1.18f), walls;
     for (Mesh::Triangle& corners : ground.triangles) tint_towards_wall(corners, edge);
     ground.add(solid(track.mounds[0], country_of(track).paint));
     for (s32 side = 0; const Mound& mound : std::span(track.mounds).subspan(1))
