@@ -58,7 +58,7 @@ static void put_crashes()
 static void put_contacts()
 {
     put<f32>(0x80123F54, 8700);                  // a car's mass squared, so that a gain of 1 stops its middle in a tick
-    put<f32>(0x80123F58, 0.014, 0.02);           // friction of walls, and of other faces
+    put<f32>(0x80123F58, 0.03, 0.02);            // friction of walls, which must not pay, and of other faces
     put<f32>(0x80123F60, 0.35, 0.4, 0.35, 0.4);  // the gain against a face head-on and always, for the computer and for players
     put<f32>(0x80123F80, 0.001);                 // a frame that points up or down more exactly has no heading
     put<f32>(0x80123F84, std::numbers::pi, 1e9);  // half a turn; beyond any squared distance

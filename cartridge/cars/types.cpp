@@ -1,4 +1,4 @@
-// The thirteen types of car, and what can be chosen for them. They share one frame and differ in weight, power and grip.
+// The thirteen types of car, and what can be chosen for them. They share one frame and differ in weight, power, grip and parts.
 
 #include "cartridge/cars/frame.h"
 #include "cartridge/data.h"
@@ -13,7 +13,7 @@ using namespace game;
 
 namespace {
 
-// All but the weight are shares of the first type's.
+// All but the weight are shares of a middling car's.
 struct Type {
     f32 weight;
     f32 power;
@@ -21,19 +21,23 @@ struct Type {
     f32 grip;
     f32 agility;  // how far its tail swings out
     f32 stiffness;
+    struct {
+        s8 tuning, engine, tyres, chassis;
+    } parts;  // which alone decide on the bars that are shown of a car
 };
 
 }
 
-// The first six are there from the beginning. Those that must be earned are a little better.
+// None is the best on every track: fast ones are for the strong, winding ones for those that grip or weigh little.
+// Over all of them their laps differ by a hundredth.
 constexpr Type types[car_types] = {
-    {3000, 1.00f, 1.00f, 1.00f, 1.00f, 1.00f}, {2600, 0.88f, 1.00f, 1.03f, 1.10f, 1.05f},
-    {3400, 1.20f, 1.05f, 0.96f, 1.25f, 0.90f}, {2800, 0.92f, 0.85f, 0.98f, 0.90f, 1.10f},
-    {3200, 1.04f, 1.10f, 1.05f, 0.75f, 1.00f}, {3600, 1.22f, 1.20f, 0.99f, 0.85f, 0.85f},
-    {2500, 0.90f, 1.05f, 1.07f, 1.15f, 1.15f}, {3300, 1.24f, 1.05f, 0.98f, 1.35f, 0.95f},
-    {2900, 1.03f, 0.85f, 1.01f, 0.95f, 1.10f}, {3100, 1.10f, 1.05f, 1.07f, 0.80f, 1.05f},
-    {3700, 1.38f, 1.15f, 1.02f, 1.00f, 0.90f}, {2700, 1.04f, 0.92f, 1.06f, 1.10f, 1.15f},
-    {2800, 1.14f, 0.90f, 1.09f, 1.00f, 1.20f},
+    {3000, 1.07f, 1.00f, 1.04f, 1.00f, 1.00f, {0, 4, 1, 0}}, {2600, 0.89f, 1.02f, 1.04f, 1.10f, 1.05f, {2, 1, 1, 1}},
+    {3400, 1.31f, 1.05f, 1.00f, 1.25f, 0.90f, {0, 6, 0, 4}}, {2800, 1.11f, 0.78f, 1.05f, 0.90f, 1.10f, {1, 7, 2, 0}},
+    {3200, 1.00f, 1.12f, 0.98f, 0.75f, 1.00f, {2, 2, 4, 3}}, {3600, 1.25f, 1.22f, 1.03f, 0.85f, 0.85f, {0, 3, 3, 5}},
+    {2500, 0.80f, 1.05f, 1.04f, 1.15f, 1.15f, {0, 0, 2, 2}}, {3300, 1.24f, 1.00f, 1.00f, 1.35f, 0.95f, {1, 5, 0, 5}},
+    {2900, 1.02f, 0.74f, 0.95f, 0.95f, 1.10f, {1, 8, 0, 1}}, {3100, 1.03f, 1.05f, 1.00f, 0.80f, 1.05f, {0, 3, 3, 3}},
+    {3700, 1.30f, 1.20f, 0.98f, 1.00f, 0.90f, {2, 4, 3, 4}}, {2700, 0.93f, 0.95f, 1.01f, 1.10f, 1.15f, {2, 3, 1, 1}},
+    {2800, 1.04f, 0.88f, 1.04f, 1.00f, 1.20f, {0, 6, 2, 1}},
 };
 
 constexpr CarBodySize body_size{.front = 6.6f, .rear = 6.6f, .side = 3.1f, .top = 2.0f};
@@ -105,7 +109,19 @@ static void put_type_choices()
     const auto scales = room<f32[std::size(tunings)]>(address_of(torque_scale_table).address, engines);
     for (u32 engine = 0; engine < engines; ++engine)
         for (u32 tuning = 0; tuning < std::size(tunings); ++tuning)
-            scales[engine][tuning] = tunings[tuning] + 0.015f * f32(engine);
+            scales[engine][tuning] = tunings[tuning] + 0.005f * f32(engine);
+}
+
+// The same for the computer and for each player.
+static void put_usual_parts()
+{
+    const auto tunings = room(car_tunings), engines = room(car_engines), tyres = room(car_tyres), chassis = room(car_chassis);
+    for (u32 row = 0; row < car_tunings.size(); ++row)
+        for (u32 type = 0; type < car_types; ++type) {
+            const auto& parts = types[type].parts;
+            tunings[row][type] = parts.tuning, engines[row][type] = parts.engine;
+            tyres[row][type] = parts.tyres, chassis[row][type] = parts.chassis;
+        }
 }
 
 static const Subject car_builds("car types", [] {
@@ -124,6 +140,7 @@ static const Subject car_builds("car types", [] {
         sizes[i] = body_size;
     }
     put_type_choices();
+    put_usual_parts();
 });
 
 }

@@ -160,12 +160,13 @@ static const Subject screen("race options", Section::FrontEnd, [] {
     put_elements();
 });
 
-// A demonstration has neither tracks nor cars to earn.
+// A demonstration has neither tracks nor cars nor their parts to earn.
 static const Subject choice("choice of tracks", [] {
     static const ModelFile pictures = own_file();
     put_resource(file::race_options, pictures);
     put(all_tracks_open, 1);
     put(all_cars_open, 1);
+    put(all_parts_open, 1);
     put_names(room(track_names),
               {"Bowl", "Hills", "Woods", "Bowl at dusk", "Hills at dusk", "Woods at dusk", "Yard", "Arena 2", "Arena 3",
                "Arena 4", "Arena 5", "Arena 6", "Arena 7", "Arena 8", "Park", "Park 2", "Park 3", "Park 4", "Causeway"});

@@ -44,11 +44,11 @@ struct CarSetupScreen : Played {
         press(button, player);
     }
 
-    // As with the player's cartridge, where cars are earned. The screen before chooses what fits the mode.
+    // As with the player's cartridge, where cars and parts are earned. The screen before chooses what fits the mode.
     void enter(RaceMode mode, s32 players)
     {
         ASSERT_TRUE(walk_to(state_race_options));
-        all_cars_open = 0;
+        all_cars_open = all_parts_open = 0;
         connect(players);
         race_mode = mode;
         ASSERT_TRUE(walk_to(state_car_setup));
@@ -76,8 +76,8 @@ TEST_F(CarSetupScreen, TheCarIsDrivenAsItWasSetUpAndTheProfileRemembersIt)
         change(Transmission, pad_left);
         const f32 speed = figures[0][0];
         change(Engine, pad_left);
-        EXPECT_GT(figures[0][0], speed);
-        EXPECT_TRUE(Node(parts[1].node)->model_handle == find_model(put(first_text, "engine3")));
+        EXPECT_LT(figures[0][0], speed);
+        EXPECT_TRUE(Node(parts[1].node)->model_handle == find_model(put(first_text, "engine2")));
         change(Wings, pad_left);
         change(FirstPaint, pad_right);
         EXPECT_THAT(shown_places(), ElementsAre(5, 2 * car_types + 5));
@@ -96,7 +96,7 @@ TEST_F(CarSetupScreen, TheCarIsDrivenAsItWasSetUpAndTheProfileRemembersIt)
         ASSERT_TRUE(reach(state_countdown, 2)) << "it is too late to go back";
         EXPECT_THAT((std::array<s32, 5>{cars[0].type, cars[0].transmission, cars[0].engine, car_flight_classes[1][5],
                                         cars[0].colours[0]}),
-                    ElementsAre(5, 1, 2, 1, 20));
+                    ElementsAre(5, 1, 1, 1, 20));
     });
 }
 

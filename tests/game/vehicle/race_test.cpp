@@ -271,7 +271,7 @@ TEST_F(Race, AWallCostsTimeAndOnlyAHardBlowTheCar)
             EXPECT_TRUE(car->state & car_touches_track);
             EXPECT_LT(car->world_position.z, wall_z - 3);
             EXPECT_EQ(bool(car->wrecked), wrecks);
-            EXPECT_TRUE(wrecks || car->speed > speed / 2);
+            EXPECT_TRUE(wrecks || car->speed > speed / 3) << "it is not left standing";
         }
 }
 
@@ -531,7 +531,7 @@ TEST_F(Race, GivesTheSameBitsHoweverItIsCompiled)
     for (s32 i = 0; i < 60 * second; ++i) tick();
     u32 hash = 0;
     for (const CarRecord& driven : cars) hash = fingerprint(driven, hash);
-    EXPECT_EQ(hash, 3138414139u);
+    EXPECT_EQ(hash, 2104067170u);
 }
 
 TEST_F(Race, ARecordingDrivesTheSameRaceAgain)
@@ -697,6 +697,7 @@ TEST_F(Race, TorqueIsReadBetweenTheEntriesOfItsTable)
     TorqueTable& table = *Ptr<TorqueTable>(free_memory);
     for (s32 row = 0; row < table.rows; ++row)
         for (s32 column = 0; column < table.columns; ++column) table.torque[row][column] = 1400 * row + 100 * column;
+    car->engine = car->tuning = 0, car->drivetrain->torque_scale = 1;
     const struct {
         s32 speed, throttle, torque;
     } cases[] = {{1150, 14, 1500}, {1725, 7, 850}, {-2000, 0, 0}, {20000, 0, 1100}, {0, 128, 12500}};
