@@ -75,8 +75,13 @@ static void put_made_up_drivers()
     for (u32 i = 0; i < made_up_drivers.size(); ++i)
         drivers[i] = free_text(std::string(first_names[i % std::size(first_names)]) + ' ' + "KMRTV"[i % 5] + '.');
 
-    // Slower than a good lap, so that a player who beats nobody is seldom listed above them.
-    std::fill_n(&*room(made_up_times), made_up_times.size(), 45.0f);
+    // The first one's best lap on each track. A perfect one is faster, a clean one beats some of those behind.
+    constexpr f32 forwards[] = {25.8f, 28.2f, 27.9f}, backwards[] = {26.4f, 28.2f, 27.9f};
+    const auto times = room(made_up_times);
+    for (u32 track = 0; track < circuits; ++track) {
+        times[track] = forwards[track % std::size(forwards)];
+        times[track_count + track] = backwards[track % std::size(backwards)];
+    }
     put(made_up_seed_factor, 1000);
 }
 

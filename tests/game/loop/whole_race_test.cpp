@@ -30,8 +30,8 @@ using testing::ElementsAre;
 
 namespace {
 
-// Follows the first lane with the stick and two buttons, as a player would.
-HostInput drive(s32 number)
+// Follows the first lane with the stick and two buttons, as a player would. The more daring, the later he brakes.
+HostInput drive(s32 number, f32 daring)
 {
     const CarRecord& car = cars[number];
     const TrackPointList& lane = track_lanes[0];
@@ -41,7 +41,7 @@ HostInput drive(s32 number)
         if (vec3_length(way_to(point)) < vec3_length(way_to(nearest))) nearest = point;
 
     const Vec3 aim = into_axes(way_to(nearest + 2), car.orientation);
-    const bool is_too_fast = car.speed > 0.9f * f32(lane.points[(nearest + 1) % lane.point_count].speed);
+    const bool is_too_fast = car.speed > daring * f32(lane.points[(nearest + 1) % lane.point_count].speed);
     return {.buttons = is_too_fast ? pad_b : pad_a,
             .stick_x = std::cbrt(std::clamp(3 * std::atan2(aim.x, aim.z), -1.0f, 1.0f))};
 }
@@ -71,6 +71,8 @@ u32 count_free_memory()
 
 class WholeRace : public Played {
 protected:
+    f32 daring = 0.9f;
+
     // Returns how much memory is free there.
     u32 settle_at_start_screen(f32 most_seconds)
     {
@@ -84,7 +86,7 @@ protected:
     bool drive_until(const std::function<bool()>& condition, f32 most_seconds)
     {
         const auto step = [&] {
-            for (s32 player = 0; player < view_count; ++player) host.inputs[player] = drive(player);
+            for (s32 player = 0; player < view_count; ++player) host.inputs[player] = drive(player, daring);
             return condition();
         };
         const bool reached = pass_until(step, most_seconds);
@@ -154,6 +156,30 @@ TEST_F(WholeRace, FromTheStartScreenToTheFinishAndBack)
         EXPECT_EQ(player.race_position, std::ranges::count_if(players, is_before));
 
         settle_at_start_screen(5);
+    });
+}
+
+TEST_F(WholeRace, OnlyWhoDrivesWellStandsInTheListsOfTheDemonstration)
+{
+    play([&] {
+        const auto race = [&](const std::function<bool()>& drive_to_end) {
+            settle_at_start_screen(10);
+            setting(Setting::Laps) = 1;
+            ASSERT_TRUE(begin_race(1));
+            ASSERT_TRUE(drive_to_end());
+        };
+        race([&] {
+            host.inputs[0]->buttons = pad_a;  // and he never steers
+            return pass_until([] { return state_flags == state_results; }, 80);
+        });
+        EXPECT_EQ(players[0].race_position, most_cars - 1);
+        for (const auto& list : record_setters) EXPECT_THAT(list, testing::Each(-1));
+        host.inputs[0]->buttons = 0;
+
+        daring = 1.5f;
+        race([&] { return drive_to_results(60); });
+        const auto place = std::ranges::find(record_setters[best_laps], 0) - std::begin(record_setters[best_laps]);
+        EXPECT_TRUE(place > 0 && place < ranked_places) << place;
     });
 }
 
