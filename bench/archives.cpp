@@ -28,7 +28,7 @@ int main()
     base::data_folder = folder.path / "data";
     const std::string image = make_image();
     std::ofstream("image.z64", std::ios::binary) << image;
-    zarn::register_game({"benchmark", "Benchmark", "", "", 0, [](std::span<const u8>) { return true; }});
+    zarn::register_game({"benchmark", "Benchmark", "", 0, [](std::span<const u8>) { return true; }});
     const auto run = [](const char* command) { return std::system(command) == 0; };
     run("7z a image.7z image.z64 > log && rm image.z64");
 

@@ -9,7 +9,6 @@ const zarn::GameEntry game_entry{
     .game_id = "dravik.n64.us",
     .display_name = "Dravik",
     .mod_game_id = "dravik",
-    .internal_name = "Dravik",
     .entrypoint_address = 0x80000400,
     .is_right_image = game::is_game_cartridge,
     .decompress_code = game::decompress_game_code,

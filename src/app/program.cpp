@@ -26,7 +26,6 @@
 #include "game/sections.h"
 #include "mods/mod_context.h"
 #include "os/timers.h"
-#include "runtime/discovery.h"
 #include "runtime/start.h"
 #include "settings/settings.h"
 #include "ui/exports/callbacks.h"
@@ -37,24 +36,13 @@ namespace dravik {
 
 using namespace std::chrono_literals;
 
-static void prepare_game(const RunSettings& settings)
+// What the player names on the command line.
+static void take_offered_rom(const base::Path& path)
 {
-    const std::string& id = game_entry.game_id;
-    if (!settings.rom.empty()) {
-        const zarn::RomAnswer answer = zarn::select_rom(settings.rom, id);
-        if (answer.error != zarn::RomValidationError::Valid) base::report_error(describe(answer));
-    } else if (!zarn::is_rom_valid(id)) {
-        zarn::find_rom(game_entry);
-    }
-}
-
-// A mistyped path must not start some other game.
-static void require_offered_rom(const RunSettings& settings)
-{
-    std::error_code error;
-    if (settings.rom.empty() || std::filesystem::exists(std::filesystem::status(settings.rom, error))) return;
-    const zarn::RomAnswer answer{zarn::RomValidationError::OpenFailed, settings.rom.string() + ": " + error.message()};
-    base::fail("%s", describe(answer).c_str());
+    const zarn::RomAnswer answer = zarn::select_rom(path, game_entry.game_id);
+    if (answer.error == zarn::RomValidationError::Valid) return;
+    base::report_error(describe(answer));
+    if (answer.error == zarn::RomValidationError::OpenFailed) base::end_program(1);  // a typo must not start some other game
 }
 
 // What nobody expected of the PC, like a folder that can't be looked into.
@@ -64,13 +52,11 @@ static void require_offered_rom(const RunSettings& settings)
     base::end_program(1);
 }
 
-static void start_console(PcHost& host, zarn::mods::ModContext& mods, const RunSettings& settings)
+static void start_console(PcHost& host, zarn::mods::ModContext& mods)
 try {
     base::name_thread("Game Start Thread");
-    zarn::check_all_stored_roms();  // before the first picture, which would offer the demonstration
     if (!miravon::start_devices(host)) base::end_program(1);
     miravon::start_timers();
-    prepare_game(settings);
     zarn::run_chosen_game(std::bind_front(&zarn::mods::ModContext::load_mods, &mods));
 } catch (const std::exception& error) {
     give_up(error);
@@ -104,7 +90,6 @@ try {
 
     base::data_folder = base::default_data_folder();
     if (!settings.show_console) open_log_file(base::data_folder, std::string(base::program_name) + " " + base::program_version);
-    require_offered_rom(settings);
     base::show_error = show_error;
     if (!guest::start_memory()) {
         base::report_error("Failed to allocate memory!");
@@ -114,6 +99,8 @@ try {
     zarn::register_game(game_entry);
     send_graphics_settings([&host] { host.hires_packs.register_hires_packs(); });
     load_settings();
+    zarn::check_all_stored_roms();
+    if (!settings.rom.empty()) take_offered_rom(settings.rom);
     host.input.load();
     pace_the_game();
     MusicTickCounts& music_ticks = skip_late_music_ticks();
@@ -138,8 +125,7 @@ try {
     EventLoop events(host.input, menus);
     std::ignore = events.handle_events();  // so that a game that boots finds the controllers that are plugged in
 
-    std::future<void> console =
-        std::async(std::launch::async, start_console, std::ref(host), std::ref(mods), std::ref(settings));
+    std::future<void> console = std::async(std::launch::async, start_console, std::ref(host), std::ref(mods));
     while (!zarn::is_exit_requested()) {
         if (!events.handle_events()) zarn::request_exit();
         menus.serve_desktop();

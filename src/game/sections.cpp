@@ -15,16 +15,15 @@ struct CodeBlock {
     const char* name;
     u32 packed;  // where it stands on the cartridge
     u32 rom;     // where it stands behind the cartridge's end
-    u32 size;    // of its code; the data behind that may reach into the next block's place, which is filled later
-    u32 inflated_size;
+    u32 size;    // of its code; nobody knows how much data follow it
 };
 
 }
 
 constexpr u32 code_image_size = 0x10E0000;
-constexpr CodeBlock main_code{"main", 0xB0CB10, 0x1000000, 0x89330, 0x9DFA0};
-constexpr CodeBlock front_end_code{"ovl1", 0xB5C534, 0x10A0000, 0x25580, 0x2F650};
-constexpr CodeBlock battle_code{"ovl2", 0xB6FEC4, 0x10D0000, 0x9740, 0xAB70};
+constexpr CodeBlock main_code{"main", 0xB0CB10, 0x1000000, 0x89330};
+constexpr CodeBlock front_end_code{"ovl1", 0xB5C534, 0x10A0000, 0x25580};
+constexpr CodeBlock battle_code{"ovl2", 0xB6FEC4, 0x10D0000, 0x9740};
 constexpr CodeBlock code_blocks[] = {main_code, front_end_code, battle_code};
 
 constexpr u32 overlay_address = 0x8038A400;
@@ -47,10 +46,11 @@ void load_code_block(u32 cartridge_address, Ptr<void> destination)
     zarn::overlays::load_overlays(block->rom, destination.address, block->size);
 }
 
-// True only when the block fills its room exactly.
-static bool inflate_block(std::span<const u8> cartridge, const CodeBlock& block, std::span<u8> room)
+// What follows the code may reach into the next block's place, which is filled later.
+static bool inflate_block(std::span<const u8> cartridge, const CodeBlock& block, std::span<u8> image)
 {
     const std::span<const u8> packed = cartridge.subspan(std::min<std::size_t>(cartridge.size(), block.packed));
+    const std::span<u8> room = image.subspan(block.rom);
     z_stream stream{};
     stream.next_in = const_cast<u8*>(packed.data());
     stream.avail_in = u32(packed.size());
@@ -59,21 +59,18 @@ static bool inflate_block(std::span<const u8> cartridge, const CodeBlock& block,
     if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return false;
     const int result = inflate(&stream, Z_FINISH);
     inflateEnd(&stream);
-    return result == Z_STREAM_END && stream.avail_out == 0;
+    return result == Z_STREAM_END && stream.total_out >= block.size;
 }
 
 bool is_game_cartridge(std::span<const u8> cartridge)
 {
     constexpr u32 overlay_words = 0x2BC20;  // where the boot code looks up the overlays
-    const auto word_at = [&](u32 offset) {
-        return u32(cartridge[offset] << 24 | cartridge[offset + 1] << 16 | cartridge[offset + 2] << 8 | cartridge[offset + 3]);
+    const auto leads_to = [&](u32 offset, const CodeBlock& block) {
+        const u8* const word = &cartridge[offset];
+        return u32((word[0] & 0x0F) << 24 | word[1] << 16 | word[2] << 8 | word[3]) == block.packed;
     };
-    const auto inflates = [&](const CodeBlock& block) {
-        std::vector<u8> room(block.inflated_size);
-        return inflate_block(cartridge, block, room);
-    };
-    return cartridge.size() > battle_code.packed && word_at(overlay_words) == front_end_code.packed &&
-           word_at(overlay_words + 4) == battle_code.packed && std::ranges::all_of(code_blocks, inflates);
+    return cartridge.size() > battle_code.packed && leads_to(overlay_words, front_end_code) &&
+           leads_to(overlay_words + 4, battle_code) && !decompress_game_code(cartridge).empty();
 }
 
 std::vector<u8> decompress_game_code(std::span<const u8> cartridge)
@@ -81,7 +78,7 @@ std::vector<u8> decompress_game_code(std::span<const u8> cartridge)
     std::vector<u8> image(code_image_size);
     std::ranges::copy(cartridge.first(std::min<std::size_t>(cartridge.size(), code_image_size)), image.begin());
     for (const CodeBlock& block : code_blocks) {
-        if (inflate_block(cartridge, block, std::span(image).subspan(block.rom, block.inflated_size))) continue;
+        if (inflate_block(cartridge, block, image)) continue;
         base::log("[dravik] couldn't inflate the %s code for mods (rom 0x%08X)", block.name, block.packed);
         return {};
     }

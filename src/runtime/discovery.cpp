@@ -3,11 +3,14 @@
 #include "base/errors.h"
 #include "base/folders.h"
 #include "base/log.h"
+#include "base/version.h"
 #include "runtime/archives.h"
 #include "runtime/image.h"
 
 #include <algorithm>
 #include <fstream>
+#include <set>
+#include <sstream>
 
 namespace zarn {
 
@@ -22,6 +25,34 @@ struct Folder {
 
 struct Candidates {
     std::vector<Path> images, archives;
+};
+
+// What held no image is not read again at the next start, unless it or the program has changed.
+class RefusedFiles {
+    const Path list = base::data_folder / "refused_roms.txt";
+    std::set<std::string> marks;
+
+public:
+    RefusedFiles()
+    {
+        std::istringstream lines(base::read_file(list).value_or(""));
+        std::string line;
+        std::getline(lines, line);
+        if (line != base::program_version) std::ofstream(list) << base::program_version << '\n';
+        else
+            while (std::getline(lines, line)) marks.insert(line);
+    }
+
+    static std::string mark_of(const Path& path)
+    {
+        std::error_code ignored;
+        const auto time = std::filesystem::last_write_time(path, ignored).time_since_epoch().count();
+        const auto size = std::filesystem::file_size(path, ignored);
+        return std::to_string(hash(path.string() + "\n" + std::to_string(size) + " " + std::to_string(time)));
+    }
+
+    bool contains(const std::string& mark) const { return marks.contains(mark); }
+    void add(const std::string& mark) const { std::ofstream(list, std::ios::app) << mark << '\n'; }
 };
 
 }
@@ -44,16 +75,7 @@ static std::vector<Folder> likely_folders()
     return folders;
 }
 
-static bool has_header_of(const GameEntry& game, const Path& path)
-{
-    std::string header(64, 0);
-    std::ifstream file(path, std::ios::binary);
-    if (!file.read(header.data(), s64(header.size())) || !is_image(header)) return false;
-    make_big_endian(header);
-    return internal_name(header).starts_with(game.internal_name) && !is_demonstration(header);
-}
-
-static void sort_in(const GameEntry& game, const std::filesystem::directory_entry& file, Candidates& candidates)
+static void sort_in(const std::filesystem::directory_entry& file, Candidates& candidates)
 {
     std::error_code error;
     const std::size_t size = file.file_size(error);
@@ -66,33 +88,32 @@ static void sort_in(const GameEntry& game, const std::filesystem::directory_entr
     if (is_one_of({".7z", ".gz", ".xz", ".zip", ".tgz", ".txz", ".tar"})) {
         if (size <= largest_archive) candidates.archives.push_back(file.path());
     } else if (is_one_of({".z64", ".n64", ".v64"})) {
-        if (size >= smallest && size <= largest_image && has_header_of(game, file.path()))
+        if (size >= smallest && size <= largest_image && file.path().filename() != demonstration_file)
             candidates.images.push_back(file.path());
     }
 }
 
-static void scan_folder(const GameEntry& game, const Folder& folder, Candidates& candidates)
+static void scan_folder(const Folder& folder, Candidates& candidates)
 {
     std::error_code error;
     constexpr auto options = std::filesystem::directory_options::skip_permission_denied;
     for (std::filesystem::directory_iterator entry(folder.path, options, error), end; !error && entry != end;
          entry.increment(error)) {
         const auto type = entry->symlink_status(error).type();
-        if (type == std::filesystem::file_type::regular) sort_in(game, *entry, candidates);
+        if (type == std::filesystem::file_type::regular) sort_in(*entry, candidates);
         if (type == std::filesystem::file_type::directory && folder.depth > 0)
-            scan_folder(game, {entry->path(), folder.depth - 1}, candidates);
+            scan_folder({entry->path(), folder.depth - 1}, candidates);
     }
 }
 
-bool find_rom(const GameEntry& game)
+static bool try_candidates(const GameEntry& game, const std::vector<Path>& all, const std::stop_token& stop)
 {
-    Candidates candidates;
-    for (const Folder& folder : likely_folders()) scan_folder(game, folder, candidates);
-    std::vector<Path>& all = candidates.images;
-    all.insert(all.end(), candidates.archives.begin(), candidates.archives.end());
-
+    const RefusedFiles refused;
     for (const Path& path : all) {
-        const RomAnswer answer = select_rom(path, game.game_id);
+        const std::string mark = RefusedFiles::mark_of(path);  // a download may go on meanwhile
+        if (refused.contains(mark)) continue;
+        const RomAnswer answer = select_rom(path, game.game_id, stop);
+        if (stop.stop_requested()) return false;
         if (answer.error == RomValidationError::UnknownError) {
             base::report_error(describe(answer));  // the image is right, and no other could be stored either
             return false;
@@ -102,8 +123,21 @@ bool find_rom(const GameEntry& game)
             return true;
         }
         base::log("[rom] %s is not and doesn't hold the USA ROM (error %d)", path.c_str(), int(answer.error));
+        if (answer.error != RomValidationError::OpenFailed) refused.add(mark);
     }
     base::log("[rom] no ROM found in %zu candidate(s); waiting for Load ROM", all.size());
+    return false;
+}
+
+bool find_rom(const GameEntry& game, const std::stop_token& stop)
+try {
+    Candidates candidates;
+    for (const Folder& folder : likely_folders()) scan_folder(folder, candidates);
+    std::vector<Path>& all = candidates.images;
+    all.insert(all.end(), candidates.archives.begin(), candidates.archives.end());
+    return try_candidates(game, all, stop);
+} catch (const std::exception& error) {
+    base::log("[rom] the search ended early: %s", error.what());
     return false;
 }
 

@@ -5,7 +5,8 @@
 
 namespace zarn {
 
-// Looks where players keep such files, and stores the first image that is the game's. False when there is none.
-bool find_rom(const GameEntry& game);
+// Looks where players keep such files, and stores the first image that is the game's. It may take minutes, so it runs beside
+// everything else until it is told to stop. False when it found none.
+bool find_rom(const GameEntry& game, const std::stop_token& stop = {});
 
 }

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/folders.h"
+#include "base/log.h"
 #include "os/cartridge.h"
 #include "runtime/archives.h"
 #include "runtime/image.h"
@@ -32,23 +33,15 @@ static std::span<const u8> bytes_of(std::string_view image)
     return {reinterpret_cast<const u8*>(image.data()), image.size()};
 }
 
-RomValidationError identify(const GameEntry& game, std::string_view image)
-{
-    if (!is_demonstration(image) && game.is_right_image(bytes_of(image))) return RomValidationError::Valid;
-    return internal_name(image).starts_with(game.internal_name) ? RomValidationError::WrongVersion
-                                                                : RomValidationError::WrongGame;
-}
-
 static const char* text_of(RomValidationError error)
 {
     switch (error) {
     case RomValidationError::Valid: return "";
     case RomValidationError::OpenFailed: return "Failed to open ROM file.";
     case RomValidationError::InvalidFile: return "This is not a valid ROM file.";
-    case RomValidationError::WrongGame: return "This ROM is not the correct game.";
-    case RomValidationError::WrongVersion:
-        return "This ROM is the correct game, but the wrong version.\n"
-               "This project requires the NTSC-U N64 version of the game.";
+    case RomValidationError::WrongGame:
+        return "This ROM is not the correct game, or not its version for the USA.\n"
+               "This program requires the NTSC-U N64 version of the game.";
     case RomValidationError::UnknownError: break;
     }
     return "An unknown error has occurred.";
@@ -75,6 +68,8 @@ static void note_valid(const GameEntry& game)
 // The hash comes last. Until it is written, the old one names the old image, which is still there as the backup.
 static RomAnswer store(const GameEntry& game, const std::string& image)
 {
+    static std::mutex& mutex = *new std::mutex;  // the player may bring one while another is being found
+    const std::lock_guard lock(mutex);
     std::error_code error;
     std::filesystem::create_directories(base::data_folder, error);
     const auto write = [&](const Path& path, const std::string& content) {
@@ -89,7 +84,7 @@ static RomAnswer store(const GameEntry& game, const std::string& image)
     return {RomValidationError::Valid};
 }
 
-RomAnswer select_rom(const Path& path, const std::string& game_id)
+RomAnswer select_rom(const Path& path, const std::string& game_id, const std::stop_token& stop)
 {
     const auto game = registry.find(game_id);
     if (game == registry.end()) return {RomValidationError::UnknownError};
@@ -100,15 +95,15 @@ RomAnswer select_rom(const Path& path, const std::string& game_id)
     if (!content) return {RomValidationError::OpenFailed, path.string() + ": " + error.message()};
     if (content->empty()) return {RomValidationError::OpenFailed};
 
-    // Of several wrong images, the one that comes closest tells what is wrong.
     RomAnswer answer{RomValidationError::InvalidFile};
-    find_images(std::move(*content), [&](std::string image) {
+    const auto take = [&](std::string image) {
         if (!is_image(image) || image.size() > largest_image) return false;
         make_big_endian(image);
-        const RomValidationError found = identify(game->second, image);
-        answer = found == RomValidationError::Valid ? store(game->second, image) : RomAnswer{std::max(answer.error, found)};
-        return found == RomValidationError::Valid;
-    });
+        const bool is_right = !is_demonstration(image) && game->second.is_right_image(bytes_of(image));
+        answer = is_right ? store(game->second, image) : RomAnswer{RomValidationError::WrongGame};
+        return is_right;
+    };
+    find_images(std::move(*content), take, stop);
     return answer;
 }
 
@@ -134,8 +129,16 @@ static std::optional<std::string> read_stored_rom(const GameEntry& game)
 
 void check_all_stored_roms()
 {
-    for (const auto& [id, game] : registry)
-        if (read_stored_rom(game)) note_valid(game);
+    std::error_code ignored;
+    for (const auto& [id, game] : registry) {
+        if (std::filesystem::exists(stored_hash(game), ignored)) {
+            if (read_stored_rom(game)) note_valid(game);
+        } else if (std::filesystem::exists(stored_rom(game), ignored)) {
+            const RomAnswer answer = select_rom(stored_rom(game), id);
+            if (answer.error != RomValidationError::Valid)
+                base::log("[rom] %s isn't used: %s", stored_rom(game).c_str(), describe(answer).c_str());
+        }
+    }
 }
 
 bool is_rom_valid(const std::string& game_id)
@@ -155,7 +158,7 @@ bool load_stored_rom(const std::string& game_id)
 
 bool load_demonstration()
 {
-    std::optional<std::string> image = base::read_file(base::program_folder() / "demonstration.z64");
+    std::optional<std::string> image = base::read_file(base::program_folder() / demonstration_file);
     if (image) set_rom_image(std::move(*image));
     return image.has_value();
 }

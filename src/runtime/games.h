@@ -5,6 +5,7 @@
 #include "guest/routine.h"
 
 #include <map>
+#include <stop_token>
 #include <vector>
 
 namespace zarn {
@@ -12,10 +13,9 @@ namespace zarn {
 using namespace guest;
 
 struct GameEntry {
-    std::string game_id;        // names the stored image
-    std::string display_name;   // for the player
-    std::string mod_game_id;    // for mods; empty when the game takes none
-    std::string internal_name;  // in the cartridge's header
+    std::string game_id;       // names the stored image
+    std::string display_name;  // for the player
+    std::string mod_game_id;   // for mods; empty when the game takes none
     u32 entrypoint_address = 0;
 
     // Nobody knows the right image's hash, so the game looks at all that it knows of it. Images are big-endian.
@@ -34,10 +34,7 @@ struct GameEntry {
 void register_game(const GameEntry& game);
 const std::map<std::string, GameEntry>& games();
 
-enum class RomValidationError { Valid, OpenFailed, InvalidFile, WrongGame, WrongVersion = 5, UnknownError };
-
-// Whether an image is the player's cartridge of this game. It must be big-endian.
-RomValidationError identify(const GameEntry& game, std::string_view image);
+enum class RomValidationError { Valid, OpenFailed, InvalidFile, WrongGame, UnknownError };
 
 struct RomAnswer {
     RomValidationError error;
@@ -46,16 +43,18 @@ struct RomAnswer {
 std::string describe(const RomAnswer& answer);  // for the player
 
 // Checks a file that the player offers, which may be an archive, and stores the game's image from it. After a refusal
-// everything is as it was.
-RomAnswer select_rom(const base::Path& path, const std::string& game_id);
+// everything is as it was. Who is told to stop gives any answer.
+RomAnswer select_rom(const base::Path& path, const std::string& game_id, const std::stop_token& stop = {});
 
-// Reads the stored images; one that has changed since it was stored is set aside.
+// Reads the stored images; one that has changed since it was stored is set aside. Those that another installation has left, or
+// the player has put there, are checked and count from then on.
 void check_all_stored_roms();
 bool is_rom_valid(const std::string& game_id);  // stored, as far as that has been checked; from any thread
 
 // Each puts an image into the console. False when it can't be read or has changed.
 bool load_stored_rom(const std::string& game_id);
 bool load_demonstration();
+inline constexpr char demonstration_file[] = "demonstration.z64";  // beside the program
 void set_rom_image(std::string image);
 
 }

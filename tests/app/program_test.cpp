@@ -117,10 +117,10 @@ TEST_F(Program, EndsFromEveryState)
 
 TEST_F(Program, PlaysTheCartridgeThatItWasLastGiven)
 {
-    // The demonstration under another name is all that the program asks of a real cartridge.
+    // The demonstration under any other name is all that the program asks of a real cartridge.
     std::string image = base::read_file(base::program_folder() / "demonstration.z64").value();
     std::ofstream("copy.z64") << image;
-    std::ofstream("real") << image.replace(0x20, 20, std::string("Dravik") + std::string(14, 0));
+    std::ofstream("real") << image.replace(0x20, 20, std::string("ANOTHER NAME        "));
     std::ofstream("overlays") << std::string(image).replace(0x2BC24, 4, "abcd");
     std::ofstream("code") << std::string(image).replace(0xB5C534, 4, "abcd");
 
@@ -133,8 +133,10 @@ TEST_F(Program, PlaysTheCartridgeThatItWasLastGiven)
         play(tell_cartridge, arguments);
     };
     const char *const demonstration = "playing Dravik Demonstration, saves in demonstration_saves.",
-                      *const real = "playing Dravik, saves in saves.";
-    const auto is_refused_for = [](const char* other) { return AllOf(HasSubstr("the wrong version"), HasSubstr(other)); };
+                      *const real = "playing ANOTHER NAME        , saves in saves.";
+    const auto is_refused_for = [](const char* other) {
+        return AllOf(HasSubstr("not the correct game, or not its version"), HasSubstr(other));
+    };
     EXPECT_EXIT(run({}), succeeds, demonstration);
     EXPECT_EXIT(run({"typo"}), testing::ExitedWithCode(1), "Failed to open ROM file.\ntypo: No such file or directory");
     EXPECT_EXIT(run({"overlays"}), succeeds, is_refused_for(demonstration));

@@ -44,26 +44,42 @@ TEST_F(Game, CodeIsLoadedWhereItsBlockGoes)
 }
 
 // Packed by Python's zlib.
-TEST(GameCode, IsInflatedBehindTheCartridgesEnd)
+static std::vector<u8> packed_code(s32 data_size, std::istringstream& checksums)
 {
     const std::string path = testing::TempDir() + "/code-" + std::to_string(getpid());
-    std::istringstream checksums = output_of("/usr/bin/python3 tests/game/pack_code.py " + path);
+    checksums = output_of("/usr/bin/python3 tests/game/pack_code.py " + path + " " + std::to_string(data_size));
     const std::string cartridge = base::read_file(path).value();
     std::filesystem::remove(path);
-    const std::span bytes(reinterpret_cast<const u8*>(cartridge.data()), cartridge.size());
+    return {cartridge.begin(), cartridge.end()};
+}
 
-    const std::vector<u8> image = game::decompress_game_code(bytes);
+TEST(GameCode, IsInflatedBehindTheCartridgesEnd)
+{
+    std::istringstream checksums;
+    constexpr u32 data_size = 0x1430;
+    const std::vector<u8> cartridge = packed_code(data_size, checksums);
+    const std::vector<u8> image = game::decompress_game_code(cartridge);
     ASSERT_EQ(image.size(), 0x10E0000u);
-    EXPECT_TRUE(std::ranges::equal(std::span(image).first(bytes.size()), bytes));
-    for (const auto& [place, size] : {std::pair(0x1000000u, 0x9DFA0u), {0x10A0000u, 0x2F650u}, {0x10D0000u, 0xAB70u}}) {
+    EXPECT_TRUE(std::ranges::equal(std::span(image).first(cartridge.size()), cartridge));
+    for (const auto& [place, size] : {std::pair(0x1000000u, 0x89330u), {0x10A0000u, 0x25580u}, {0x10D0000u, 0x9740u}}) {
         uLong checksum = 0;
         checksums >> checksum;
-        EXPECT_EQ(crc32(0, &image[place], size), checksum);
+        EXPECT_EQ(crc32(0, &image[place], size + data_size), checksum);
     }
 
     testing::internal::CaptureStderr();
-    EXPECT_TRUE(game::decompress_game_code(bytes.first(0xB6FE00)).empty());
+    EXPECT_TRUE(game::decompress_game_code(std::span(cartridge).first(0xB6FE00)).empty());
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "[dravik] couldn't inflate the ovl2 code for mods (rom 0x00B6FEC4)\n");
+}
+
+// Nobody here has seen how long the real ones are.
+TEST(GameCode, IsKnownWithAnyAmountOfDataBehindIt)
+{
+    std::istringstream ignored;
+    for (const s32 data_size : {0, 1, 0x68C0})
+        EXPECT_TRUE(game::is_game_cartridge(packed_code(data_size, ignored))) << data_size;
+    for (const s32 data_size : {-1, 0x68C1})
+        EXPECT_FALSE(game::is_game_cartridge(packed_code(data_size, ignored))) << data_size;
 }
 
 TEST_F(Game, KnowsItsCartridgeByThePackedCode)

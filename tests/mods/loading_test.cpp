@@ -441,7 +441,6 @@ TEST_F(Loading, AfterAFailureThePlayerCanStartAgain)
     zarn::register_game({.game_id = "game",
                          .display_name = "Game",
                          .mod_game_id = "dravik",
-                         .internal_name = "",
                          .entrypoint_address = game::boot_entry.address,
                          .decompress_code = game::decompress_game_code,
                          .get_pak_bank_count = miravon::pak_banks});

@@ -25,8 +25,8 @@ static std::string make_image(const std::string& name, u32 seed)
     return image.replace(0x20, name.size(), name);
 }
 
-// The game's own image, another version of it, and another game's.
-static const std::string right = make_image("Test", 1), version = make_image("Test", 2), other = make_image("Other", 3);
+// The game's own image, and another's, which may be another version of it. What the header says tells nothing.
+static const std::string right = make_image("Any name", 1), other = make_image("Test", 2);
 
 // As with the real game, not every byte of an image can be checked.
 static bool begins_right(std::span<const u8> image)
@@ -45,11 +45,10 @@ protected:
 
     void SetUp() override
     {
-        register_game({id, "Test", "", "Test", 0, begins_right});
+        register_game({id, "Test", "", 0, begins_right});
         std::filesystem::current_path(folder.path);
         base::data_folder = folder.path / "data";
         write("right", right);
-        write("version", version);
         write("other", other);
         write("demonstration", make_image("Test Demonstration", 1));
     }
@@ -75,7 +74,7 @@ TEST_F(Games, AreTakenFromFilesOfEveryForm)
         {"dd if=right of=file conv=swab", Valid},
         {"objcopy -I binary -O binary --reverse-bytes=4 right file", Valid},
         {"objcopy -I binary -O binary --reverse-bytes=4 right words; zip file.zip log words; mv file.zip file", Valid},
-        {"7z a file.7z log other version right; mv file.7z file", Valid},
+        {"7z a file.7z log other right; mv file.7z file", Valid},
         {"tar cf file log right", Valid},
         {"gzip -c right > file", Valid},
         {"xz -1 -c right > file", Valid},
@@ -83,11 +82,9 @@ TEST_F(Games, AreTakenFromFilesOfEveryForm)
         {"tar cJ log right > file", Valid},
         {"zip -r - log right | gzip > file", Valid},
 
-        {"cp version file", WrongVersion},
-        {"cp demonstration file", WrongVersion},
         {"cp other file", WrongGame},
+        {"cp demonstration file", WrongGame},
         {"zip file.zip other; mv file.zip file", WrongGame},
-        {"zip file.zip version other; mv file.zip file", WrongVersion},
         {"zip inner.zip right; zip file.zip inner.zip; mv file.zip file", InvalidFile},
         {"gzip -c right | gzip > file", InvalidFile},
         {"gzip -c right > file; printf 1234 | dd of=file bs=1 seek=$(($(stat -c %s file) - 8)) conv=notrunc", InvalidFile},
@@ -101,7 +98,7 @@ TEST_F(Games, AreTakenFromFilesOfEveryForm)
         {"cp right file; truncate -s 65M file", InvalidFile},
         {"cp right file; truncate -s 257M file", InvalidFile},
         {"head -c 4095 right > short; tar cf file short", InvalidFile},
-        {"head -c 4096 right > enough; tar cf file enough", WrongVersion},
+        {"head -c 4096 right > enough; tar cf file enough", WrongGame},
         {"head -c 3 right > file", InvalidFile},
         {"true > file", OpenFailed},
         {"true", OpenFailed},
@@ -124,7 +121,7 @@ TEST_F(Games, KeepTheirStoredImageUntilItIsWrong)
     };
     EXPECT_FALSE(load_stored_rom(id));
     ASSERT_EQ(select_rom("right", id).error, Valid);
-    EXPECT_EQ(select_rom("version", id).error, WrongVersion);
+    EXPECT_EQ(select_rom("other", id).error, WrongGame);
     EXPECT_TRUE(is_rom_valid(id) && load_stored_rom(id) && is_inserted(right));
 
     // Storing fails half way.
@@ -157,25 +154,53 @@ TEST_F(Games, AreFoundWherePlayersKeepThem)
     unsetenv("XDG_CONFIG_HOME");
     write("home/.config/user-dirs.dirs", "# Folders\nXDG_DESKTOP_DIR=\"$HOME/\"\nXDG_DOWNLOAD_DIR=\"$HOME/Loads\"\n");
     const GameEntry& game = games().at(id);
-    const std::string none = "[rom] no ROM found in ";
+    const std::string refused = " is not and doesn't hold the USA ROM (error 3)\n",
+                      nothing = "[rom] no ROM found in 0 candidate(s); waiting for Load ROM\n",
+                      one = "[rom] no ROM found in 1 candidate(s); waiting for Load ROM\n";
 
-    const struct {
-        const char *command, *last_line;
-    } steps[] = {
-        {"mkdir roms home/Loads home/Loads/a home/Loads/a/b deep", "[rom] no ROM found in 0 candidate(s)"},
+    const std::pair<const char*, std::string> steps[] = {
+        {"mkdir data roms home/Loads home/Loads/a home/Loads/a/b deep", nothing},
         {"cp right deep/1.z64; cp right home/Loads/a/b/1.z64; cp right home/1.z64; ln -s $PWD/right link.z64; cp right 1.bin;"
-         "cp other 2.z64; cp demonstration 8.z64; head -c 1000000 right > 3.z64",
-         "[rom] no ROM found in 0 candidate(s)"},
-        {"cp version 4.z64", "4.z64 is not and doesn't hold the USA ROM (error 5)\n[rom] no ROM found in 1 candidate(s)"},
-        {"zip home/Loads/a/5.ZIP right", "home/Loads/a/5.ZIP\n"},
-        {"dd if=right of=home/Loads/a/6.V64 conv=swab", "home/Loads/a/6.V64\n"},
-        {"cp right roms/7.z64", "roms/7.z64\n"},
+         "head -c 1000000 right > 3.z64",
+         nothing},
+        {"zip home/Loads/4.zip other", "[rom] home/Loads/4.zip" + refused + one},
+        {"true", one},
+        {"touch -d yesterday home/Loads/4.zip", "[rom] home/Loads/4.zip" + refused + one},
+        {"sed -i '1s/$/ of old/' data/refused_roms.txt", "[rom] home/Loads/4.zip" + refused + one},
+        {"zip home/Loads/a/5.ZIP right", "[rom] found the ROM at home/Loads/a/5.ZIP\n"},
+        {"dd if=right of=home/Loads/a/6.V64 conv=swab", "[rom] found the ROM at home/Loads/a/6.V64\n"},
+        {"cp right roms/7.z64", "[rom] found the ROM at roms/7.z64\n"},
     };
-    for (const auto& [command, last_line] : steps) {
+    const std::string here = std::filesystem::current_path().string() + "/";
+    for (const auto& [command, expected] : steps) {
         run(command);
         testing::internal::CaptureStderr();
         const bool found = find_rom(game);
-        EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr(last_line));
+        std::string told = testing::internal::GetCapturedStderr();
+        for (std::size_t at; (at = told.find(here)) != told.npos;) told.erase(at, here.size());
+        EXPECT_EQ(told, expected) << command;
         EXPECT_TRUE(found == is_stored()) << command;
     }
+}
+
+// They are large, so nobody waits for one that is no longer wanted.
+TEST_F(Games, AreSearchedForUntilToldToStop)
+{
+    setenv("HOME", std::filesystem::current_path().c_str(), 1);
+    run("gzip -c right > 1.gz");
+    std::stop_source stop;
+    stop.request_stop();
+    EXPECT_FALSE(find_rom(games().at(id), stop.get_token()));
+    EXPECT_FALSE(std::filesystem::exists("data"));
+}
+
+TEST_F(Games, CountWithoutTheirHashToo)
+{
+    run("mkdir data; dd if=right of=data/test.z64 conv=swab");
+    check_all_stored_roms();
+    EXPECT_TRUE(is_stored() && load_stored_rom(id));
+
+    run("cp other data/test.z64; rm data/test.hash*");
+    check_all_stored_roms();
+    EXPECT_FALSE(load_stored_rom(id));
 }

@@ -1,6 +1,8 @@
 #include "ui/menus/launcher.h"
 
+#include "base/threads.h"
 #include "base/version.h"
+#include "runtime/discovery.h"
 #include "runtime/start.h"
 #include "ui/dialogs/file_dialog.h"
 #include "ui/elements/document.h"
@@ -54,6 +56,13 @@ Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModL
     version->set_position(Position::Absolute);
     version->set_left(4);
     version->set_bottom(4);
+
+    if (!zarn::is_rom_valid(game_id) && !zarn::is_game_started())
+        search = std::jthread([game](const std::stop_token& stop) {
+            base::name_thread("ROM Search");
+            base::lower_priority(base::Priority::Low);
+            zarn::find_rom(game, stop);
+        });
 }
 
 void Launcher::add_options(Element* area)
@@ -90,6 +99,7 @@ void Launcher::place_menu(float top_percent, float gap)
 
 void Launcher::start(const std::string& game_mode)
 {
+    search.request_stop();
     zarn::start_game(game_id, game_mode);
     screens.hide_all_contexts();
 }
@@ -114,9 +124,9 @@ void Launcher::update()
     if (const std::optional<Refusal> refusal = selection.take_result().value_or(std::nullopt))
         prompt.show_notice(refusal->header, refusal->text);
 
-    // The search for an image may also end after the launcher has come up.
     if (rom_valid || !zarn::is_rom_valid(game_id)) return;
     rom_valid = true;
+    search.request_stop();
     const ContextScope scope(context);
     start_option->set_title("Start Game");
     if (context.get_focused_resource() == load_option) start_option->focus();

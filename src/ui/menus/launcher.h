@@ -36,6 +36,7 @@ private:
     GameOption *start_option, *load_option;
     bool rom_valid = false;
     Errand<std::optional<Refusal>> selection;
+    std::jthread search;  // for an image that the player has somewhere
 };
 
 }

@@ -49,7 +49,6 @@ protected:
         game.game_id = game_id;
         game.display_name = "The Game";
         game.mod_game_id = "dravik";
-        game.internal_name = "THE GAME";
         game.is_right_image = [](auto image) { return image.back() == '!'; };
         zarn::register_game(game);
         interface.reset();
@@ -408,9 +407,7 @@ TEST_F(Menus, AKeyboardAndOneControllerAreEnoughForTwo)
 
 TEST_F(Menus, OnlyTheRightCartridgeTakesThePlaceOfTheDemonstration)
 {
-    const auto image = [](const std::string& name, char last) {
-        return ("\x80\x37\x12\x40" + std::string(0x100000 - 5, 0) + last).replace(0x20, name.size(), name);
-    };
+    const auto image = [](char last) { return "\x80\x37\x12\x40" + std::string(0x100000 - 5, 0) + last; };
     const auto pick = [&](const std::string& content, const char* answer) {
         std::ofstream(folder.data / "image") << content;
         type({accept});
@@ -424,9 +421,8 @@ TEST_F(Menus, OnlyTheRightCartridgeTakesThePlaceOfTheDemonstration)
     const std::pair<std::string, const char*> refusals[] = {
         {"", "Failed to open ROM file."},
         {"a letter", "This is not a valid ROM file."},
-        {image("ANOTHER GAME", 0), "This ROM is not the correct game."},
-        {image("THE GAME", 0), "This ROM is the correct game, but the wrong version."},
-        {image("THE GAME", '!'), "be stored in"},
+        {image(0), "This ROM is not the correct game, or not its version for the USA."},
+        {image('!'), "be stored in"},
     };
     for (const auto& [content, answer] : refusals) {
         pick(content, answer);
@@ -434,7 +430,7 @@ TEST_F(Menus, OnlyTheRightCartridgeTakesThePlaceOfTheDemonstration)
         EXPECT_THAT(screen(), HasSubstr("Play Demonstration|Load ROM|Controls"));
     }
     remove_all(folder.data / "picked.hash");
-    pick(image("THE GAME", '!'), "Start Game|Controls");
+    pick(image('!'), "Start Game|Controls");
     zarnui::open_file_dialog = desktop;
 
     type({down, accept, escape});
