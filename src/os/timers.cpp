@@ -68,7 +68,8 @@ public:
 }
 
 static const Clock::time_point clock_start = Clock::now();
-static std::unique_ptr<TimerThread> timer_thread;
+static auto& timer_thread =
+    *new std::unique_ptr<TimerThread>;  // no exit handler may wait for it: a copy of the process has none
 
 std::chrono::nanoseconds time_since_start() { return Clock::now() - clock_start; }
 
@@ -77,10 +78,12 @@ u64 get_count()
     return u64(std::chrono::duration_cast<Microseconds>(time_since_start()).count()) * counts_per_millisecond / 1000;
 }
 
+// The clock can't hold all that a timer can.
 static Clock::time_point time_of(u64 count)
 {
-    return clock_start +
-           std::chrono::ceil<Microseconds>(std::chrono::duration<f64, std::milli>(f64(count) / counts_per_millisecond));
+    constexpr u64 century = counts_per_millisecond * std::chrono::milliseconds(std::chrono::years(100)).count();
+    const std::chrono::duration<f64, std::milli> time(f64(std::min(count, century)) / counts_per_millisecond);
+    return clock_start + std::chrono::ceil<Microseconds>(time);
 }
 
 void TimerThread::run()

@@ -44,6 +44,20 @@ TEST_F(Devices, DrawBetweenTheTwoMessages)
     EXPECT_EQ(host.display_lists.pop_until(soon())->data.address, 0x80123456);
 }
 
+// Else the game would wait for the rest of that task for ever.
+TEST_F(Devices, TellOfTheirWorkAlsoWhenTheQueueIsFull)
+{
+    listen();
+    create_queue(*queue, messages, 1);
+    base::Semaphore is_drawing;
+    host.draw = [&](const OSTask&) { is_drawing.release(); };
+    task->type = graphics_task;
+    for (int i = 0; i < 2; ++i) osSpTaskStartGo(task);
+    for (int i = 0; i < 2; ++i) is_drawing.acquire();
+    for (const Message message : {signal_processor_done, display_processor_done, signal_processor_done, display_processor_done})
+        EXPECT_EQ(wait_for_message(*queue), message);
+}
+
 TEST_F(Devices, RunOtherTasksOnTheSignalProcessor)
 {
     listen();

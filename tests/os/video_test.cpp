@@ -1,3 +1,4 @@
+#include "base/semaphore.h"
 #include "os/device_threads.h"
 #include "tests/host.h"
 
@@ -77,6 +78,24 @@ TEST_F(Video, BeatsTheGamesTime)
         EXPECT_LE(count, rate / 2 + 2);
         EXPECT_GE(count, rate / 3) << "a busy PC loses some";
     }
+}
+
+TEST_F(Video, TellsTheGameOfEverySoManyRetraces)
+{
+    const Ptr<MessageQueue> queue{free_memory + 0x100};
+    create_queue(*queue, Ptr<Message>(free_memory + 0x200), 1000);
+    osViSetEvent(queue, Message(666u), 4);
+    static std::atomic<u32> retraces;
+    retraces = 0;
+    static base::Semaphore twenty_retraces;
+    host.after_retrace = [] {
+        if (++retraces == 20) twenty_retraces.release();
+    };
+    twenty_retraces.acquire();
+    devices().video.stop();
+    u32 count = 0;
+    while (try_receive(*queue)) ++count;
+    EXPECT_NEAR(count, retraces / 4, 1);
 }
 
 TEST_F(Video, AsksForSoundAsItIsPlayed)
