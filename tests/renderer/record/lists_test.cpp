@@ -241,8 +241,8 @@ TEST_F(Lists, RecogniseMicrocodes)
     const GBIDescriptor a{GBIFamily::F3DEX}, b{GBIFamily::F3DEX2}, c{GBIFamily::F3DEX2, true}, other{GBIFamily::S2DEX};
     const GBIDatabase database{{signature(text, 64, {other}), signature(text, 128, {a, b, c})}, {signature(data, 32, {b, a})}};
     EXPECT_EQ(identifyMicrocode(state.rdram, text, data, database), b);
-    EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {}), std::nullopt);
-    EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {database.text, {}}), std::nullopt) << "it may be any of three";
+    EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {}), b) << "the game's lists are drawn whatever it says";
+    EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {database.text, {}}), b) << "it may be any of three";
     EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {{database.text[0]}, {}}), other) << "its code is enough";
 
     const std::pair<const char*, std::optional<GBIDescriptor>> names[] = {
@@ -251,7 +251,8 @@ TEST_F(Lists, RecogniseMicrocodes)
         {"RSP F3DEX fifo 2.04H\n", GBIDescriptor{GBIFamily::F3DEX2, false, true}},
         {"RSP S2DEX 1.07\n", other},
         {"RSP L3DEX 1.23\n", std::nullopt},
-        {"RSP\n", std::nullopt},
+        {"RSP\n", b},
+        {"", b},
     };
     for (const auto& [name, expected] : names) {
         writeBytes(data, name);

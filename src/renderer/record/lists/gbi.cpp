@@ -96,19 +96,21 @@ std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32
     }
 
     const std::string name = readName(rdram, data);
-    const auto found = findByName(name);
-    if (!found || !findGBI(found->family)) {
+    const auto named = findByName(name);
+    const GBIDescriptor build = named.value_or(GBIDescriptor{GBIFamily::F3DEX2});  // as this game's lists are
+    if (!findGBI(build.family)) {
         base::log("Unable to find a matching GBI in the current database. This game is not supported in HLE.");
-        if (!name.empty()) base::log("Detected name in data: %s", name.c_str());
+        base::log("Detected name in data: %s", name.c_str());
         return {};
     }
     static bool told = false;
     constexpr u32 text_size = 0x1000, data_size = 0x400;
     if (!std::exchange(told, true))
-        base::log("Vantor: microcode \"%s\", chosen by its name (text 0x%X bytes 0x%016llX, data 0x%X bytes 0x%016llX)",
-                  name.c_str(), text_size, static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
+        base::log("Vantor: microcode \"%s\", %s (text 0x%X bytes 0x%016llX, data 0x%X bytes 0x%016llX)", name.c_str(),
+                  named ? "chosen by its name" : "unknown and taken for F3DEX2", text_size,
+                  static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
                   static_cast<unsigned long long>(hash(rdram.bytes(data, data_size))));
-    return found;
+    return build;
 }
 
 }

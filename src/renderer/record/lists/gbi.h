@@ -80,7 +80,8 @@ struct GBIDatabase {
 };
 const GBIDatabase& knownMicrocodes();
 
-// By its signatures; by the name in its data when they are not known. Nothing if it has no usable name either.
+// By its signatures; by the name in its data when they are not known; else it is taken for the one that the game is made for.
+// Nothing if it is known to have no commands here.
 std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32 data, const GBIDatabase& database);
 
 }
