@@ -20,7 +20,7 @@ using namespace game;
 
 static void add_ghost(s32 port, Text name, s32 pages)
 {
-    const NoteReference note = create_pak_note(port, name, name, u32(pages) * 256, company_code, game_code);
+    const NoteReference note = create_pak_note(port, name, name, u32(pages) * 256, company_code, code_of_game());
     InputStream& head = *(*note)->buffer->as<InputStream>();
     head.version = ghost_version;
     head.head_checksum = head_checksum_of(head);

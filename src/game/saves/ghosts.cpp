@@ -138,7 +138,7 @@ static bool write_note(s32 port, NoteReference driver, GhostReference ghost)
     GhostRecord& record = **ghost;
     const u32 size = file_size_of(**record.stream);
     const NoteReference note =
-        create_pak_note(port, GhostNoteName(driver, record), ghost_extension, size, company_code, game_code);
+        create_pak_note(port, GhostNoteName(driver, record), ghost_extension, size, company_code, code_of_game());
     if (!note) return false;
     record.note = note;
     enlist_ghost(ghost);

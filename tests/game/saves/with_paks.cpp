@@ -79,7 +79,7 @@ void WithPaks::put_note(s32 port, const std::string& name, const std::string& ex
     text_to_pak_chars(spelled + 16, put(first_text, extension), 4);
     OSPfs& pak = pak_ports[port].pak;
     s32 slot = 0;
-    ASSERT_EQ(osPfsAllocateFile(pak, company_code, game_code, spelled, spelled + 16, s32(content.size()), slot), PakOk);
+    ASSERT_EQ(osPfsAllocateFile(pak, company_code, code_of_game(), spelled, spelled + 16, s32(content.size()), slot), PakOk);
     ASSERT_EQ(osPfsReadWriteFile(pak, slot, pak_write, 0, s32(content.size()), put(second_text, content)), PakOk);
 }
 

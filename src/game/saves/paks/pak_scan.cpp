@@ -5,11 +5,20 @@
 #include "game/saves/paks/paks.h"
 #include "game/saves/profiles/profile_files.h"
 #include "game/saves/records.h"
+#include "os/cartridge.h"
 
 namespace game {
 
 const Live<u8> scans_until_all{0x8011742C};  // at 1 every port is scanned, above that none
 const Live<u8[port_count]> scan_is_due{0x80117434};
+
+u32 code_of_game()
+{
+    constexpr u32 place = 0x3B, code_of_demonstration = 0x4452564B;
+    const Local<u32> code;
+    miravon::copy_from_cartridge(place, code, sizeof(u32));
+    return *code ? *code : code_of_demonstration;
+}
 
 GAME_ROUTINE(0x80094C28, void, remove_profile_by_key)(NoteReference note)
 {

@@ -10,9 +10,9 @@ namespace game {
 constexpr s32 game_name_length = 8;
 inline constexpr Text game_note_name{0x801211BC}, profile_extension{0x801211C8};
 
-// A pak wants these with each note. Nobody looks at them again.
+// A pak wants these with each note, and shows them in its lists. The game itself doesn't look at them again.
 constexpr u16 company_code = 0x445A;
-constexpr u32 game_code = 0x4452564B;
+u32 code_of_game();  // as the cartridge's header has it
 
 extern Routine<void(s32, s32 quiet)> pak_scan_game_notes;  // quietly: no message comes up
 inline const Live<s8> scanned_port{0x80117430};            // -1 for none

@@ -204,7 +204,7 @@ GAME_ROUTINE(0x800CD104, ProfileReference, create_profile)(s32 port, Text name)
     s32 number = 0;
     do make_note_name(note_name, name, number++);
     while (is_taken(port, note_name));
-    const NoteReference note = create_pak_note(port, note_name, created_extension, profile_size, company_code, game_code);
+    const NoteReference note = create_pak_note(port, note_name, created_extension, profile_size, company_code, code_of_game());
     if (!note) return nullptr;
 
     const ProfileReference profile = take_record(note);
