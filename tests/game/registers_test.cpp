@@ -204,7 +204,7 @@ static void check_player_panel(const Call& call, const char* words)
     using namespace frontend::profiles;
     a_profile();
     player_count = view_count = 4;
-    setup_menu_viewports();
+    setup_menu_viewports(view_count);
     views_reset_all();
     player_inputs[3].save_profile = address_of(guest_profiles) + 3;
     const auto draw = [&] {

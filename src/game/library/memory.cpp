@@ -88,8 +88,6 @@ GAME_ROUTINE(0x800950AC, s32, game_strncmp)(Ptr<u8> one, Ptr<u8> other, u32 limi
     return *one - *other;
 }
 
-GAME_ROUTINE(0x8008AD48, s32, compare_key_name)(Ptr<u8> key, Ptr<u8> entry) { return game_strcmp(key + 4, entry + 4); }
-
 GAME_ROUTINE(0x80095120, s32, compare_names_15)(Ptr<u8> key, Ptr<u8> entry)
 {
     return key && entry ? game_strncmp(key, entry, 15) : -1;

@@ -24,7 +24,7 @@ extern Routine<Ptr<u8>(Ptr<u8> string, Ptr<u8> part)> game_strstr;
 // Finds an entry of a sorted table, or null. A comparison is given the key, then an entry.
 using Comparison = s32(Ptr<u8> key, Ptr<u8> entry);
 extern Routine<Ptr<void>(Ptr<void> key, Ptr<void> table, s32 count, s32 size, Ptr<Comparison> compare)> game_bsearch;
-extern Routine<s32(Ptr<u8> key, Ptr<u8> entry)> compare_key_name;  // both names stand behind a word
+extern Routine<s32(Ptr<u8> key, Ptr<u8> entry)> compare_key_name;  // the key's name stands behind a word
 extern Routine<s32(Ptr<u8> key, Ptr<u8> entry)> compare_names, compare_names_15;
 
 }

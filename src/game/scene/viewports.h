@@ -34,7 +34,7 @@ enum class ViewLayout : u8 { One, Stacked, Quarters };
 inline constexpr Global<ViewLayout> view_layout{0x8017A63C};
 inline constexpr Global<f32> projection_angle{0x80154188};  // across a view of the race, in degrees
 extern Routine<ViewLayout(s32)> setup_race_viewports;       // for the number of views
-extern Routine<void()> setup_menu_viewports;
+extern Routine<void(s32 views)> setup_menu_viewports;
 extern Routine<void()> reset_projection;  // to one view of the whole screen
 
 // The colour of the fog also stands behind the scene.

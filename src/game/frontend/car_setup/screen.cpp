@@ -40,7 +40,7 @@ static void build_views()
     reset_projection();
     if (race_mode == RaceMode::Ghost) ghost_count = most_ghosts;
     view_count = player_count == 3 || race_mode == RaceMode::Ghost ? 4 : s32(player_count);
-    setup_menu_viewports();
+    setup_menu_viewports(view_count);
     lay_out_drums();
 }
 

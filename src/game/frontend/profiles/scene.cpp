@@ -31,7 +31,7 @@ void build_scene()
     views_reset_all();
     const f32 scale = view_count == 1 ? 1.0f : f32(view_count == 2 ? scale_of_two : scale_of_four);
     layout = ViewColumn{1, {scale, 40, 0, view_count == 1 ? 100.0f : 69.0f, -120, 300, 225}};
-    setup_menu_viewports();
+    setup_menu_viewports(view_count);
     create_view_overlays();
     for (s32 player = 0; player < player_count; ++player) boxes[player] = open_hidden_panel();
     open_group(group, panel);

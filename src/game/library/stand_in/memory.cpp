@@ -55,4 +55,7 @@ GAME_STAND_IN(0x80092C58, Ptr<void>, game_bsearch)(Ptr<void> key, Ptr<void> tabl
     return nullptr;
 }
 
+// Whether the entry's name stands behind a word too, as in the demonstration, only its twin knows.
+GAME_STAND_IN(0x8008AD48, s32, compare_key_name)(Ptr<u8> key, Ptr<u8> entry) { return game_strcmp(key + 4, entry + 4); }
+
 }

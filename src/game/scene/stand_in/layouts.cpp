@@ -33,12 +33,12 @@ static void place(Viewport& viewport, s32 left, s32 top, s32 width, s32 height, 
 }
 
 // Two views lie one above the other. Three and four have a quarter each.
-static void split(s32 width_of_two, s32 lens_width_of_two)
+static void split(s32 views, s32 width_of_two, s32 lens_width_of_two)
 {
-    if (view_count <= 1) return reset_projection();
-    const bool two = view_count == 2;
+    if (views <= 1) return reset_projection();
+    const bool two = views == 2;
     const s32 columns = two ? 1 : 2, width = two ? width_of_two : picture_width / 2, height = picture_height / 2;
-    viewport_count = std::min<s32>(view_count, viewports.size());
+    viewport_count = std::min<s32>(views, viewports.size());
     for (s32 i = 0; i < viewport_count; ++i)
         place(viewports[i], i % columns * width, i / columns * height, width, height, two ? lens_width_of_two : width);
 }
@@ -49,10 +49,10 @@ GAME_STAND_IN(0x800A5A40, void, reset_projection)()
     place(viewports[0], 0, 0, picture_width, picture_height, picture_width);
 }
 
-GAME_STAND_IN(0x800A6404, void, setup_menu_viewports)()
+GAME_STAND_IN(0x800A6404, void, setup_menu_viewports)(s32 views)
 {
     view_layout = ViewLayout::One;  // no lines run between them
-    split(picture_width, picture_width / 2);
+    split(views, picture_width, picture_width / 2);
 }
 
 // The lines between the views are drawn first, and take a pixel from either side.
@@ -68,10 +68,10 @@ static void spare_separators(ViewportRectangle& edges)
 GAME_STAND_IN(0x800A6BE4, ViewLayout, setup_race_viewports)(s32)
 {
     if (state_flags & front_end_states) {
-        setup_menu_viewports();
+        setup_menu_viewports(view_count);
     } else {
         view_layout = view_count <= 1 ? ViewLayout::One : view_count == 2 ? ViewLayout::Stacked : ViewLayout::Quarters;
-        split(3 * picture_width / 4, 3 * picture_width / 4);
+        split(view_count, 3 * picture_width / 4, 3 * picture_width / 4);
         for (s32 i = 0; view_count > 1 && i < viewport_count; ++i) spare_separators(viewports[i].own_rectangle);
     }
     return view_layout;
