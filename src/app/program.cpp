@@ -55,7 +55,7 @@ static void take_offered_rom(const base::Path& path)
 static void start_console(PcHost& host, zarn::mods::ModContext& mods)
 try {
     base::name_thread("Game Start Thread");
-    if (!miravon::start_devices(host)) base::end_program(1);
+    if (!miravon::start_devices(host) || !host.sound.open()) base::end_program(1);
     miravon::start_timers();
     zarn::run_chosen_game(std::bind_front(&zarn::mods::ModContext::load_mods, &mods));
 } catch (const std::exception& error) {
@@ -88,9 +88,13 @@ try {
     const RunSettings& settings = *new RunSettings(read_command_line(arguments));
     PcHost& host = *new PcHost(settings);
 
-    base::data_folder = base::default_data_folder();
-    if (!settings.show_console) open_log_file(base::data_folder, std::string(base::program_name) + " " + base::program_version);
     base::show_error = show_error;
+    base::data_folder = base::default_data_folder();
+    if (!base::claim_folder(base::data_folder)) {
+        base::report_error("The game is already running.");
+        base::end_program(1);
+    }
+    if (!settings.show_console) open_log_file(base::data_folder, std::string(base::program_name) + " " + base::program_version);
     if (!guest::start_memory()) {
         base::report_error("Failed to allocate memory!");
         base::end_program(0);
@@ -110,7 +114,6 @@ try {
     offer_rewind([&host] { return host.is_rewind_held(); });
     start_diagnostics(settings.diagnostics, {[&host] { host.sound.print_report(); }, host.controller_reads, music_ticks});
 
-    if (!host.sound.open()) base::end_program(1);
     start_video();
     attach_virtual_pads(settings, host.clock);
     create_window(settings.window_width, settings.window_height);

@@ -7,6 +7,10 @@
 #include "ui/menus/errors.h"
 
 #include <algorithm>
+#include <csignal>
+
+#include <pthread.h>
+#include <sys/prctl.h>
 
 namespace dravik {
 
@@ -48,11 +52,21 @@ void start_video()
     add_controller_mappings();
 }
 
+// SDL shows the box in a copy of the process, which would stay when the program is ended from outside.
+static thread_local bool shows_box = false;
+static void end_with_program()
+{
+    if (shows_box) prctl(PR_SET_PDEATHSIG, SIGKILL);
+}
+
 void show_error(const std::string& text, const char* title)
 {
+    [[maybe_unused]] static const int once = pthread_atfork(nullptr, nullptr, end_with_program);
+    shows_box = true;
     // SDL needs X11's old bitmap fonts for it, or zenity, and many desktops have neither.
     if (SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title ? title : base::program_name, text.c_str(), nullptr) != 0)
         zarnui::queue_error(title ? title : "Something went wrong.", text);
+    shows_box = false;
 }
 
 // Smaller in the same proportions where the screen has no room for it, with some to spare for the frame.

@@ -13,6 +13,9 @@ inline Path data_folder;
 // The player's own folder for this program, or the working folder if a "portable.txt" lies there.
 Path default_data_folder();
 
+// Until the process ends no other one can claim the folder. False when one has: both would write over what the other saves.
+bool claim_folder(const Path& folder);
+
 // Where the player's programs keep their data.
 Path shared_data_folder();
 

@@ -2,6 +2,12 @@
 set -eu
 program=$1
 source tests/app/new_player.sh
+expect_failure() {
+    status=0
+    output=$(env "$1" timeout 60 "$program" 2>&1) || status=$?
+    [ $status = 1 ] && grep "$2" <<< "$output"
+}
+
 "$program" --show-console --window 640x480 &
 started=$!
 trap 'kill $started 2> /dev/null || true; rm -r "$XDG_DATA_HOME"' EXIT
@@ -9,15 +15,10 @@ wait_until xwininfo -name "Dravik: Zarned"
 window=$(xwininfo -name "Dravik: Zarned")
 grep "Width: 640" <<< "$window"
 grep "Height: 480" <<< "$window"
+expect_failure PLAYER=impatient "The game is already running"
 /usr/bin/python3 "$tests/app/close_window.py" "$(grep -o '0x[0-9a-f]*' <<< "$window" | head -1)"
 wait $started
 
 # What a PC may lack is told, and never an abort.
-expect_failure() {
-    status=0
-    output=$(env "$1" timeout 60 "$program" 2>&1) || status=$?
-    [ $status = 1 ] && grep "$2" <<< "$output"
-}
-export DISPLAY=
-expect_failure WAYLAND_DISPLAY= "Failed to initialize SDL2"
+DISPLAY= expect_failure WAYLAND_DISPLAY= "Failed to initialize SDL2"
 expect_failure SDL_AUDIODRIVER=none "No audio device could be found"
