@@ -10,7 +10,7 @@ using namespace game;
 
 static void put_mode(s32 number, u32 lines)
 {
-    constexpr OSViMode::Field field{640, 940, 0x2501FF, 0xE0204, 2};
+    constexpr OSViMode::Field field{640, 1024, 0x2501FF, 0xE0204, 2};
     *room<OSViMode>(address_of(video_modes[number]).address) = {0x02000000, 0x311E,   320,   0x3E52239, lines,         0xC15,
                                                                 0xC150C15,  0x6C02EC, 0x200, 0,         {field, field}};
 }
@@ -22,8 +22,8 @@ static const Subject screen("screen", [] {
 
     put(picture_width, 320);
     put(picture_height, 220);
-    put<f32>(0x8002D4C0, 1.6);    // the scale of a picture 320 pixels wide is 512
-    put<f32>(0x8002D4C4, 4.198);  // of one 220 pixels high 940, so that it fills the screen's 237 lines
+    put<f32>(0x8002D4C0, 1.6);   // the scale of a picture 320 pixels wide is 512
+    put<f32>(0x8002D4C4, 4.58);  // of one 220 pixels high 1024, which is that of the mode; else the screen stays black
     for (const u32 limits : {0x8002AFC8, 0x8002AFD8}) put<s16>(limits, 40, 180, 680, 820, 0, 80, 470, 550);
 
     put<f32>(0x8002D4C8, 1.0 / 50, 1.0 / 60);  // seconds per tick

@@ -80,17 +80,17 @@ TEST_F(Game, PictureIsPlacedOnTheScreen)
     tv_type = Television::Mpal;
     EXPECT_EQ(vi_mode_index_for_tv_type(), 28);
     set_video_mode(true, 0, 320, 220);
-    EXPECT_EQ(mode_after_two_pictures(), "108-748 x512 w320, 37-511 y940 @640, 37-511 @640");
+    EXPECT_EQ(mode_after_two_pictures(), "108-748 x512 w320, 37-511 y1024 @640, 37-511 @640");
 
     set_screen_offset(8, -4);
-    EXPECT_EQ(mode_after_two_pictures(), "116-756 x512 w320, 33-507 y940 @640, 33-507 @640");
+    EXPECT_EQ(mode_after_two_pictures(), "116-756 x512 w320, 33-507 y1024 @640, 33-507 @640");
     set_screen_offset(72, -5);  // the right edge would lie on its limit
-    EXPECT_EQ(mode_after_two_pictures(), "116-756 x512 w320, 32-506 y940 @640, 32-506 @640");
+    EXPECT_EQ(mode_after_two_pictures(), "116-756 x512 w320, 32-506 y1024 @640, 32-506 @640");
 
     // Two fields that show every second line each, and lie two lines apart.
     video_modes[0].fields[1].origin = 1280;
     video_modes[0].control |= 0x40;
     set_video_mode(false, 0, 640, 220);
     EXPECT_EQ(ticks_per_second, 50.0f);
-    EXPECT_EQ(mode_after_two_pictures(), "116-756 x512 w1280, 32-506 y940 @1280, 34-508 @2560");
+    EXPECT_EQ(mode_after_two_pictures(), "116-756 x512 w1280, 32-506 y1024 @1280, 34-508 @2560");
 }

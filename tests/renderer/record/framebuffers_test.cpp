@@ -221,7 +221,10 @@ TEST(VideoInterface, ShowsFramebuffers)
     EXPECT_EQ(framebuffers.findBestVI(vi), vi.origin);
     framebuffers.acquire(0x100000, Bits16, 320, 220);
     EXPECT_EQ(framebuffers.findBestVI(vi), 0x100000);
-    EXPECT_EQ(framebuffers.clampedVIRect(vi), (VI::Size{320, 237}));
+    EXPECT_EQ(framebuffers.clampedVIRect(vi), (VI::Size{320, 220})) << "nobody sees that nothing is drawn at the edge";
+    FramebufferManager half;
+    half.acquire(0x100000, Bits16, 320, 110);
+    EXPECT_EQ(half.clampedVIRect(vi), (VI::Size{320, 237}));
     vi.heightLimit = 200;
     EXPECT_EQ(vi.resolution(), (VI::Size{320, 200}));
     vi.vVideo = 37 << 16 | 37;

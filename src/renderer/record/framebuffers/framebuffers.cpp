@@ -109,7 +109,7 @@ u32 FramebufferManager::findBestVI(const VI& vi) const
     return fits ? vi.origin : address;
 }
 
-// The interface may show more lines than were drawn.
+// The interface may show more lines than were drawn. On a television, a few at the edge lie behind its frame.
 VI::Size FramebufferManager::clampedVIRect(VI vi) const
 {
     vi.heightLimit = 0;
@@ -120,7 +120,9 @@ VI::Size FramebufferManager::clampedVIRect(VI vi) const
     if (shown.width != size.width || shown.siz != vi.pixelSizeShift() || !shown.maxHeight || size.height < shown.maxHeight)
         return size;
     const f32 lines = f32(vi.linesShown()) / (f32(size.width) / f32(vi.width) * 2 * vi.yScaleFactor());
-    size.height = std::max(shown.maxHeight, std::min(size.height, u32(std::ceil(lines))));
+    constexpr f32 hidden_part = 0.1f;
+    const bool are_few = f32(shown.maxHeight) >= lines * (1 - hidden_part);
+    size.height = are_few ? shown.maxHeight : std::min(size.height, u32(std::ceil(lines)));
     return size;
 }
 
