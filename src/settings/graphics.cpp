@@ -139,6 +139,7 @@ static std::vector<OptionRow> graphics_options()
           "edges (up to about 21:9). Needs <zarn-color primary>Aspect Ratio</zarn-color> at Expand.",
           one_of({"Expand", "Original"}, 0)},
          {sets(menu_ratio_expand, {true, false})}},
+        {{"met_cartridge", "", "Whether the player's own cartridge has been there.", BoolOptionData{false}, true}},
         {{"copy_frames_to_ram", "Copy Frames to RAM",
           "Whether every frame is also copied back into the console's memory, as the N64 leaves it there for the game to read. "
           "The copy is a second draw of each frame at 320x240, and in a browser it holds each frame back by about 6 "
@@ -205,6 +206,18 @@ void update_msaa_availability(bool sample_positions, int highest_level)
         config.set_enum_option_value_disabled("msaa_option", std::uint32_t(level), level > highest_level);
 }
 
+// What this option changes in a cartridge that nobody has tried is a guess, so there it begins with what changes nothing.
+static void begin_with_original_detail(Config& config)
+{
+    if (config.get_option_value("met_cartridge") == ConfigValue(true)) return;
+    if (config.get_option_value("level_of_detail") == config.get_option("level_of_detail").default_value()) {
+        config.set_option_value("level_of_detail", 0u);
+        config.apply_option("level_of_detail");
+    }
+    config.set_option_value("met_cartridge", true);
+    std::ignore = config.save_option("met_cartridge");  // if that fails, it is done again at the next start
+}
+
 void update_scene_availability()
 {
     Config& config = graphics_config();
@@ -213,6 +226,7 @@ void update_scene_availability()
     config.set_option_disabled_reason("scenery_culling",
                                       "Not available: this cartridge's own code decides which scenery is drawn.");
     config.set_option_disabled("scenery_culling", true);
+    begin_with_original_detail(config);
 }
 
 }

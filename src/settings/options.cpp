@@ -163,6 +163,12 @@ void Config::apply_option(std::string_view id)
     report_applied();
 }
 
+base::Outcome Config::save_option(std::string_view id)
+{
+    apply_option(id);
+    return write_file();
+}
+
 void Config::revert_temp_config()
 {
     Changes changes;

@@ -103,7 +103,8 @@ public:
     void set_option_value(std::string_view id, ConfigValue value);
 
     bool has_unapplied_changes() const;
-    void apply_option(std::string_view id);  // without saving
+    void apply_option(std::string_view id);          // without saving
+    base::Outcome save_option(std::string_view id);  // applies it, and leaves what else is pending
     void revert_temp_config();
     base::Outcome save_config();  // applies all that is pending, also when the file can't be written
     bool load_config();           // false when the file is another mod's, or the id is no name for a file

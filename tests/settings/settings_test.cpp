@@ -118,3 +118,19 @@ TEST_F(Settings, ExplainWhatCantBeChosen)
     EXPECT_EQ(graphics.get_option("draw_distance").disabled_reason, "Not tried with this cartridge: it may change nothing.");
     graphics.revert_temp_config();
 }
+
+TEST_F(Settings, BeginAnUntriedCartridgeWithItsOwnDetail)
+{
+    EXPECT_EQ(lod_distance_scale, 4);
+    graphics_config().set_option_value("game_frame_rate", 0u);
+    update_scene_availability();
+    EXPECT_EQ(lod_distance_scale, 1);
+    EXPECT_EQ(game_frame_rate, 60) << "the rest stays pending";
+    graphics_config().revert_temp_config();
+
+    graphics_config().set_option_value("level_of_detail", 1u);
+    EXPECT_TRUE(graphics_config().save_config());
+    load_settings();
+    update_scene_availability();
+    EXPECT_EQ(lod_distance_scale, 4) << "the player has chosen it";
+}
