@@ -68,10 +68,12 @@ TEST(PicturePlace, FitsTheWindow)
     } cases[] = {{1280, 720, {1, 1}, {160, 0, 1120, 720}},
                  {1024, 1024, {1, 1}, {0, 128, 1024, 896}},
                  {1280, 720, {4, 3}, {0, 0, 1280, 720}},
-                 {320, 241, {2, 2}, {0, 1, 320, 241}}};
+                 {320, 241, {2, 2}, {0, 0, 320, 241}}};
     for (const auto& [width, height, scale, place] : cases)
         EXPECT_EQ(placePicture(vi, scale, width, height, true), place) << width << " x " << height;
 
+    vi.heightLimit = 220;
+    EXPECT_EQ(placePicture(vi, {1, 1}, 640, 480, true), (rhi::Rect{0, 0, 640, 480})) << "nobody sees the difference";
     vi.heightLimit = 200;
     EXPECT_EQ(placePicture(vi, {1, 1}, 640, 480, true), (rhi::Rect{0, 40, 640, 440}));
     EXPECT_EQ(placePicture(vi, {1, 1}, 640, 480, false), (rhi::Rect{0, 0, 640, 480})) << "with the console's borders";
