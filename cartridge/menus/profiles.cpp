@@ -16,7 +16,7 @@ static const Words words(
         {player_text, "Player"},
         {frontend::others_text, "the others"},
         {controls_text, "Controls"},
-        {guest_hint_text, "A guest's results last until the game is closed"},
+        {guest_hint_text, "Results last until you quit"},
         {delete_title_text, "Delete a profile"},
         {question_text, "Delete"},
         {question_end_text, "?"},
