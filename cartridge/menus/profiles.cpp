@@ -46,7 +46,7 @@ static void put_areas()
             area.height = count == 1 ? 200 : 100;
             area.width = count > 2 ? 140 : 240;
             // In a view of half the height the keyboard just fits between the title and the hints.
-            area.top = count == 1 ? 10 : 5 + 110 * (count > 2 ? player / 2 : player);
+            area.top = count == 1 ? 10 : 3 + 110 * (count > 2 ? player / 2 : player);
             area.middle = count > 2 ? 80 + 160 * (player % 2) : 160;
         }
     }
