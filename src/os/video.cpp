@@ -15,6 +15,7 @@ struct VideoState {
     u32 control = 0;
     Ptr<void> framebuffer;
     bool black = false;
+    s32 right = 0, down = 0;
     Ptr<MessageQueue> queue;
     Message message;
     u32 retraces_per_message = 1;
@@ -53,6 +54,8 @@ static VideoRegisters registers_of(const VideoState& state)
         .vertical_burst = field.vertical_burst,
         .x_scale = mode.x_scale,
         .y_scale = field.y_scale,
+        .right = state.right,
+        .down = state.down,
     };
 }
 
@@ -129,6 +132,13 @@ void VideoThread::post_retrace_message()
     if (--retraces_to_message != 0) return;
     enqueue_external_message({.queue = current.queue, .message = current.message});
     retraces_to_message = current.retraces_per_message;
+}
+
+void move_picture(s32 right, s32 down)
+{
+    const std::lock_guard lock(state_mutex);
+    next.right = right;
+    next.down = down;
 }
 
 void set_vi_refresh_rate(u32 rate) { devices().video.set_rate(rate); }

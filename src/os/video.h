@@ -20,6 +20,7 @@ static_assert(sizeof(OSViMode) == 80);
 struct VideoRegisters {
     u32 status, origin, width, interrupt_line, current_line, burst, vertical_sync, horizontal_sync, leap;
     u32 horizontal_start, vertical_start, vertical_burst, x_scale, y_scale;
+    s32 right, down;  // no registers: how far the player moves the picture, in its own pixels and lines
 };
 
 extern Routine<void(Ptr<OSViMode> mode)> osViSetMode;
@@ -31,6 +32,8 @@ extern Routine<Ptr<void>()> osViGetCurrentFramebuffer, osViGetNextFramebuffer;
 
 // Until a game runs, a blank picture stands in for its own, so that the launcher is drawn.
 inline std::atomic<bool> game_is_running = false;
+
+void move_picture(s32 right, s32 down);  // with the next retrace
 
 void set_vi_refresh_rate(u32 rate);  // retraces a second, 60 at first
 u32 get_display_refresh_rate();

@@ -106,7 +106,7 @@ void GameRenderer::update_screen(const miravon::VideoRegisters& registers)
                               registers.interrupt_line & line, registers.current_line & line, registers.burst,
                               registers.vertical_sync & line, registers.horizontal_sync, registers.leap,
                               registers.horizontal_start, registers.vertical_start, registers.vertical_burst, registers.x_scale,
-                              registers.y_scale});
+                              registers.y_scale, registers.right, registers.down});
 }
 
 }

@@ -114,9 +114,6 @@ TEST_F(SettingsScreens, AVolumeAndAnOffsetHoldAtOnce)
 {
     play([&] {
         ASSERT_TRUE(walk_to(state_main_menu));
-        const Instead offset(set_screen_offset, [](u8*, zarn_context* cpu) {
-            drawn = std::to_string(s16(cpu->r[reg::a0])) + ' ' + std::to_string(s16(cpu->r[reg::a0 + 1]));
-        });
         const Instead fade(sound_post_volume_fade, [](u8*, zarn_context* cpu) {
             drawn = std::string(cpu->r[reg::s1] ? "music" : "") + (cpu->r[reg::s2] ? "effects" : "");
         });
@@ -124,8 +121,10 @@ TEST_F(SettingsScreens, AVolumeAndAnOffsetHoldAtOnce)
         EXPECT_EQ(drawn, "effects");
         press_each({pad_down, pad_left});
         EXPECT_EQ(drawn, "music");
-        press_each({pad_b, pad_down, pad_a, pad_left});
-        EXPECT_EQ(drawn, "0 -1");
+        press_each({pad_b, pad_down, pad_a, pad_left, pad_down, pad_right, pad_right});
+        VideoRegisters screen{};
+        while (const auto later = host.screens.try_pop()) screen = *later;
+        EXPECT_EQ(std::pair(screen.right, screen.down), std::pair(2, -1)) << "pixels and lines";
     });
 }
 

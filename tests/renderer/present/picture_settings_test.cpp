@@ -72,6 +72,11 @@ TEST(PicturePlace, FitsTheWindow)
     for (const auto& [width, height, scale, place] : cases)
         EXPECT_EQ(placePicture(vi, scale, width, height, true), place) << width << " x " << height;
 
+    vi.right = -10;
+    vi.down = 32;
+    EXPECT_EQ(placePicture(vi, {4, 3}, 1280, 720, true), (rhi::Rect{-30, 96, 1250, 816})) << "ten pixels left, 32 lines down";
+    vi.right = vi.down = 0;
+
     vi.heightLimit = 220;
     EXPECT_EQ(placePicture(vi, {1, 1}, 640, 480, true), (rhi::Rect{0, 0, 640, 480})) << "nobody sees the difference";
     vi.heightLimit = 200;

@@ -132,6 +132,7 @@ GAME_ROUTINE(0x80001D60, void, apply_pending_video_mode)()
     if (s16(pending_mode->fields[0].y_scale) == s16(table_mode->fields[0].y_scale)) osViBlack(0);
     osViSetMode(pending_mode);
     osViSetSpecialFeatures(plain_features);
+    miravon::move_picture(picture->x - picture_defaults[refresh].x, picture->y - picture_defaults[refresh].y);
 }
 
 GAME_ROUTINE(0x80001E58, void, vi_set_current_mode)() { osViSetMode(table_mode); }

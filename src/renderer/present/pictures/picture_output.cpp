@@ -17,8 +17,9 @@ rhi::Rect placePicture(const VI& vi, const Float2& scale, uint32_t width, uint32
     Float2 fit{window[0] / picture[0], window[1] / picture[1]};
     const float smaller = std::min(fit[0], fit[1]), larger = std::max(fit[0], fit[1]);
     if (larger > smaller * unseen_stretch || !removeBlackBorders) fit = {smaller, smaller};
+    const Float2 moved{float(vi.right) * scale[1] * fit[0], float(vi.down) * scale[1] * fit[1]};  // pixels are square
     const auto edge = [&](std::size_t axis, float side) {
-        return int32_t(std::lround((window[axis] + side * picture[axis] * fit[axis]) / 2));
+        return int32_t(std::lround((window[axis] + side * picture[axis] * fit[axis]) / 2 + moved[axis]));
     };
     return {edge(0, -1), edge(1, -1), edge(0, 1), edge(1, 1)};
 }

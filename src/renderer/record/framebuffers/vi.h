@@ -18,7 +18,9 @@ struct VI {
     // The registers, in the console's order.
     u32 status = 0, origin = 0, width = 0, vIntr = 0, vCurrent = 0, burst = 0, vSync = 0, hSync = 0, leap = 0;
     u32 hVideo = 0, vVideo = 0, vBurst = 0, xScale = 0, yScale = 0;
-    u32 heightLimit = 0;  // ours: 0 for none
+    // No registers: how far the player moves the picture, in its own pixels and lines, and its greatest height (0 for any).
+    s32 right = 0, down = 0;
+    u32 heightLimit = 0;
 
     bool visible() const;
     bool showsPicture() const { return visible() && resolution().width; }  // else the screen is black
