@@ -21,7 +21,6 @@ namespace played {
 constexpr Section section = Section::Added;
 
 constexpr Global<MessageQueue> retraces{free_memory};
-constexpr Global<Ptr<SchedulerTask>[2]> running_tasks { 0x8002EB5C };
 
 static std::function<void()> script;
 static std::function<void()> first_frame;
@@ -110,7 +109,7 @@ void Played::pass_retraces_at_once(s32 count)
     for (s32 i = 0; i < count; ++i) permits->push(true);
     for (s32 made = retraces_made; made != wanted; made = retraces_made) retraces_made.wait(made);
     receive(retraces);
-    while (running_tasks[0] || running_tasks[1]) yield_self();
+    while (scheduler->signal_task || scheduler->display_task) yield_self();
 }
 
 bool Played::pass_until(const std::function<bool()>& condition, f32 most_seconds)

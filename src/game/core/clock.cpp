@@ -1,6 +1,5 @@
 #include "game/core/clock.h"
 
-#include "game/core/devices/scheduler.h"
 #include "game/core/timer.h"
 
 #include <algorithm>
@@ -18,14 +17,14 @@ static s32 ticks_of(f32 seconds) { return truncate(ticks_per_second * seconds); 
 // Since the last frame. There are fractions when the screen is faster than the clock.
 static f32 passed_ticks()
 {
-    const u32 retraces = screen_retraces - retraces_at_frame_start;
+    const u32 retraces = pacing->retraces - pacing->retraces_at_frame_start;
     return std::min(f32(retraces) * 60 / f32(retraces_per_second()), f32(longest_frame));
 }
 
 GAME_ROUTINE(0x80001350, void, game_clock_init)()
 {
     last_tick = retrace_count;
-    retraces_at_frame_start = screen_retraces;
+    pacing->retraces_at_frame_start = pacing->retraces;
     clock_frame_seconds = clock_timer_seconds = 2 * seconds_per_tick;
 }
 
@@ -41,7 +40,7 @@ GAME_ROUTINE(0x800013F4, void, game_clock_update)()
     }
     clock_frame_ticks = std::min(s32(ticks), longest_frame);
     clock_frame_seconds = seconds_per_tick * passed_ticks();
-    retraces_at_frame_start = screen_retraces;
+    pacing->retraces_at_frame_start = pacing->retraces;
 }
 
 GAME_ROUTINE(0x800014F0, void, game_clock_start_timer)(f32 seconds)

@@ -1,11 +1,11 @@
 // The game's time. It counts ticks, 60 a second, and has one countdown, which can be paused.
 #pragma once
 
-#include "guest/routine.h"
+#include "game/core/devices/scheduler.h"
 
 namespace game {
 
-inline constexpr Global<u32> retrace_count{0x8002EB64};  // the ticks so far
+inline constexpr Global<u32> retrace_count{scheduler_address + u32(offsetof(Scheduler, ticks))};  // so far
 inline constexpr Global<f32> ticks_per_second{0x8002AFB4};
 inline constexpr Global<f32> seconds_per_tick{0x8002AFB8};
 inline constexpr Global<f32[2]> tick_lengths{0x8002D4C8};  // at 50 and at 60 Hz

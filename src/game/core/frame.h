@@ -17,6 +17,7 @@ constexpr s32 frame_thread_id = 7;
 // The main thread wakes the logic only while that rests, its last frame is taken, and no other wake is on its way.
 inline constexpr Global<u8> wake_sent{0x80035470}, logic_runs{0x80035471}, frame_pending{0x80035472};
 inline constexpr Global<MessageQueue> wake_queue{0x8002ECC0};  // lets the next frame begin
-inline const Live<u32> frames_in_flight{0x80114730};           // handed on and not yet drawn
+inline const Live<u32> retraces_since_wake{0x80151AE0};
+inline const Live<u32> frames_in_flight{0x80114730};  // handed on and not yet drawn
 
 }

@@ -13,18 +13,9 @@ namespace game {
 
 const Live<GameMessage> wake_message{0x80142D90};
 
-// For the drawing.
-const Live<u32> drawn_frame_parity{0x801161CC};
-const Live<u32> retraces_since_wake{0x80151AE0};
+const Live<u32> drawn_frame_parity{0x801161CC};  // for the drawing
 
 extern Routine<void()> handle_scheduler_message;
-
-// Not more than one picture is still being drawn, and none was handed on since the retrace. The console also waited for one that
-// is finished but not shown: here it may be finished before this thread hears of the retrace, and every second one would be lost.
-static bool next_frame_may_begin()
-{
-    return !logic_runs && !wake_sent && !frame_pending && screen_retraces != retraces_at_submission && frames_in_flight <= 1;
-}
 
 static void handle_retrace()
 {
@@ -42,7 +33,7 @@ static void hand_on_frame()
 {
     frame_pending = 0;
     submit_gfx_task();
-    retraces_at_submission = screen_retraces;
+    pacing->retraces_at_submission = pacing->retraces;
     current_slot = !current_slot;
     frames_in_flight += 1;
 }

@@ -6,7 +6,6 @@
 #include "game/core/display_list.h"
 #include "game/core/frame.h"
 #include "game/core/race_rules.h"
-#include "game/hooks.h"
 #include "game/results/upwards.h"
 #include "game/scene/viewports.h"
 #include "game/text/text_layer.h"
@@ -173,7 +172,7 @@ GAME_ROUTINE(0x800EDACC, void, submit_gfx_task)()
     slot.task.done_queue = address_of(main_queue);
     slot.task.done_message = address_of(slot.done);
     gfx_tasks_in_flight += 1;
-    submit_task(slot.task, dravik::reduced_input_lag_hook());
+    submit_task(slot.task, pacing->lag_is_reduced);
 }
 
 }

@@ -9,7 +9,7 @@ using namespace game;
 static void pass_ticks(u32 ticks)
 {
     retrace_count += ticks;
-    screen_retraces += ticks;
+    pacing->retraces += ticks;
     game_clock_update();
 }
 
@@ -17,7 +17,7 @@ TEST_F(Game, ClockCountsFramesAndACountdown)
 {
     ticks_per_second = 60.0f;
     seconds_per_tick = 0.25f;
-    retrace_count = screen_retraces = 1000;
+    retrace_count = pacing->retraces = 1000;
     game_clock_init();
     EXPECT_EQ(clock_frame_seconds, 0.5f);
     EXPECT_TRUE(game_clock_timer_expired());

@@ -14,8 +14,8 @@ extern Routine<void()> scheduler_handle_retrace, scheduler_dispatch_tasks, sched
 
 }
 
-// Variables that their file keeps to itself.
-const Global<u32> waiting_picture{0x8002AFA4}, last_picture_change{0x8002AFA8};
+// A variable that its file keeps to itself.
+const Global<u32> last_picture_change{0x8002AFA8};
 
 static std::string trace;
 static Ptr<void> current_picture, next_picture;
@@ -80,7 +80,8 @@ protected:
         current_picture = next_picture = nullptr;
         create_queue(done, Ptr<Message>(free_memory + 0x41000), 100);
         scheduler_create(0);
-        waiting_picture = last_picture_change = screen_retraces = 0;
+        waiting_picture = nullptr;
+        last_picture_change = pacing->retraces = 0;
         trace.clear();
         for (const char step : steps) {
             if (step == '|') {

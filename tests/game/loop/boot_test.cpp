@@ -41,8 +41,8 @@ extern Routine<void(s32)> note_frame;
 GAME_ROUTINE(0x80900500, void, note_frame)(s32)
 {
     player_count = 1;
-    frames.push_back({retrace_count, screen_retraces, retraces_at_frame_start, frames_in_flight, player_inputs[0].input.held,
-                      clock_frame_seconds});
+    frames.push_back({retrace_count, pacing->retraces, pacing->retraces_at_frame_start, frames_in_flight,
+                      player_inputs[0].input.held, clock_frame_seconds});
     if (frames.size() == 20) enough_frames.set_value();
 }
 

@@ -14,23 +14,8 @@ namespace {
 // What reaches the scheduler. The numbers are messages.
 enum class Interrupt : u32 { Retrace = 666, SignalProcessor, DisplayProcessor, Reset, Request };
 
-struct Scheduler {
-    MessageQueue interrupts;
-    Message interrupt_slots[8];
-    MessageQueue commands;
-    Message command_slots[8];
-    OSThread thread;
-    GAP(0x09C, 0x220)
-    Ptr<SchedulerClient> clients;
-    Ptr<SchedulerTask> sound_tasks, graphics_tasks;  // that wait
-    GAP(0x22C, 0x234)
-    Ptr<SchedulerTask> signal_task, display_task;  // that run
-};
-
 }
 
-constexpr Global<GameMessage> retrace_message{0x8002E8E8}, reset_message{0x8002E908};
-constexpr Global<Scheduler> scheduler{0x8002E928};
 constexpr Ptr<void> stack_end{0x800344E0};
 constexpr s32 priority = 12;
 
@@ -39,7 +24,6 @@ constexpr Global<u64> graphics_start_time{0x8002E8E0};  // of the retrace before
 
 constexpr Global<Ptr<SchedulerTask>> last_sound_task{0x8002AFA0};
 
-constexpr Global<Ptr<void>> waiting_picture{0x8002AFA4};
 constexpr Global<u32> last_picture_change{0x8002AFA8};
 
 extern Routine<void(u32)> scheduler_thread;
@@ -47,17 +31,11 @@ extern Routine<void()> scheduler_handle_retrace, scheduler_dispatch_tasks, sched
 
 static Message message_for(Interrupt interrupt) { return Message(u32(interrupt)); }
 
-u32 retraces_per_second() { return std::max(dravik::frame_rate_hook(), 60u); }
-
-static bool picture_may_change()
-{
-    const u32 retraces = dravik::frame_rate_hook() >= 60 ? 1 : 2;
-    return screen_retraces - last_picture_change >= retraces;
-}
+static bool picture_may_change() { return pacing->retraces - last_picture_change >= retraces_per_picture(); }
 
 static void show(Ptr<void> picture)
 {
-    last_picture_change = screen_retraces;
+    last_picture_change = pacing->retraces;
     waiting_picture = nullptr;
     osViSwapBuffer(picture);
     apply_pending_video_mode();
@@ -83,7 +61,7 @@ static Ptr<SchedulerTask> take_first(Ptr<SchedulerTask>& first)
 static bool picture_is_free()
 {
     if (waiting_picture && !picture_may_change()) return false;
-    return dravik::reduced_input_lag_hook() || osViGetNextFramebuffer() == osViGetCurrentFramebuffer();
+    return pacing->lag_is_reduced || osViGetNextFramebuffer() == osViGetCurrentFramebuffer();
 }
 
 static void start(SchedulerTask& task)
@@ -132,8 +110,8 @@ GAME_ROUTINE(0x80000450, void, scheduler_create, a3)(u8 video_mode)
     retrace_count = 0;
     scheduler->clients = nullptr;
     scheduler->sound_tasks = scheduler->graphics_tasks = scheduler->signal_task = scheduler->display_task = nullptr;
-    retrace_message->type = MessageType::Retrace;
-    reset_message->type = MessageType::Reset;
+    scheduler->retrace.type = MessageType::Retrace;
+    scheduler->reset.type = MessageType::Reset;
     create_queue(scheduler->interrupts, address_of(scheduler->interrupt_slots), 8);
     create_queue(scheduler->commands, address_of(scheduler->command_slots), 8);
 
@@ -172,24 +150,24 @@ GAME_ROUTINE(0x8000063C, void, scheduler_thread)(u32)
             break;
         case Interrupt::Reset:
             for (auto client = scheduler->clients; client; client = client->next)
-                osJamMesg(client->queue, address_of(reset_message), 1);
+                osJamMesg(client->queue, address_of(scheduler->reset), 1);
             break;
         case Interrupt::Request: scheduler_dispatch_tasks(); break;
         }
     }
 }
 
+// The game's threads hear of each tick of its clock, and the main thread of all retraces.
 GAME_ROUTINE(0x80000880, void, scheduler_handle_retrace)()
 {
-    const u64 rate = retraces_per_second();
-    const u64 ticks = screen_retraces * 60ull / rate;
-    screen_retraces += 1;
-    const bool clock_ticks = screen_retraces * 60ull / rate != ticks;
+    count_retrace();
+    const u64 rate = retraces_per_second(), retraces = pacing->retraces;
+    const bool clock_ticks = retraces * 60 / rate != (retraces - 1) * 60 / rate;
 
     if (clock_ticks) retrace_count += 1;
     if (waiting_picture && picture_may_change()) show(waiting_picture);
     for (auto client = scheduler->clients; client; client = client->next)
-        if (clock_ticks || client->queue == address_of(main_queue)) try_send(*client->queue, address_of(retrace_message));
+        if (clock_ticks || client->queue == address_of(main_queue)) try_send(*client->queue, address_of(scheduler->retrace));
 }
 
 GAME_ROUTINE(0x80000780, void, scheduler_dispatch_tasks)()

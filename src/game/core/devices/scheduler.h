@@ -2,7 +2,9 @@
 // game's threads of each retrace.
 #pragma once
 
+#include "game/core/devices/pacing.h"
 #include "os/devices.h"
+#include "os/threads.h"
 
 namespace game {
 
@@ -35,16 +37,33 @@ struct SchedulerClient {
     Ptr<MessageQueue> queue;
 };
 
+struct Scheduler {
+    GameMessage retrace;
+    Pacing pacing;  // ours, in room that the game left free behind the message's type
+    GAP(0x1C, 0x20)
+    GameMessage reset;
+    GAP(0x24, 0x40)
+    MessageQueue interrupts;
+    Message interrupt_slots[8];
+    MessageQueue commands;
+    Message command_slots[8];
+    OSThread thread;
+    GAP(0x0DC, 0x260)
+    Ptr<SchedulerClient> clients;
+    Ptr<SchedulerTask> sound_tasks, graphics_tasks;  // that wait
+    GAP(0x26C, 0x274)
+    Ptr<SchedulerTask> signal_task, display_task;  // that run
+    u32 ticks;
+    GAP(0x280, 0x284)
+};
+constexpr u32 scheduler_address = 0x8002E8E8;
+inline constexpr Global<Scheduler> scheduler{scheduler_address};
+inline constexpr Global<Pacing> pacing{scheduler_address + u32(offsetof(Scheduler, pacing))};
+inline constexpr Global<Ptr<void>> waiting_picture{0x8002AFA4};  // finished, but its turn has not come
+
 inline constexpr Global<MessageQueue> main_queue{0x8002ECF8};
 inline constexpr Global<s16> gfx_tasks_in_flight{0x8002EB70};
 inline const Live<u32> last_graphics_time{0x80124F70};  // how long the last picture took, in the processor's ticks
-
-// The game's threads hear of 60 retraces a second, which its clock counts. A faster screen has more, and the main thread
-// hears of all. These count them, in room that the game left free behind the type of its retrace message.
-inline constexpr Global<u32> screen_retraces{0x8002E8EC};
-inline constexpr Global<u32> retraces_at_frame_start{0x8002E8F0};
-inline constexpr Global<u32> retraces_at_submission{0x8002E8F4};
-u32 retraces_per_second();
 
 extern Routine<void(u8 video_mode)> scheduler_create;
 extern Routine<void(SchedulerClient& client, MessageQueue& queue)> scheduler_add_client;
