@@ -53,6 +53,7 @@ static void pause(s32 player)
 static void close_menu()
 {
     set_menu_box_kind(MenuBox::None);
+    write_dirty_pak_notes(1);  // what the player has changed there
     game_clock_resume();
 }
 
