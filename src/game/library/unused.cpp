@@ -24,7 +24,6 @@ extern Routine<s32(Ptr<s32> pak, Ptr<u16> pages, s32 wanted, s32& first, u8 bank
 extern Routine<u16(Ptr<u8> start, s32 size)> pak_byte_sum;
 extern Routine<s32(Ptr<u16> id, u16& sum, u16& complement)> pak_id_checksum;
 extern Routine<void(Ptr<u8> format, ...)> noop_800086f0, noop_8000870c;
-extern Routine<void()> noop_8000a088, noop_800c8784, noop_800ca2f8, noop_800fcdf0, noop_800fd00c, noop_800fd014, noop_800fd01c;
 
 GAME_ROUTINE(0x80007840, Ptr<OSTask>, virtual_to_physical_task)(const OSTask& task)
 {
@@ -40,13 +39,6 @@ GAME_ROUTINE(0x80009C00, u32, physical_to_kseg0)(u32 address) { return address |
 GAME_ROUTINE(0x8000C660, u32, read_word_8002c460)() { return word_8002c460; }
 GAME_ROUTINE(0x800086F0, void, noop_800086f0)(Ptr<u8>, Ptr<u32>) {}
 GAME_ROUTINE(0x8000870C, void, noop_8000870c)(Ptr<u8>, Ptr<u32>) {}
-GAME_ROUTINE(0x8000A088, void, noop_8000a088)() {}
-GAME_ROUTINE(0x800C8784, void, noop_800c8784)() {}
-GAME_ROUTINE(0x800CA2F8, void, noop_800ca2f8)() {}
-GAME_ROUTINE(0x800FCDF0, void, noop_800fcdf0)() {}
-GAME_ROUTINE(0x800FD00C, void, noop_800fd00c)() {}
-GAME_ROUTINE(0x800FD014, void, noop_800fd014)() {}
-GAME_ROUTINE(0x800FD01C, void, noop_800fd01c)() {}
 
 GAME_ROUTINE(0x8000A8D8, s32, pak_release_pages)(Ptr<s32> pak, Ptr<u16> pages, u8 first, u8 bank, u16& end)
 {

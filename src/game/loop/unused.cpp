@@ -16,7 +16,6 @@ extern Routine<void(s32 with_hud, s32 with_objects)> frame_update_and_draw;
 extern Routine<void(ElementGroup group, s16 right, s16 down)> move_hud_element_chain;
 extern Routine<void(s16 car)> clear_table_flag;
 extern Routine<void(u32 first, u32 second)> store_two_arguments;
-extern Routine<void()> noop_800c2418, noop_800c2420, noop_800c2428, noop_800c360c, noop_800e8cb0;
 
 GAME_ROUTINE(0x800F68A4, void, get_font_charset)(Ptr<u8> codes)
 {
@@ -52,11 +51,5 @@ GAME_ROUTINE(0x800CB718, void, clear_table_flag)(s16 car)
 
 // It keeps them where a routine may keep its arguments, which its caller never reads.
 GAME_ROUTINE(0x800FE790, void, store_two_arguments)(u32, u32) {}
-
-GAME_ROUTINE(0x800C2418, void, noop_800c2418)() {}
-GAME_ROUTINE(0x800C2420, void, noop_800c2420)() {}
-GAME_ROUTINE(0x800C2428, void, noop_800c2428)() {}
-GAME_ROUTINE(0x800C360C, void, noop_800c360c)() {}
-GAME_ROUTINE(0x800E8CB0, void, noop_800e8cb0)() {}
 
 }
