@@ -288,6 +288,6 @@ TEST_F(GhostChoice, StepsThroughThoseNotTakenAndForgetsThoseThatAreGone)
     open_ghosts->first = nullptr;
     check_ghosts();
     EXPECT_EQ(chosen(), "- 7 -");
-    send_ghosts_to_race();
+    close_ghosts();
     EXPECT_EQ(chosen(), "7 - -");
 }

@@ -113,7 +113,7 @@ GAME_ROUTINE(0x8039E200, Ghost, step_ghost_choice)(Ghost ghost, s8 step)
 }
 
 // The race loads those that it needs, up to the first empty place.
-void send_ghosts_to_race()
+void close_ghosts()
 {
     for (const Ghost ghost : on_paks()) close_save_file(ghost);
     std::ranges::fill(std::ranges::remove(places(), Ghost()), nullptr);

@@ -16,6 +16,6 @@ inline Ghost& ghost_of(Option option) { return car_ghosts[1 + option - FirstGhos
 void check_ghosts();  // first in each frame: forgets those whose paks are gone
 extern Routine<void()> pick_ghost_opponents;
 extern Routine<Ghost(Ghost ghost, s8 step)> step_ghost_choice;  // null beyond the last and before the first
-void send_ghosts_to_race();
+void close_ghosts();                                            // when the screen is left
 
 }

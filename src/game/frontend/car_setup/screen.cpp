@@ -92,6 +92,7 @@ GAME_ROUTINE(0x8039D05C, void, exit_car_setup_screen)()
 static void leave(u32 next_state)
 {
     exit_car_setup_screen();
+    if (race_mode == RaceMode::Ghost) close_ghosts();
     request_game_state(next_state);
     ready_frames = 0;
 }
@@ -101,7 +102,6 @@ static void start_race()
     sound_post_volume_fade_simple(0, music_fade_seconds);
     leave(state_race_load);
     if (race_mode == RaceMode::Series) rebuild_series();
-    if (race_mode == RaceMode::Ghost) send_ghosts_to_race();
     save_race_profile(false);
 }
 
