@@ -100,11 +100,17 @@ static void begin()
     reset_player_inputs();
 }
 
-static void leave(u32 next_state)
+void end_demo_race()
 {
+    if (!demo_state_started) return;
     close_group(demo_overlay_group);
     demo_race_start_stop(false);
     demo_state_started = 0;
+}
+
+static void leave(u32 next_state)
+{
+    end_demo_race();
     requested_state_flags = next_state;
 }
 

@@ -10,8 +10,8 @@
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
-#include "game/frontend/upwards.h"
 #include "game/library/memory.h"
+#include "game/loop/demo_race.h"
 #include "game/race/rules.h"
 #include "game/saves/paks/pak_scan.h"
 #include "game/saves/paks/paks.h"
@@ -97,23 +97,12 @@ GAME_ROUTINE(0x800C90E0, void, release_font_resources)()
     }
 }
 
-template <class T> static void fill(const Global<T>& table, u8 value) { game_memset(address_of(table), value, sizeof(T)); }
-
-GAME_ROUTINE(0x800C9404, void, reset_menu_state_tables)()
-{
-    fill(course_record_ram, 0);
-    fill(trick_record_ram, 0);
-    fill(battle_record_ram, 0);
-    fill(obstacle_record_ram, 0);
-    fill(series_record_ram, 0);
-}
-
 GAME_ROUTINE(0x800C9480, void, reset_frontend_state)()
 {
     reset_menu_state_tables();
-    fill(record_tables, 0xFF);
-    fill(name_table, 0);
-    fill(name_ages, 0);
+    clear_best_times();
+    for (auto& name : name_table) std::ranges::fill(name, 0);
+    std::ranges::fill(name_ages, 0);
 }
 
 // Without the memory expansion, the sound system is as large as the state leaves room for.
@@ -260,7 +249,7 @@ constexpr GameState states[] = {
     {state_boot_screen, enter_front_end},
     {state_pak_check},
     {state_start_screen, enter_start_screen},
-    {state_demo_race, enter_demo_race},
+    {state_demo_race, enter_demo_race, end_demo_race},
     {state_main_menu, show_menu},
     {state_profiles, show_menu_to_all_players},
     {state_race_kinds, first_controller_uses_menus},

@@ -43,27 +43,13 @@ static void add_to_course(void (*add)(CourseRecord&, s32 player))
         selected_track + (track_variant ? track_count : 0));
 }
 
-template <class T> static void make_room(T (&list)[ranked_places], s32 place)
-{
-    std::copy_backward(list + place, list + ranked_places - 1, list + ranked_places);
-}
-
 // A guest becomes the owner of a place later, under the name that is entered then.
-static void insert_time(CourseRecord& record, s32 list, f32 time, s32 player)
+static void add_time(CourseRecord& record, s32 list, f32 time, s32 player)
 {
-    auto& times = record.times[list];
-    const s32 place = s32(std::ranges::find_if(times, [=](f32 other) { return other == 0 || other > time; }) - times);
-    if (place == ranked_places) return;
-    make_room(times, place);
-    times[place] = time;
-    if (&record != &course_record_ram[selected_course()]) return;
-
-    auto& owners = record_tables[selected_course()][list];
-    make_room(owners, place);
-    make_room(record_setters[list], place);
-    record_setters[list][place] = player;
-    if (const ProfileReference profile = player_inputs[player].save_profile; (*profile)->note)
-        owners[place] = s32(profile.address);
+    if (&record != &course_record_ram[selected_course()]) return void(insert_time(record.times[list], time));
+    const ProfileReference profile = player_inputs[player].save_profile;
+    const s32 place = insert_best_time(selected_course(), list, time, (*profile)->note ? s32(profile.address) : nobody);
+    if (place < ranked_places) insert_at(record_setters[list], place, player);
 }
 
 static void add_distance(CourseRecord& record, s32 player)
@@ -82,8 +68,8 @@ static void add_laps(CourseRecord& record, s32 player)
 static void add_race(CourseRecord& record, s32 player)
 {
     const std::span laps = laps_of(player);
-    for (const f32 lap : laps) insert_time(record, best_laps, lap, player);
-    if (!laps.empty()) insert_time(record, best_average_laps, add_up(0, laps) / f32(laps.size()), player);
+    for (const f32 lap : laps) add_time(record, best_laps, lap, player);
+    if (!laps.empty()) add_time(record, best_average_laps, add_up(0, laps) / f32(laps.size()), player);
 
     if (const PlayerRecord& car = car_of(player); car.finished) {
         record.races += 1;
@@ -96,7 +82,7 @@ static void add_race(CourseRecord& record, s32 player)
 
 static void add_ghost_race(CourseRecord& record, s32 player)
 {
-    if (car_of(player).finished) insert_time(record, best_ghost_races, car_of(player).finish_time, player);
+    if (car_of(player).finished) add_time(record, best_ghost_races, car_of(player).finish_time, player);
     record.races += 1;
     record.ghost_races += 1;
     add_laps(record, player);

@@ -1,6 +1,6 @@
 #include "game/saves/records.h"
 
-#include <algorithm>
+#include "game/library/memory.h"
 
 namespace game {
 
@@ -64,17 +64,62 @@ GAME_ROUTINE(0x800F769C, void, accumulate_profile_stats)(ProfileReference profil
     add_each(series_record_ram, own->series_results);
 }
 
+template <class T> static void clear(const Global<T>& table) { game_memset(address_of(table), 0, sizeof(T)); }
+
+GAME_ROUTINE(0x800C9404, void, reset_menu_state_tables)()
+{
+    constexpr u32 counts = offsetof(CourseRecord, seconds);
+    for (CourseRecord& record : course_record_ram) game_memset(address_of(record.seconds), 0, sizeof record - counts);
+    clear(trick_record_ram);
+    clear(battle_record_ram);
+    clear(obstacle_record_ram);
+    clear(series_record_ram);
+}
+
+s32 insert_time(f32 (&times)[ranked_places], f32 time)
+{
+    const s32 place = s32(std::ranges::find_if(times, [=](f32 other) { return other == 0 || other > time; }) - times);
+    if (place < ranked_places) insert_at(times, place, time);
+    return place;
+}
+
+s32 insert_best_time(s32 course, s32 list, f32 time, s32 owner)
+{
+    const s32 place = insert_time(course_record_ram[course].times[list], time);
+    if (place < ranked_places) insert_at(record_tables[course][list], place, owner);
+    return place;
+}
+
+static void remove_times(f32 (&times)[ranked_places], s32 (&owners)[ranked_places], s32 owner)
+{
+    s32 kept = 0;
+    for (s32 place = 0; place < ranked_places; ++place)
+        if (owners[place] != owner) owners[kept] = owners[place], times[kept++] = times[place];
+    for (; kept < ranked_places; ++kept) owners[kept] = nobody, times[kept] = 0;
+}
+
+void clear_best_times()
+{
+    for (CourseRecord& record : course_record_ram)
+        for (auto& times : record.times) std::ranges::fill(times, 0);
+    for (auto& course : record_tables)
+        for (auto& owners : course) std::ranges::fill(owners, nobody);
+}
+
+GAME_ROUTINE(0x800C734C, void, merge_save_best_times)(ProfileReference profile)
+{
+    const Ptr<ProfileRecords> own = records_of(profile);
+    for (u32 course = 0; own && course < record_tables.size(); ++course)
+        for (s32 list = 0; list < ranked_lists; ++list)
+            for (const f32 time : own->courses[course].times[list])
+                if (time > 0) insert_best_time(s32(course), list, time, s32(profile.address));
+}
+
 GAME_ROUTINE(0x80094A54, void, remove_profile_from_records)(ProfileReference profile)
 {
     for (u32 course = 0; course < record_tables.size(); ++course)
-        for (s32 list = 0; list < ranked_lists; ++list) {
-            s32* const owners = record_tables[course][list];
-            f32* const times = course_record_ram[course].times[list];
-            s32 kept = 0;
-            for (s32 place = 0; place < ranked_places; ++place)
-                if (owners[place] != s32(profile.address)) owners[kept] = owners[place], times[kept++] = times[place];
-            for (; kept < ranked_places; ++kept) owners[kept] = nobody, times[kept] = 0;
-        }
+        for (s32 list = 0; list < ranked_lists; ++list)
+            remove_times(course_record_ram[course].times[list], record_tables[course][list], s32(profile.address));
 }
 
 }

@@ -6,6 +6,8 @@
 #include "game/core/race_rules.h"
 #include "game/core/series.h"
 
+#include <algorithm>
+
 namespace game {
 
 constexpr s32 ranked_lists = 3, ranked_places = 5;
@@ -98,8 +100,22 @@ inline const Live<u8[20][13]> name_table{0x80151968};
 inline const Live<u16[20]> name_ages{0x80151A78};
 inline constexpr Global<s8[3][5]> record_setters{0x80151AC0};  // the players who have set them in this race; -1 for none
 
+// A ranked list takes a thing at its place, and loses its last one.
+template <class T> void insert_at(T (&list)[ranked_places], s32 place, auto value)
+{
+    std::copy_backward(list + place, list + ranked_places - 1, list + ranked_places);
+    list[place] = value;
+}
+
+// Each tells at which place the time stands now, or `ranked_places` if it is too slow. The second set's times and their owners
+// are only changed together.
+s32 insert_time(f32 (&times)[ranked_places], f32 time);
+s32 insert_best_time(s32 course, s32 list, f32 time, s32 owner);
+void clear_best_times();
+
 // Add a profile's records to the second set: its counts, and its best times. One that is not loaded adds nothing.
 extern Routine<void(ProfileReference profile)> accumulate_profile_stats, merge_save_best_times;
 extern Routine<void(ProfileReference profile)> remove_profile_from_records;
+extern Routine<void()> reset_menu_state_tables;  // the counts, to be summed up anew
 
 }

@@ -247,6 +247,7 @@ TEST_F(Choices, RecordsAreThoseOfOneProfileOrTheSumOfAll)
             record.laps = laps, record.seconds = seconds, record.times[best_laps][0] = seconds / f32(laps);
             record.distance = 100, record.coins = 0x0703;
             seal_record(profile, bowl_backwards);
+            merge_save_best_times(profile);
         };
         drive(address_of(guest_profiles), 1, 6125.25f);
         const ProfileReference ada = create_profile(0, put(first_text, "ADA"));

@@ -4,6 +4,7 @@
 #include "game/core/data/resources.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
+#include "game/frontend/race_options/options.h"
 #include "game/menus/pause_box.h"
 #include "game/race/cameras/follow.h"
 #include "game/race/cameras/onlookers.h"
@@ -26,6 +27,7 @@
 #include <set>
 
 using namespace game;
+using namespace game::frontend;
 using testing::ElementsAre;
 
 namespace {
@@ -100,6 +102,17 @@ protected:
         ASSERT_EQ(open_menu_box(), MenuBox::Pause);
         race_menu_cursor = item;
         press(pad_a, port);
+    }
+
+    // What the paks hold is there again.
+    void restart()
+    {
+        EXPECT_TRUE(base::finish_saving(std::chrono::seconds(10)));
+        const base::Path pak = pak_file(0);
+        TearDown();
+        SetUp();
+        std::filesystem::create_directory(miravon::pak_folder /= "again");  // where the console has none in its memory
+        std::filesystem::copy(pak, miravon::pak_folder);
     }
 
     bool drive_to_results(f32 most_seconds)
@@ -438,10 +451,80 @@ TEST_F(WholeRace, ADemonstrationThatEndsWhileItLoadsLeavesNothingBehind)
             game_clock_start_timer(0);
             EXPECT_EQ(settle_at_start_screen(10), free_memory) << frames;
         }
+        for (const u32 state : {state_start_screen, state_boot_screen, state_start_screen}) {
+            ASSERT_TRUE(reach(state_demo_race, 40));
+            pass(1);
+            requested_state_flags = state;  // as a mod may
+            pass(0.1f);
+        }
         setting(Setting::ComputerCars) = 2;
         ASSERT_TRUE(begin_race(1));
         EXPECT_EQ(car_count, 3);
         ASSERT_TRUE(drive_until([] { return players[0].race_distance > 300; }, 15));
+    });
+}
+
+// As an evening goes, by the menus alone.
+TEST_F(WholeRace, RecordsAndSettingsOutlastTheNextRaces)
+{
+    std::map<f32, std::string> driven;  // the names by their laps
+    const auto race = [&](const std::string& name, const std::vector<u16>& keys) {
+        ASSERT_TRUE(walk_to(state_race_options));
+        while (race_options::chosen_option() != race_options::Laps) press(pad_down);
+        while (setting(Setting::Laps) > 1) press(pad_left);
+        ASSERT_TRUE(walk_to(state_race_load));
+        ASSERT_TRUE(drive_to_results(100));
+        driven[lap_times[0][0]] = name;
+        pass(0.2f);
+        ASSERT_EQ(results_page, ResultsPage::Names);
+        press_each(keys);
+        ASSERT_EQ(results_page, ResultsPage::BestTimes);
+
+        std::map<f32, std::string> listed;
+        for (s32 place = 0; place < ranked_places; ++place) {
+            const s32 owner = record_tables[selected_track][best_laps][place];
+            const f32 time = course_record_ram[selected_track].times[best_laps][place];
+            EXPECT_EQ(owner != nobody, time > 0) << "place " << place;
+            if (owner != nobody) listed[time] = get(address_of(name_table[owner]));
+        }
+        EXPECT_EQ(listed, driven);
+        press_each({pad_a, pad_up, pad_a});
+        ASSERT_TRUE(reach(state_main_menu, 5));
+        pass(0.5f);
+    };
+    play([&] {
+        settle_at_start_screen(10);
+        race("H", {pad_down, pad_a, pad_start});
+        press_each({pad_down, pad_a, pad_a, pad_b, pad_b, pad_up});
+        race("", {pad_b, pad_start});
+        press_each({pad_down, pad_down, pad_a, pad_right, pad_b, pad_up, pad_up});
+        const std::vector<s8> chosen(settings.begin(), settings.begin() + general_settings);
+        race("HH", {pad_down, pad_a, pad_a, pad_start});
+        EXPECT_THAT(std::span(settings.begin(), general_settings), testing::ElementsAreArray(chosen));
+    });
+}
+
+TEST_F(WholeRace, WhatIsChangedInThePauseIsKeptAsSoonAsItGoesOn)
+{
+    std::vector<s8> chosen;
+    play([&] {
+        settle_at_start_screen(10);
+        create_profile(0, put(first_text, "ZOE"));
+        ASSERT_TRUE(walk_to(state_profiles));
+        press_each({pad_down, pad_down});
+        ASSERT_TRUE(walk_to(state_race_load));
+        ASSERT_TRUE(reach(state_race_runs, 10));
+        const std::vector<s8> before(settings.begin(), settings.begin() + general_settings);
+        choose_in_pause(PauseItem::Settings, 0);
+        press_each({pad_right, pad_b, pad_b});
+        ASSERT_EQ(open_menu_box(), MenuBox::None);
+        chosen.assign(settings.begin(), settings.begin() + general_settings);
+        EXPECT_NE(chosen, before);
+    });
+    restart();
+    play([&] {
+        settle_at_start_screen(10);
+        EXPECT_THAT(std::span(settings.begin(), general_settings), testing::ElementsAreArray(chosen));
     });
 }
 
@@ -474,11 +557,7 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
     const std::string seconds = std::to_string(std::lround(time));
     EXPECT_THAT(notes_on_disk(0), testing::EndsWith("ZOE1F] ZOE, " + seconds + " s, 0/00, 127/f0, -127/0f, 0/00\n"));
 
-    const base::Path pak = pak_file(0);
-    TearDown();
-    SetUp();
-    std::filesystem::create_directory(miravon::pak_folder /= "again");  // where the console has none in its memory
-    std::filesystem::copy(pak, miravon::pak_folder);
+    restart();
     play([&] {
         const u32 free_memory = settle_at_start_screen(10);
         EXPECT_EQ(course_record_ram[0].times[best_ghost_races][0], time);

@@ -46,8 +46,7 @@ protected:
         init_race_globals();
         create_lock(*Ptr<MessageQueue>(0x801497A8), Ptr<Message>(0x80152730));  // of the controllers
         ticks_per_second = 60, seconds_per_tick = 1.0f / 60;
-        for (auto& course : record_tables)
-            for (auto& list : course) std::ranges::fill(list, nobody);
+        clear_best_times();
         all_cars_open = all_tracks_open = all_parts_open = 0;
         line_up(1, RaceMode::Single);
     }

@@ -32,31 +32,21 @@ static bool can_rest_on(s32 player, s32 row)
     return selectable[player][row];
 }
 
-// The next row on which the cursor can rest, with the file that goes along. Where there is none, it comes round.
+static FileWindow window_of(s32 player, s32 row) { return {ports[player], pak_status[ports[player]], row, row_files[player]}; }
+
 static s32 search(s32 player, s32 row, s32 direction)
 {
-    ProfileReference& file = row_files[player];
-    if (!is_open(file)) file = nullptr;
-    for (s32 i = 0; i < row_count; ++i) {
-        row = (row + row_count + direction) % row_count;
-        file = is_file_row(row) && selectable[player][row] ? neighbour_on_port(file, direction, ports[player]) : nullptr;
-        if (can_rest_on(player, row)) break;
-    }
-    return row;
+    FileWindow window = window_of(player, row);
+    window.search(direction, row_count, [=](s32 row) { return can_rest_on(player, row); });
+    return window.row;
 }
 
-// At the window's edge the files scroll instead.
 static s32 move(s32 player, s32 row, const Input& input)
 {
     play_menu_move_sound(input.pressed);
-    const s32 direction = vertical_step(input.repeated);
-    if (row == (direction < 0 ? FirstFile : LastFile) && is_open(row_files[player])) {
-        ProfileReference next = row_files[player];
-        do next = neighbour_on_port(next, direction, ports[player]);
-        while (profile_in_use_by_other(next, player));
-        if (next) return row_files[player] = next, row;
-    }
-    return search(player, row, direction);
+    FileWindow window = window_of(player, row);
+    window.move(vertical_step(input.repeated), row_count, [=](s32 row) { return can_rest_on(player, row); });
+    return window.row;
 }
 
 static void take_profile(s32 player, bool with_controls)

@@ -9,18 +9,6 @@
 
 namespace game::frontend::profiles {
 
-ProfileReference first_profile() { return ProfileReference(open_profiles->first.address); }
-
-ProfileReference neighbour_on_port(ProfileReference profile, s32 direction, s32 port)
-{
-    const auto step = [=](ProfileReference from) { return direction > 0 ? (*from)->next : (*from)->previous; };
-    profile = profile ? step(profile) : direction > 0 ? first_profile() : ProfileReference(open_profiles->last.address);
-    while (profile && !((*profile)->note && port_of((*profile)->note) == port)) profile = step(profile);
-    return profile;
-}
-
-bool is_open(ProfileReference profile) { return Nodes<Profile>(open_profiles).contains(profile); }
-
 GAME_ROUTINE(0x80395E24, bool, profile_in_use_by_other, a0, a2)(ProfileReference profile, s32 player)
 {
     for (s32 other = 0; profile && other < player_count; ++other)

@@ -1,7 +1,7 @@
 // The screen on which each player, in a view of his own, chooses who he is.
 #pragma once
 
-#include "game/core/profiles.h"
+#include "game/frontend/profiles/file_window.h"
 #include "game/frontend/screens.h"
 #include "game/menus/keyboard.h"
 #include "game/text/panels.h"
@@ -11,10 +11,8 @@ namespace game::frontend::profiles {
 // The screen itself never takes the last two, which only show a line of text.
 enum class Step : s32 { Menu, Ready, Controls, Naming, Deleting, FirstNotice, SecondNotice };
 
-// The rows for files are a window onto those of the chosen pak.
-enum Row : s32 { Guest, Port, PakMessage, FirstFile, LastFile = 10, NewProfile, DeleteProfile };
+enum Row : s32 { Guest, Port, PakMessage, FirstFile = first_file_row, LastFile = last_file_row, NewProfile, DeleteProfile };
 constexpr s32 row_count = 14, file_rows = 8;
-constexpr bool is_file_row(s32 row) { return row >= FirstFile && row <= LastFile; }
 
 // In place of a pak's number of profiles.
 enum PakStatus : s32 { NoController = -4, RumblePak, Damaged, NoPak };
@@ -38,12 +36,6 @@ inline constexpr Global<s16[4]> keys{0x803BACD0}, name_lengths{0x803BACD8};
 
 inline s32 current_row(s32 player) { return steps[player] == Step::Deleting ? s32(delete_cursors[player]) : cursors[player]; }
 
-ProfileReference first_profile();
-
-// The nearest profile on a port after one (direction 1) or before it (-1). Without one the search starts at the list's end.
-ProfileReference neighbour_on_port(ProfileReference profile, s32 direction, s32 port);
-
-bool is_open(ProfileReference profile);
 extern Routine<bool(ProfileReference profile, s32 player)> profile_in_use_by_other;
 extern Routine<bool(s32 player)> other_player_naming, other_player_deleting;
 

@@ -2,7 +2,6 @@
 
 #include "game/frontend/lines.h"
 #include "game/frontend/records/labels.h"
-#include "game/frontend/upwards.h"
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
 #include "game/saves/paks/notes.h"
@@ -93,17 +92,12 @@ static void leave()
     request_game_state(state_main_menu);
 }
 
-// At the window's ends the files move instead of the cursor.
 static void move_source_cursor(s32 direction)
 {
     erasing = 0;
-    const auto next_file = [=] { return profiles::neighbour_on_port(source, direction, port); };
-    if (source && source_cursor == (direction > 0 ? LastFile : FirstFile) && next_file()) {
-        source = next_file();
-        return;
-    }
-    source_cursor = next_choice(source_cursor, direction, source_rows, [](s32 row) { return source_selectable[row] != 0; });
-    source = is_file_row(source_cursor) ? next_file() : nullptr;
+    profiles::FileWindow window{port, pak_status[port], source_cursor, source};
+    window.move(direction, source_rows, [](s32 row) { return source_selectable[row] != 0; });
+    source_cursor = window.row;
 }
 
 static void read_source_directions()
@@ -126,21 +120,15 @@ static void read_source_directions()
     }
 }
 
-static void add_to_sums(ProfileReference profile)
-{
-    accumulate_profile_stats(profile);
-    merge_save_best_times(profile);
-}
-
-// False when a profile can't be read.
+// False when a profile can't be read. The best times have long been there: each race and each profile brought its own.
 static bool sum_up_everybody()
 {
     reset_menu_state_tables();
-    for (s32 guest = 0; guest < port_count; ++guest) add_to_sums(address_of(guest_profiles) + guest);
+    for (s32 guest = 0; guest < port_count; ++guest) accumulate_profile_stats(address_of(guest_profiles) + guest);
     for (ProfileReference profile = profiles::first_profile(); profile; profile = (*profile)->next) {
         const bool was_loaded = bool(block_of(profile));
         if (!was_loaded && !load_profile(profile)) return false;
-        add_to_sums(profile);
+        accumulate_profile_stats(profile);
         if (!was_loaded) pak_file_release(profile);
     }
     return true;

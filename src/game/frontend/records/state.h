@@ -9,8 +9,7 @@ enum class Step : s32 { Source, Pages };
 inline constexpr Global<Step> step{0x803BA804};
 inline constexpr Global<Ptr<TextPanel>> box{0x803B6530};
 
-// The rows for files are a window onto those of the chosen pak, as on the screen of profiles.
-enum SourceRow : s32 { Everybody, Port, PakMessage, FirstFile, LastFile = 10, source_rows };
+enum SourceRow : s32 { Everybody, Port, PakMessage, FirstFile = profiles::first_file_row, source_rows = 11 };
 using profiles::is_file_row;
 
 inline constexpr Global<s32> source_cursor{0x803BA808};

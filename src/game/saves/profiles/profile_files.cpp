@@ -1,7 +1,6 @@
 #include "game/saves/profiles/profile_files.h"
 
 #include "game/core/clock.h"
-#include "game/core/devices/screen.h"
 #include "game/library/format.h"
 #include "game/library/memory.h"
 #include "game/saves/awards.h"
@@ -12,7 +11,6 @@
 #include "game/saves/profiles/profile_repair.h"
 #include "game/saves/profiles/profile_settings.h"
 #include "game/saves/records.h"
-#include "game/text/text_bank.h"
 
 #include <algorithm>
 #include <string_view>
@@ -67,36 +65,6 @@ static void enlist(ProfileReference profile)
     list_insert(open_profiles, profile, Nodes<Profile>(open_profiles).find(comes_later));
 }
 
-// Until a player has chosen, those of the first profile hold.
-static void adopt_settings(ProfileReference profile)
-{
-    for (u8 i = 0; i < general_settings; ++i) settings[i] = read_save_setting(profile, Setting(i));
-    setting(Setting::LanguageChosen) = 1;
-    text_bank_request = setting(Setting::Language);
-    update_text_bank();
-    set_screen_offset(setting(Setting::ScreenX), setting(Setting::ScreenY));
-}
-
-static void merge_times(ProfileReference profile, const f32* own, f32* times, s32* owners)
-{
-    for (s32 place = 0; place < ranked_places; ++place) {
-        if (!(*own > 0 && (times[place] == 0 || times[place] > *own))) continue;
-        std::shift_right(times + place, times + ranked_places, 1);
-        std::shift_right(owners + place, owners + ranked_places, 1);
-        times[place] = *own++;
-        owners[place] = s32(profile.address);
-    }
-}
-
-GAME_ROUTINE(0x800C734C, void, merge_save_best_times)(ProfileReference profile)
-{
-    const Ptr<ProfileRecords> own = records_of(profile);
-    for (u32 course = 0; own && course < record_tables.size(); ++course)
-        for (s32 list = 0; list < ranked_lists; ++list)
-            merge_times(profile, own->courses[course].times[list], course_record_ram[course].times[list],
-                        record_tables[course][list]);
-}
-
 GAME_ROUTINE(0x800C7EC8, ProfileReference, open_save_profile, s0)(NoteReference note)
 {
     if (holder_of<Profile>(open_profiles, note) || (*note)->pages != bytes_to_pak_pages(profile_size)) return nullptr;
@@ -108,7 +76,7 @@ GAME_ROUTINE(0x800C7EC8, ProfileReference, open_save_profile, s0)(NoteReference 
     watch_note(note);
     if (!repair_if_damaged(profile)) return nullptr;
     game_memcpy(address_of((*profile)->controls), block_of(profile) + controls_section.data(), controls_section.size);
-    if (!settings_are_chosen && !open_profiles->first) adopt_settings(profile);
+    if (!settings_are_chosen && !open_profiles->first) take_settings(profile);  // until a player has chosen
     enlist(profile);
     merge_save_best_times(profile);
     pak_file_release(profile);

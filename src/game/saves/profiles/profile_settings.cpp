@@ -5,6 +5,7 @@
 #include "game/library/memory.h"
 #include "game/saves/profiles/profile_block.h"
 #include "game/saves/profiles/profile_cars.h"
+#include "game/text/text_bank.h"
 #include "game/vehicle/car.h"
 
 #include <algorithm>
@@ -102,6 +103,18 @@ static bool can_be_chosen(Setting setting, s32 value)
     }
 }
 
+void take_settings(ProfileReference profile)
+{
+    for (u8 i = 0; i < general_settings; ++i) {
+        const s32 stored = read_save_setting(profile, Setting(i));
+        settings[i] = can_be_chosen(Setting(i), stored) ? stored : default_setting_value(Setting(i));
+    }
+    setting(LanguageChosen) = 1;
+    text_bank_request = setting(Language);
+    update_text_bank();
+    set_screen_offset(setting(ScreenX), setting(ScreenY));
+}
+
 GAME_ROUTINE(0x800B4DA4, void, sync_profile_settings)(ProfileReference profile)
 {
     if (settings_are_chosen) {
@@ -109,11 +122,7 @@ GAME_ROUTINE(0x800B4DA4, void, sync_profile_settings)(ProfileReference profile)
         return;
     }
     settings_are_chosen = 1;
-    for (u8 i = 0; i < general_settings; ++i) {
-        const s32 stored = read_save_setting(profile, Setting(i));
-        settings[i] = can_be_chosen(Setting(i), stored) ? stored : default_setting_value(Setting(i));
-    }
-    set_screen_offset(setting(ScreenX), setting(ScreenY));
+    take_settings(profile);
 }
 
 GAME_ROUTINE(0x800CCE5C, void, store_profile_settings)(ProfileReference profile, Ptr<u8> controls)
