@@ -175,5 +175,27 @@ TEST(RasterPipelines, FollowTheConsolesModes)
 
     EXPECT_EQ(createMultisampling(4, false), rhi::Multisampling());
     EXPECT_EQ(createMultisampling(1, true), rhi::Multisampling());
-    EXPECT_EQ(createMultisampling(4, true), (rhi::Multisampling{4, {{3, 1}, {7, 3}, {1, 5}, {5, 7}}, true}));
+}
+
+// Where all GPUs have them by themselves, in parts of a pixel from its corner.
+TEST(Antialiasing, SpreadsItsSamplesOverThePixel)
+{
+    const std::vector<std::pair<float, float>> standard[] = {
+        {{0.75f, 0.75f}, {0.25f, 0.25f}},
+        {{0.375f, 0.125f}, {0.875f, 0.375f}, {0.125f, 0.625f}, {0.625f, 0.875f}},
+        {{0.5625f, 0.3125f},
+         {0.4375f, 0.6875f},
+         {0.8125f, 0.5625f},
+         {0.3125f, 0.1875f},
+         {0.1875f, 0.8125f},
+         {0.0625f, 0.4375f},
+         {0.6875f, 0.9375f},
+         {0.9375f, 0.0625f}},
+    };
+    for (const auto& positions : standard) {
+        const rhi::SampleLocations given(createMultisampling(uint32_t(positions.size()), true));
+        for (std::size_t i = 0; i < positions.size(); ++i)
+            EXPECT_EQ(std::pair(given.info.pSampleLocations[i].x, given.info.pSampleLocations[i].y), positions[i])
+                << positions.size() << " samples, " << i;
+    }
 }

@@ -13,9 +13,9 @@ rhi::Multisampling createMultisampling(uint32_t sampleCount, bool samplePosition
         int8_t places[8][2];
     };
     constexpr Positions known[] = {
-        {2, {{2, 2}, {6, 6}}},
-        {4, {{3, 1}, {7, 3}, {1, 5}, {5, 7}}},
-        {8, {{4, 2}, {3, 5}, {6, 4}, {2, 1}, {1, 6}, {0, 3}, {5, 7}, {7, 0}}},
+        {2, {{4, 4}, {-4, -4}}},
+        {4, {{-2, -6}, {6, -2}, {-6, 2}, {2, 6}}},
+        {8, {{1, -3}, {-1, 3}, {5, 1}, {-3, -5}, {-5, 5}, {-7, -1}, {3, 7}, {7, -7}}},
     };
     if (!samplePositions || sampleCount < 2) return {};
     rhi::Multisampling result{sampleCount, {}, true};
