@@ -3,10 +3,6 @@
 #include "base/log.h"
 #include "rhi/gpu_choice.h"
 
-#include <algorithm>
-#include <cstring>
-
-#include <SDL_vulkan.h>
 #include <malloc.h>
 
 namespace rhi {
@@ -22,80 +18,47 @@ static void keepFreedMemory()
 
 std::unique_ptr<RenderDevice> RenderDevice::create(SDL_Window* window, Missing* missing)
 {
-    std::unique_ptr<RenderDevice> device(new RenderDevice(window));
-    const bool hasVulkan = device->createInstance();
-    const bool hasDevice = hasVulkan && device->choosePhysicalDevice() && device->createDevice();
-    if (missing) *missing = hasDevice ? Missing::Nothing : hasVulkan ? Missing::Device : Missing::Vulkan;
-    if (hasDevice && device->description().isProcessor) keepFreedMemory();
-    if (hasDevice) return device;
-    base::log(hasVulkan ? "Unable to find compatible graphics device." : "Unable to initialize graphics API.");
+    const auto instance = Instance::create(window);
+    const Surface surface = instance ? instance->createSurface() : Surface();
+    const bool hasVulkan = instance && (surface || !window);
+    auto device = hasVulkan ? openBest(instance, surface) : nullptr;
+    if (missing) *missing = device ? Missing::Nothing : hasVulkan ? Missing::Device : Missing::Vulkan;
+    if (!device) base::log(hasVulkan ? "Unable to find compatible graphics device." : "Unable to initialize graphics API.");
+    return device;
+}
+
+std::unique_ptr<RenderDevice> RenderDevice::openBest(const std::shared_ptr<const Instance>& instance, VkSurfaceKHR window)
+{
+    for (const GpuCandidate& candidate : findGpus(*instance, window)) {
+        std::unique_ptr<RenderDevice> device(new RenderDevice(instance, candidate, window));
+        if (!device->gpu.device) continue;
+        if (candidate.isProcessor) keepFreedMemory();
+        return device;
+    }
     return nullptr;
+}
+
+RenderDevice::RenderDevice(std::shared_ptr<const Instance> started, const GpuCandidate& candidate, VkSurfaceKHR window)
+    : instance(std::move(started))
+{
+    gpu.physical = candidate.physical;
+    gpu.queueFamily = candidate.queueFamily;
+    if (window)
+        capabilitiesOfGpu.presentFormat = Format(
+            choosePresentFormat(listAll<VkSurfaceFormatKHR>(vkGetPhysicalDeviceSurfaceFormatsKHR, gpu.physical, window)));
+    readProperties();
+    const bool isGpu = !candidate.isProcessor;
+    capabilitiesOfGpu.habits = chosenHabits.value_or(Habits{gpu.movableSamples != 0, isGpu, isGpu, isGpu});
+    open(candidate.name);
 }
 
 RenderDevice::~RenderDevice()
 {
-    if (gpu.device) {
-        gpu.waitUntilIdle();
-        gpu.layouts.close();
-        gpu.memory.close();
-        vkDestroyDevice(gpu.device, nullptr);
-    }
-    if (surface) vkDestroySurfaceKHR(instance, surface, nullptr);
-    if (instance) vkDestroyInstance(instance, nullptr);
-}
-
-static bool hasExtension(const std::vector<VkExtensionProperties>& extensions, const char* name)
-{
-    return std::ranges::any_of(extensions, [&](const auto& found) { return std::strcmp(found.extensionName, name) == 0; });
-}
-
-bool RenderDevice::createInstance()
-{
-    if (volkInitialize() != VK_SUCCESS || volkGetInstanceVersion() < VK_API_VERSION_1_3) return false;
-    std::vector<const char*> names;
-    if (window) {
-        unsigned int count = 0;
-        if (!SDL_Vulkan_GetInstanceExtensions(window, &count, nullptr)) return false;
-        names.resize(count);
-        SDL_Vulkan_GetInstanceExtensions(window, &count, names.data());
-    }
-    const auto extensions = listAll<VkExtensionProperties>(vkEnumerateInstanceExtensionProperties, nullptr);
-    if (hasExtension(extensions, VK_EXT_DEBUG_UTILS_EXTENSION_NAME)) names.push_back(VK_EXT_DEBUG_UTILS_EXTENSION_NAME);
-
-    VkApplicationInfo application{VK_STRUCTURE_TYPE_APPLICATION_INFO};
-    application.apiVersion = VK_API_VERSION_1_3;
-    VkInstanceCreateInfo info{VK_STRUCTURE_TYPE_INSTANCE_CREATE_INFO};
-    info.pApplicationInfo = &application;
-    info.enabledExtensionCount = uint32_t(names.size());
-    info.ppEnabledExtensionNames = names.data();
-    if (gpu.failed(vkCreateInstance(&info, nullptr, &instance), "starting")) return false;
-    volkLoadInstance(instance);
-    return !window || SDL_Vulkan_CreateSurface(window, instance, &surface);
-}
-
-// One family of queues does everything.
-int RenderDevice::queueFamilyOf(VkPhysicalDevice physical) const
-{
-    const auto families = listAll<VkQueueFamilyProperties>(vkGetPhysicalDeviceQueueFamilyProperties, physical);
-    constexpr VkQueueFlags needed = VK_QUEUE_GRAPHICS_BIT | VK_QUEUE_COMPUTE_BIT;
-    for (uint32_t i = 0; i < families.size(); ++i) {
-        VkBool32 presents = !surface;
-        if (surface) vkGetPhysicalDeviceSurfaceSupportKHR(physical, i, surface, &presents);
-        if (presents && (families[i].queueFlags & needed) == needed) return int(i);
-    }
-    return -1;
-}
-
-bool RenderDevice::choosePhysicalDevice()
-{
-    gpu.physical = chooseGpu(instance, [this](VkPhysicalDevice physical) { return queueFamilyOf(physical) >= 0; });
-    if (!gpu.physical) return false;
-    gpu.queueFamily = uint32_t(queueFamilyOf(gpu.physical));
-    readProperties();
-    if (!surface) return true;
-    capabilitiesOfGpu.presentFormat =
-        Format(choosePresentFormat(listAll<VkSurfaceFormatKHR>(vkGetPhysicalDeviceSurfaceFormatsKHR, gpu.physical, surface)));
-    return capabilitiesOfGpu.presentFormat != Format::Unknown;
+    if (!gpu.device) return;
+    gpu.waitUntilIdle();
+    gpu.layouts.close();
+    gpu.memory.close();
+    vkDestroyDevice(gpu.device, nullptr);
 }
 
 void RenderDevice::readProperties()
@@ -110,15 +73,10 @@ void RenderDevice::readProperties()
     gpu.limits = properties.limits;
     gpu.maxBufferSize = newer.maxBufferSize;
     gpu.movableSamples = samples.sampleLocationSampleCounts;
-    capabilitiesOfGpu.samplePositions = gpu.movableSamples || claimsSamplePositions;
-    capabilitiesOfGpu.maxTextureSize = gpu.limits.maxImageDimension2D;
-
-    descriptionOfGpu = {properties.deviceName, properties.vendorID, properties.driverVersion, 0,
-                        properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU};
     vkGetPhysicalDeviceMemoryProperties(gpu.physical, &gpu.memoryTypes);
-    for (uint32_t i = 0; i < gpu.memoryTypes.memoryHeapCount; ++i)
-        if (const VkMemoryHeap& heap = gpu.memoryTypes.memoryHeaps[i]; heap.flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT)
-            descriptionOfGpu.dedicatedMemory += heap.size;
+    descriptionOfGpu = {properties.deviceName, properties.vendorID, properties.driverVersion,
+                        countDedicatedMemory(properties.deviceType, gpu.memoryTypes)};
+    capabilitiesOfGpu.maxTextureSize = gpu.limits.maxImageDimension2D;
 }
 
 namespace {
@@ -135,17 +93,17 @@ struct Features {
 
 }
 
-bool RenderDevice::createDevice()
+void RenderDevice::open(const std::string& name)
 {
     const auto extensions = listAll<VkExtensionProperties>(vkEnumerateDeviceExtensionProperties, gpu.physical, nullptr);
     std::vector<const char*> names;
-    if (surface) names.push_back(VK_KHR_SWAPCHAIN_EXTENSION_NAME);
+    if (instance->window) names.push_back(VK_KHR_SWAPCHAIN_EXTENSION_NAME);
     if (gpu.movableSamples) names.push_back(VK_EXT_SAMPLE_LOCATIONS_EXTENSION_NAME);
-    capabilitiesOfGpu.displayTiming = surface && hasExtension(extensions, VK_GOOGLE_DISPLAY_TIMING_EXTENSION_NAME);
+    capabilitiesOfGpu.displayTiming = instance->window && hasExtension(extensions, VK_GOOGLE_DISPLAY_TIMING_EXTENSION_NAME);
     if (capabilitiesOfGpu.displayTiming) names.push_back(VK_GOOGLE_DISPLAY_TIMING_EXTENSION_NAME);
 
     Features has, wanted;
-    if (surface && hasExtension(extensions, VK_KHR_PRESENT_WAIT_EXTENSION_NAME)) has.v13.pNext = &has.presentId;
+    if (instance->window && hasExtension(extensions, VK_KHR_PRESENT_WAIT_EXTENSION_NAME)) has.v13.pNext = &has.presentId;
     vkGetPhysicalDeviceFeatures2(gpu.physical, &has.v10);
     capabilitiesOfGpu.presentWait = has.presentWait.presentWait && has.presentId.presentId;
     if (capabilitiesOfGpu.presentWait) {
@@ -165,7 +123,7 @@ bool RenderDevice::createDevice()
     if (!features.samplerAnisotropy) gpu.limits.maxSamplerAnisotropy = 0;
 
     const auto families = listAll<VkQueueFamilyProperties>(vkGetPhysicalDeviceQueueFamilyProperties, gpu.physical);
-    capabilitiesOfGpu.presentQueue = surface && families[gpu.queueFamily].queueCount > 1;
+    capabilitiesOfGpu.presentQueue = instance->window && families[gpu.queueFamily].queueCount > 1;
     const float priorities[] = {1, 1};
     VkDeviceQueueCreateInfo queue{VK_STRUCTURE_TYPE_DEVICE_QUEUE_CREATE_INFO};
     queue.queueFamilyIndex = gpu.queueFamily;
@@ -177,10 +135,9 @@ bool RenderDevice::createDevice()
     info.pQueueCreateInfos = &queue;
     info.enabledExtensionCount = uint32_t(names.size());
     info.ppEnabledExtensionNames = names.data();
-    if (gpu.failed(vkCreateDevice(gpu.physical, &info, nullptr, &gpu.device), "opening the GPU")) return false;
+    if (gpu.failed(vkCreateDevice(gpu.physical, &info, nullptr, &gpu.device), ("opening " + name).c_str())) return;
     vkGetDeviceQueue(gpu.device, gpu.queueFamily, 0, &gpu.queue.handle);
     if (capabilitiesOfGpu.presentQueue) vkGetDeviceQueue(gpu.device, gpu.queueFamily, 1, &gpu.secondQueue.handle);
-    return true;
 }
 
 uint32_t RenderDevice::sampleCounts(Format format) const
@@ -194,9 +151,9 @@ uint32_t RenderDevice::sampleCounts(Format format) const
 
 std::unique_ptr<RenderSwapChain> RenderDevice::createSwapChain(uint32_t textures)
 {
-    return surface ? make<RenderSwapChain>(window, surface, capabilitiesOfGpu.presentFormat, textures,
-                                           capabilitiesOfGpu.presentWait, capabilitiesOfGpu.displayTiming)
-                   : nullptr;
+    return instance->window ? make<RenderSwapChain>(*instance, capabilitiesOfGpu.presentFormat, textures,
+                                                    capabilitiesOfGpu.presentWait, capabilitiesOfGpu.displayTiming)
+                            : nullptr;
 }
 
 }

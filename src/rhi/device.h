@@ -5,6 +5,7 @@
 
 #include "rhi/swap_chain.h"
 
+#include <optional>
 #include <string>
 
 namespace rhi {
@@ -14,11 +15,18 @@ struct DeviceDescription {
     uint32_t vendor = 0;
     uint64_t driverVersion = 0;
     uint64_t dedicatedMemory = 0;
-    bool isProcessor = false;  // draws with the PC's own processor
+};
+
+// How a GPU is used. The PC's processor, which draws where there is none, is better off without all this.
+struct Habits {
+    bool choosesSamplePositions = false;    // there is no antialiasing without them
+    bool makesShadersInBackground = false;  // while a general one draws
+    bool filtersAnisotropically = false;
+    bool isKeptAwake = false;  // between frames
 };
 
 struct Capabilities {
-    bool samplePositions = false;  // can be chosen
+    Habits habits;
     bool presentWait = false;
     bool presentQueue = false;   // presents have one of their own, so lists can run while they wait
     bool displayTiming = false;  // a swap chain knows its display's rate
@@ -29,19 +37,14 @@ struct Capabilities {
 enum class Missing { Nothing, Vulkan, Device };
 
 class RenderDevice {
-    VkInstance instance = nullptr;
-    SDL_Window* const window;
-    VkSurfaceKHR surface = nullptr;
+    const std::shared_ptr<const Instance> instance;
     Gpu gpu;
     DeviceDescription descriptionOfGpu;
     Capabilities capabilitiesOfGpu;
 
-    explicit RenderDevice(SDL_Window* window) : window(window) {}
-    bool createInstance();
-    bool choosePhysicalDevice();
-    bool createDevice();
-    int queueFamilyOf(VkPhysicalDevice physical) const;
+    RenderDevice(std::shared_ptr<const Instance> instance, const GpuCandidate& candidate, VkSurfaceKHR window);
     void readProperties();
+    void open(const std::string& name);
 
     template <class T, class... Given> std::unique_ptr<T> make(const Given&... given)
     {
@@ -52,11 +55,15 @@ class RenderDevice {
 public:
     // Without a window there is no swap chain. Whoever wants to know why there is no device learns what is missing.
     static std::unique_ptr<RenderDevice> create(SDL_Window* window = nullptr, Missing* missing = nullptr);
+
+    // On the best GPU that can be opened, or null.
+    static std::unique_ptr<RenderDevice> openBest(const std::shared_ptr<const Instance>& instance, VkSurfaceKHR window);
+
     ~RenderDevice();
     RenderDevice(const RenderDevice&) = delete;
 
-    // For tests of antialiasing: devices that are made from now on say that sample positions can be chosen, and keep their own.
-    inline static bool claimsSamplePositions = false;
+    // For tests: those of devices that are made from now on. What can't choose sample positions keeps its own.
+    inline static std::optional<Habits> chosenHabits;
 
     const DeviceDescription& description() const { return descriptionOfGpu; }
     const Capabilities& capabilities() const { return capabilitiesOfGpu; }

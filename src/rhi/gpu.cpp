@@ -14,7 +14,8 @@ static uint64_t roundUp(uint64_t value, uint64_t step) { return (value + step - 
 bool Gpu::failed(VkResult result, const char* what)
 {
     if (result >= 0) return false;
-    if (result != VK_ERROR_DEVICE_LOST) base::log("Vulkan: %s failed (%d)", what, result);
+    if (result != VK_ERROR_DEVICE_LOST)
+        base::log_once("Vulkan: " + std::string(what) + " failed (" + std::to_string(result) + ")");
     else if (!lost.exchange(true)) base::log("Vulkan: the device was lost");
     return true;
 }

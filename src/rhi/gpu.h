@@ -78,7 +78,8 @@ struct Gpu {
     Memory memory{*this};
     Layouts layouts{*this};
 
-    // Prints why something can't be made or done. A lost device is remembered.
+    // Says once why something can't be made or done, since who can't show a picture tries again with the next. A lost device is
+    // remembered.
     bool failed(VkResult result, const char* what);
     void waitUntilIdle();
 };

@@ -6,9 +6,25 @@
 
 namespace rhi {
 
-// Null for a GPU that can draw for the game.
-static const char* findLack(VkPhysicalDevice physical, const VkPhysicalDeviceProperties& properties)
+// -1 when no family does everything.
+static int findQueueFamily(VkPhysicalDevice physical, VkSurfaceKHR window)
 {
+    const auto families = listAll<VkQueueFamilyProperties>(vkGetPhysicalDeviceQueueFamilyProperties, physical);
+    constexpr VkQueueFlags needed = VK_QUEUE_GRAPHICS_BIT | VK_QUEUE_COMPUTE_BIT;
+    for (uint32_t i = 0; i < families.size(); ++i) {
+        VkBool32 presents = !window;
+        if (window) vkGetPhysicalDeviceSurfaceSupportKHR(physical, i, window, &presents);
+        if (presents && (families[i].queueFlags & needed) == needed) return int(i);
+    }
+    return -1;
+}
+
+// Null for a GPU that can draw for the game.
+static const char* findLack(VkPhysicalDevice physical, const VkPhysicalDeviceProperties& properties, VkSurfaceKHR window)
+{
+    if (findQueueFamily(physical, window) < 0) return "a queue that draws into the window";
+    if (window && listAll<VkSurfaceFormatKHR>(vkGetPhysicalDeviceSurfaceFormatsKHR, physical, window).empty())
+        return "a format for the window";
     if (properties.apiVersion < VK_API_VERSION_1_3) return "Vulkan 1.3";
     VkPhysicalDeviceVulkan13Features newer{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_FEATURES};
     VkPhysicalDeviceFeatures2 all{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, &newer};
@@ -27,26 +43,25 @@ static const char* findLack(VkPhysicalDevice physical, const VkPhysicalDevicePro
     return nullptr;
 }
 
-VkPhysicalDevice chooseGpu(VkInstance instance, const std::function<bool(VkPhysicalDevice)>& hasQueue)
+std::vector<GpuCandidate> findGpus(VkInstance instance, VkSurfaceKHR window)
 {
-    constexpr VkPhysicalDeviceType byWorth[] = {VK_PHYSICAL_DEVICE_TYPE_OTHER, VK_PHYSICAL_DEVICE_TYPE_CPU,
-                                                VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU, VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU,
-                                                VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU};
-    VkPhysicalDevice chosen = VK_NULL_HANDLE;
-    std::ptrdiff_t best = -1;
-    for (const VkPhysicalDevice device : listAll<VkPhysicalDevice>(vkEnumeratePhysicalDevices, instance)) {
-        VkPhysicalDeviceProperties properties;
-        vkGetPhysicalDeviceProperties(device, &properties);
-        if (const char* const lack = hasQueue(device) ? findLack(device, properties) : "a queue that draws into the window") {
-            base::log("Vulkan: %s is passed over, since it lacks %s", properties.deviceName, lack);
-            continue;
+    constexpr VkPhysicalDeviceType byWorth[] = {VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU, VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU,
+                                                VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU, VK_PHYSICAL_DEVICE_TYPE_CPU,
+                                                VK_PHYSICAL_DEVICE_TYPE_OTHER};
+    const auto devices = listAll<VkPhysicalDevice>(vkEnumeratePhysicalDevices, instance);
+    std::vector<GpuCandidate> found;
+    for (const VkPhysicalDeviceType type : byWorth)
+        for (const VkPhysicalDevice device : devices) {
+            VkPhysicalDeviceProperties properties;
+            vkGetPhysicalDeviceProperties(device, &properties);
+            if (properties.deviceType != type) continue;
+            if (const char* const lack = findLack(device, properties, window))
+                base::log("Vulkan: %s is passed over, since it lacks %s", properties.deviceName, lack);
+            else
+                found.push_back({device, uint32_t(findQueueFamily(device, window)), properties.deviceName,
+                                 type == VK_PHYSICAL_DEVICE_TYPE_CPU});
         }
-        const std::ptrdiff_t worth = std::ranges::find(byWorth, properties.deviceType) - byWorth;
-        if (worth <= best) continue;
-        best = worth;
-        chosen = device;
-    }
-    return chosen;
+    return found;
 }
 
 VkFormat choosePresentFormat(const std::vector<VkSurfaceFormatKHR>& offered)
@@ -57,6 +72,16 @@ VkFormat choosePresentFormat(const std::vector<VkSurfaceFormatKHR>& offered)
     for (const VkFormat wanted : byWorth)
         if (std::ranges::count(offered, wanted, &VkSurfaceFormatKHR::format)) return wanted;
     return offered.empty() ? VK_FORMAT_UNDEFINED : offered[0].format;
+}
+
+// Integrated GPUs call the PC's memory their own.
+uint64_t countDedicatedMemory(VkPhysicalDeviceType type, const VkPhysicalDeviceMemoryProperties& memory)
+{
+    if (type == VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU || type == VK_PHYSICAL_DEVICE_TYPE_CPU) return 0;
+    uint64_t size = 0;
+    for (uint32_t i = 0; i < memory.memoryHeapCount; ++i)
+        if (memory.memoryHeaps[i].flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT) size += memory.memoryHeaps[i].size;
+    return size;
 }
 
 // Memory that the program reaches needs no flushing: every device has some that is coherent.

@@ -3,15 +3,25 @@
 
 #include "rhi/vulkan.h"
 
-#include <functional>
+#include <string>
 
 namespace rhi {
 
-// The best of those that can, or null. The log tells what each of the others lacks.
-VkPhysicalDevice chooseGpu(VkInstance instance, const std::function<bool(VkPhysicalDevice)>& hasQueue);
+struct GpuCandidate {
+    VkPhysicalDevice physical;
+    uint32_t queueFamily;  // that does everything
+    std::string name;
+    bool isProcessor;  // the PC's own, with a driver that draws
+};
+
+// Those that can draw into the window, if there is one. The best comes first. The log tells what each of the others lacks.
+std::vector<GpuCandidate> findGpus(VkInstance instance, VkSurfaceKHR window);
 
 // Of those that a window offers.
 VkFormat choosePresentFormat(const std::vector<VkSurfaceFormatKHR>& offered);
+
+// In bytes, without what the PC's processor uses too.
+uint64_t countDedicatedMemory(VkPhysicalDeviceType type, const VkPhysicalDeviceMemoryProperties& memory);
 
 enum class Heap {
     Device,

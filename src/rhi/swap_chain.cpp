@@ -9,11 +9,10 @@ namespace rhi {
 constexpr uint64_t one_second = 1'000'000'000;
 constexpr uint64_t frames_ahead = 2;
 
-RenderSwapChain::RenderSwapChain(Gpu& gpu, SDL_Window* window, VkSurfaceKHR surface, Format format, uint32_t textures,
-                                 bool canWaitForPresents, bool knowsRefreshRate)
+RenderSwapChain::RenderSwapChain(Gpu& gpu, const Instance& instance, Format format, uint32_t textures, bool canWaitForPresents,
+                                 bool knowsRefreshRate)
     : gpu(gpu),
-      window(window),
-      surface(surface),
+      instance(instance),
       format(format),
       wantedTextures(textures),
       canWaitForPresents(canWaitForPresents),
@@ -32,13 +31,16 @@ uint32_t RenderSwapChain::refreshRate() const
     return cycle.refreshDuration ? uint32_t((one_second + cycle.refreshDuration / 2) / cycle.refreshDuration) : 0;
 }
 
-void RenderSwapChain::setVsync(bool on) { outdated |= std::exchange(vsync, on) != on; }
+void RenderSwapChain::setVsync(bool on)
+{
+    if (std::exchange(vsync, on) != on) outdated = std::max(outdated, Chain);
+}
 
 VkExtent2D RenderSwapChain::windowExtent(const VkSurfaceCapabilitiesKHR& capabilities) const
 {
     if (capabilities.currentExtent.width != ~0u) return capabilities.currentExtent;
     int width = 0, height = 0;  // some window systems leave the size to the program
-    SDL_Vulkan_GetDrawableSize(window, &width, &height);
+    SDL_Vulkan_GetDrawableSize(instance.window, &width, &height);
     const VkExtent2D &least = capabilities.minImageExtent, &most = capabilities.maxImageExtent;
     return {std::clamp(uint32_t(width), least.width, most.width), std::clamp(uint32_t(height), least.height, most.height)};
 }
@@ -67,19 +69,35 @@ static Owned<VkSemaphore, vkDestroySemaphore> createSemaphore(Gpu& gpu)
     return semaphore;
 }
 
+// Sorts out what an error asks for. A window that changed its size is no fault, and a lost device is its owner's concern.
+bool RenderSwapChain::fails(VkResult result, const char* what)
+{
+    if (result >= 0) return false;
+    outdated = std::max(outdated, result == VK_ERROR_SURFACE_LOST_KHR ? WithSurface : Chain);
+    return result == VK_ERROR_OUT_OF_DATE_KHR || gpu.failed(result, what);
+}
+
 bool RenderSwapChain::resize()
 {
     gpu.waitUntilIdle();
     targets.clear();
     current = nullptr;
+    if (outdated == WithSurface) {
+        handle = Handle(gpu.device);
+        surface = Surface();  // the window system may not bear two at once
+        surface = instance.createSurface();
+    }
     VkSurfaceCapabilitiesKHR capabilities{};
-    if (gpu.failed(vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gpu.physical, surface, &capabilities),
-                   "asking for the window's size"))
+    if (!surface ||
+        fails(vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gpu.physical, surface, &capabilities), "asking for the window's size"))
         return false;
     extent = windowExtent(capabilities);
-    outdated = false;
-    if (empty()) return true;
+    outdated = Nothing;
+    return empty() || createChain(capabilities);
+}
 
+bool RenderSwapChain::createChain(const VkSurfaceCapabilitiesKHR& capabilities)
+{
     VkSwapchainCreateInfoKHR info{VK_STRUCTURE_TYPE_SWAPCHAIN_CREATE_INFO_KHR};
     info.surface = surface;
     info.minImageCount = std::max(wantedTextures, capabilities.minImageCount);
@@ -99,11 +117,10 @@ bool RenderSwapChain::resize()
                               : VK_COMPOSITE_ALPHA_INHERIT_BIT_KHR;
     info.presentMode = presentMode();
     info.clipped = true;
-    info.oldSwapchain = handle;
-    Owned<VkSwapchainKHR, vkDestroySwapchainKHR> fresh(gpu.device);
-    outdated = gpu.failed(vkCreateSwapchainKHR(gpu.device, &info, nullptr, &fresh), "making a swap chain");
-    if (outdated) return false;
-    handle = std::move(fresh);
+    // Even a failure retires the old chain, which must not be handed over twice.
+    const Handle old = std::exchange(handle, Handle(gpu.device));
+    info.oldSwapchain = old;
+    if (fails(vkCreateSwapchainKHR(gpu.device, &info, nullptr, &handle), "making a swap chain")) return false;
     presents = 0;
 
     for (const VkImage image : listAll<VkImage>(vkGetSwapchainImagesKHR, gpu.device, handle))
@@ -111,13 +128,6 @@ bool RenderSwapChain::resize()
                            createSemaphore(gpu), createSemaphore(gpu)});
     next = createSemaphore(gpu);
     return true;
-}
-
-// A window that changed its size is no fault.
-bool RenderSwapChain::fails(VkResult result, const char* what)
-{
-    outdated |= result < 0;
-    return result == VK_ERROR_OUT_OF_DATE_KHR || gpu.failed(result, what);
 }
 
 RenderTexture* RenderSwapChain::acquire()

@@ -2,10 +2,7 @@
 #pragma once
 
 #include "rhi/command_list.h"
-
-#include <memory>
-
-struct SDL_Window;
+#include "rhi/instance.h"
 
 namespace rhi {
 
@@ -13,16 +10,18 @@ namespace rhi {
 // then present it.
 class RenderSwapChain {
     using Semaphore = Owned<VkSemaphore, vkDestroySemaphore>;
+    using Handle = Owned<VkSwapchainKHR, vkDestroySwapchainKHR>;
 
     Gpu& gpu;
-    SDL_Window* const window;
-    const VkSurfaceKHR surface;
+    const Instance& instance;
+    Surface surface;
     const Format format;
     const uint32_t wantedTextures;
     const bool canWaitForPresents, knowsRefreshRate;
-    Owned<VkSwapchainKHR, vkDestroySwapchainKHR> handle;
+    Handle handle;
     VkExtent2D extent{};
-    bool vsync = true, outdated = true;
+    bool vsync = true;
+    enum Outdated { Nothing, Chain, WithSurface } outdated = WithSurface;  // is made anew by the next resize
 
     struct Target {
         std::unique_ptr<RenderTexture> texture;
@@ -37,10 +36,11 @@ class RenderSwapChain {
     VkExtent2D windowExtent(const VkSurfaceCapabilitiesKHR& capabilities) const;
     VkPresentModeKHR presentMode() const;
     bool fails(VkResult result, const char* what);
+    bool createChain(const VkSurfaceCapabilitiesKHR& capabilities);
 
 public:
-    RenderSwapChain(Gpu& gpu, SDL_Window* window, VkSurfaceKHR surface, Format format, uint32_t textures,
-                    bool canWaitForPresents, bool knowsRefreshRate);
+    RenderSwapChain(Gpu& gpu, const Instance& instance, Format format, uint32_t textures, bool canWaitForPresents,
+                    bool knowsRefreshRate);
     ~RenderSwapChain();
 
     bool isReady() const { return handle || empty(); }

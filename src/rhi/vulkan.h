@@ -20,22 +20,22 @@ template <class T, class... Given> std::vector<T> listAll(auto function, const G
 }
 
 // A Vulkan object that is destroyed with its owner.
-template <class T, const auto& destroy> class Owned {
-    VkDevice device;
+template <class T, const auto& destroy, class Parent = VkDevice> class Owned {
+    Parent parent;
     T object = VK_NULL_HANDLE;
 
 public:
-    explicit Owned(VkDevice device = nullptr) : device(device) {}
-    Owned(Owned&& other) noexcept : device(other.device), object(std::exchange(other.object, VK_NULL_HANDLE)) {}
+    explicit Owned(Parent parent = nullptr) : parent(parent) {}
+    Owned(Owned&& other) noexcept : parent(other.parent), object(std::exchange(other.object, VK_NULL_HANDLE)) {}
     Owned& operator=(Owned&& other) noexcept
     {
-        std::swap(device, other.device);
+        std::swap(parent, other.parent);
         std::swap(object, other.object);
         return *this;
     }
     ~Owned()
     {
-        if (object) destroy(device, object, nullptr);
+        if (object) destroy(parent, object, nullptr);
     }
 
     operator T() const { return object; }

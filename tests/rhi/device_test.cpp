@@ -208,13 +208,13 @@ TEST_F(Device, WaitsForNothingOnceItIsLost)
     EXPECT_FALSE(device->lost());
 }
 
-TEST(GpuChoice, TakesTheBestThatCanDrawAndTellsWhatTheOthersLack)
+TEST(GpuChoice, PutsTheBestFirstAndTellsWhatOthersLack)
 {
-    const auto gpu = [](VkPhysicalDeviceType type, uint32_t version = VK_API_VERSION_1_3) {
+    const auto gpu = [](const char* name, VkPhysicalDeviceType type, uint32_t version = VK_API_VERSION_1_3) {
         VkPhysicalDeviceProperties properties{};
         properties.apiVersion = version;
         properties.deviceType = type;
-        std::strcpy(properties.deviceName, "Card");
+        std::strcpy(properties.deviceName, name);
         return properties;
     };
     // A handle points to the properties, and all have every feature.
@@ -232,20 +232,70 @@ TEST(GpuChoice, TakesTheBestThatCanDrawAndTellsWhatTheOthersLack)
                                newer.dynamicRendering = newer.synchronization2 = true;
                                std::memset(&found->features, true, sizeof found->features);
                            }));
+    const Instead queues(vkGetPhysicalDeviceQueueFamilyProperties,
+                         PFN_vkGetPhysicalDeviceQueueFamilyProperties([](auto, uint32_t* count, auto* found) {
+                             *count = 1;
+                             if (found) found->queueFlags = VK_QUEUE_GRAPHICS_BIT | VK_QUEUE_COMPUTE_BIT;
+                         }));
+    const Instead presents(vkGetPhysicalDeviceSurfaceSupportKHR,
+                           PFN_vkGetPhysicalDeviceSurfaceSupportKHR([](auto, auto, auto, VkBool32* can) {
+                               *can = true;
+                               return VK_SUCCESS;
+                           }));
+    const Instead formats(vkGetPhysicalDeviceSurfaceFormatsKHR,
+                          PFN_vkGetPhysicalDeviceSurfaceFormatsKHR([](auto handle, auto, uint32_t* count, auto) {
+                              const auto& asked = *reinterpret_cast<VkPhysicalDeviceProperties*>(handle);
+                              *count = std::string_view(asked.deviceName) != "Headless";
+                              return VK_SUCCESS;
+                          }));
 
-    const auto discrete = VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU, processor = VK_PHYSICAL_DEVICE_TYPE_CPU;
-    const std::tuple<std::vector<VkPhysicalDeviceProperties>, int, std::string> cases[] = {
-        {{gpu(VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU), gpu(discrete), gpu(VK_PHYSICAL_DEVICE_TYPE_OTHER)}, 1, ""},
-        {{gpu(VK_PHYSICAL_DEVICE_TYPE_OTHER), gpu(processor)}, 1, ""},
-        {{gpu(processor), gpu(discrete, VK_API_VERSION_1_2)}, 0, "Vulkan: Card is passed over, since it lacks Vulkan 1.3\n"},
-    };
-    for (const auto& [present, best, log] : cases) {
-        gpus = present;
-        testing::internal::CaptureStderr();
-        EXPECT_EQ(chooseGpu(nullptr, [](auto) { return true; }), VkPhysicalDevice(&gpus[std::size_t(best)]));
-        EXPECT_EQ(testing::internal::GetCapturedStderr(), log);
-    }
-    EXPECT_EQ(chooseGpu(nullptr, [](auto) { return false; }), nullptr);
+    gpus = {
+        gpu("Processor", VK_PHYSICAL_DEVICE_TYPE_CPU),         gpu("Other", VK_PHYSICAL_DEVICE_TYPE_OTHER),
+        gpu("Headless", VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU), gpu("Chip", VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU),
+        gpu("Card", VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU),     gpu("Old", VK_PHYSICAL_DEVICE_TYPE_OTHER, VK_API_VERSION_1_2)};
+    testing::internal::CaptureStderr();
+    std::vector<std::string> names;
+    for (const GpuCandidate& candidate : findGpus(nullptr, VkSurfaceKHR(1))) names.push_back(candidate.name);
+    EXPECT_EQ(names, (std::vector<std::string>{"Card", "Chip", "Processor", "Other"}));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "Vulkan: Headless is passed over, since it lacks a format for the window\n"
+              "Vulkan: Old is passed over, since it lacks Vulkan 1.3\n");
+}
+
+// As with a card whose driver is broken, beside a GPU that could draw.
+TEST(GpuChoice, OpensTheNextWhenTheBestCannotBe)
+{
+    static std::vector<VkPhysicalDevice> present;
+    static int refusals;
+    const auto instance = Instance::create(nullptr);
+    ASSERT_TRUE(instance);
+    present = listAll<VkPhysicalDevice>(vkEnumeratePhysicalDevices, VkInstance(*instance));
+    present.resize(2, present[0]);
+    static const auto create = vkCreateDevice;
+    const Instead two(vkEnumeratePhysicalDevices, PFN_vkEnumeratePhysicalDevices([](auto, uint32_t* count, auto* found) {
+                          *count = 2;
+                          if (found) std::ranges::copy(present, found);
+                          return VK_SUCCESS;
+                      }));
+    const Instead broken(vkCreateDevice, PFN_vkCreateDevice([](auto... given) {
+                             return refusals-- > 0 ? VK_ERROR_INITIALIZATION_FAILED : create(given...);
+                         }));
+    refusals = 1;
+    EXPECT_TRUE(RenderDevice::openBest(instance, nullptr));
+    refusals = 2;
+    EXPECT_FALSE(RenderDevice::openBest(instance, nullptr));
+}
+
+TEST(GpuChoice, CountsNoMemoryThatThePCsProcessorUsesToo)
+{
+    VkPhysicalDeviceMemoryProperties memory{};
+    memory.memoryHeapCount = 3;
+    memory.memoryHeaps[0] = {8 << 20, VK_MEMORY_HEAP_DEVICE_LOCAL_BIT};
+    memory.memoryHeaps[1] = {32 << 20, 0};
+    memory.memoryHeaps[2] = {1 << 20, VK_MEMORY_HEAP_DEVICE_LOCAL_BIT};
+    EXPECT_EQ(countDedicatedMemory(VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU, memory), 9 << 20);
+    EXPECT_EQ(countDedicatedMemory(VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU, memory), 0);
+    EXPECT_EQ(countDedicatedMemory(VK_PHYSICAL_DEVICE_TYPE_CPU, memory), 0);
 }
 
 TEST(GpuChoice, TakesAWindowsFormatThatLeavesColoursAsTheyAre)

@@ -36,6 +36,23 @@ protected:
 
 }
 
+static bool show(RenderSwapChain& chain, RenderCommandList& list)
+{
+    RenderTexture* const target = chain.acquire();
+    if (!target) return false;
+    list.begin();
+    list.barrier(*target, TextureLayout::ColorWrite, Graphics);
+    list.setFramebuffer({target});
+    list.clearColor({1, 0, 0, 1});
+    const Rect half{int32_t(chain.width() / 2), 0, int32_t(chain.width()), int32_t(chain.height())};
+    list.clearColor({0, 0, 1, 1}, {&half, 1});
+    list.barrier(*target, TextureLayout::Present, Graphics);
+    list.end();
+    list.execute(&chain);
+    list.wait();
+    return chain.present();
+}
+
 TEST_F(Window, ShowsWhatIsDrawnAtEachSize)
 {
     const auto device = RenderDevice::create(window);
@@ -43,23 +60,7 @@ TEST_F(Window, ShowsWhatIsDrawnAtEachSize)
     const auto list = device->createCommandList();
     const auto chain = device->createSwapChain(2);
     ASSERT_TRUE(chain);
-
-    const auto show = [&] {
-        RenderTexture* const target = chain->acquire();
-        ASSERT_TRUE(target);
-        list->begin();
-        list->barrier(*target, TextureLayout::ColorWrite, Graphics);
-        list->setFramebuffer({target});
-        list->clearColor({1, 0, 0, 1});
-        const Rect half{int32_t(chain->width() / 2), 0, int32_t(chain->width()), int32_t(chain->height())};
-        list->clearColor({0, 0, 1, 1}, {&half, 1});
-        list->barrier(*target, TextureLayout::Present, Graphics);
-        list->end();
-        list->execute(chain.get());
-        list->wait();
-        EXPECT_TRUE(chain->present());
-    };
-    for (int frame = 0; frame < 8; ++frame) show();
+    for (int frame = 0; frame < 8; ++frame) ASSERT_TRUE(show(*chain, *list));
     EXPECT_EQ(colorOnScreen(40, 100), "FF0000");
     EXPECT_EQ(colorOnScreen(280, 100), "0000FF");
 
@@ -69,6 +70,53 @@ TEST_F(Window, ShowsWhatIsDrawnAtEachSize)
     chain->setVsync(false);
     ASSERT_TRUE(chain->resize());
     EXPECT_EQ(chain->width(), 500);
-    for (int frame = 0; frame < 8; ++frame) show();
+    for (int frame = 0; frame < 8; ++frame) ASSERT_TRUE(show(*chain, *list));
     EXPECT_EQ(colorOnScreen(450, 250), "0000FF");
+}
+
+// As whoever shows pictures does it: the next one is another try.
+static bool comesBack(RenderSwapChain& chain, RenderCommandList& list)
+{
+    for (int tries = 0; tries < 5; ++tries) {
+        if (chain.needsResize()) chain.resize();
+        if (show(chain, list)) return true;
+    }
+    return false;
+}
+
+TEST_F(Window, ComesBackWhenItsSurfaceIsLost)
+{
+    const auto device = RenderDevice::create(window);
+    const auto list = device->createCommandList();
+    const auto chain = device->createSwapChain(2);
+    static const auto ask = vkGetPhysicalDeviceSurfaceCapabilitiesKHR;
+    static const auto destroy = vkDestroySurfaceKHR;
+    static bool isLost;
+    isLost = true;
+    const Instead asking(vkGetPhysicalDeviceSurfaceCapabilitiesKHR,
+                         PFN_vkGetPhysicalDeviceSurfaceCapabilitiesKHR(
+                             [](auto... given) { return isLost ? VK_ERROR_SURFACE_LOST_KHR : ask(given...); }));
+    const Instead destroying(vkDestroySurfaceKHR, PFN_vkDestroySurfaceKHR([](auto... given) {
+                                 isLost = false;
+                                 destroy(given...);
+                             }));
+    EXPECT_TRUE(comesBack(*chain, *list));
+}
+
+TEST_F(Window, HandsOverNoChainTwice)
+{
+    const auto device = RenderDevice::create(window);
+    const auto list = device->createCommandList();
+    const auto chain = device->createSwapChain(2);
+    static const auto create = vkCreateSwapchainKHR;
+    static std::vector<VkSwapchainKHR> handedOver;
+    const Instead refusing(vkCreateSwapchainKHR, PFN_vkCreateSwapchainKHR([](auto gpu, auto* info, auto... given) {
+                               handedOver.push_back(info->oldSwapchain);
+                               return handedOver.size() < 3 ? VK_ERROR_INITIALIZATION_FAILED : create(gpu, info, given...);
+                           }));
+    chain->setVsync(false);
+    EXPECT_TRUE(comesBack(*chain, *list));
+    ASSERT_EQ(handedOver.size(), 3);
+    EXPECT_TRUE(handedOver[0]);
+    EXPECT_FALSE(handedOver[1] || handedOver[2]);
 }

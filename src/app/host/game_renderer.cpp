@@ -67,7 +67,7 @@ GameRenderer::GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vant
 {
     application.setPresentationMode(Vantor::PresentationMode::PresentEarly);
     if (setup_result == SetupResult::Success)
-        update_msaa_availability(application.capabilities().samplePositions, application.highestAntialiasing());
+        update_msaa_availability(application.capabilities().habits.choosesSamplePositions, application.highestAntialiasing());
 }
 
 u32 GameRenderer::get_chosen_api() const

@@ -15,7 +15,7 @@ struct RenderResources {
           multisampling(multisampling),
           library(usesHDR, usesHardwareResolve),
           isReady(library.setup(device, multisampling)),
-          shaders(device, library, multisampling, device.description().isProcessor),
+          shaders(device, library, multisampling, !device.capabilities().habits.makesShadersInBackground),
           textures(device, library)
     {}
 

@@ -28,7 +28,7 @@ static rhi::Multisampling chooseMultisampling(const rhi::RenderDevice& device, c
 {
     const uint32_t wanted = user.msaaSampleCount();
     const bool isPossible = targetSampleCounts(device, usesHighPrecision(device, user)) & wanted;
-    return createMultisampling(isPossible ? wanted : 1, device.capabilities().samplePositions);
+    return createMultisampling(isPossible ? wanted : 1, device.capabilities().habits.choosesSamplePositions);
 }
 
 static bool usesHardwareResolve(const UserConfiguration& user)
@@ -81,7 +81,7 @@ struct Application::Drawing {
     {
         progress->add({});
         progress->end();
-        if (isReady() && !gpu.description().isProcessor) idleWork.emplace(resources, application.configuration);
+        if (isReady() && gpu.capabilities().habits.isKeptAwake) idleWork.emplace(resources, application.configuration);
     }
     bool isReady() const { return resources.isReady && screen.isReady(); }
     bool suits(const UserConfiguration& user) const
@@ -455,7 +455,7 @@ const rhi::Capabilities& Application::capabilities() const { return device->gpu-
 
 int Application::highestAntialiasing() const
 {
-    const uint32_t counts = capabilities().samplePositions ? targetSampleCounts(*device->gpu, false) : 1;
+    const uint32_t counts = capabilities().habits.choosesSamplePositions ? targetSampleCounts(*device->gpu, false) : 1;
     int level = 0;
     while (level < 3 && counts & 2u << level) ++level;
     return level;

@@ -27,7 +27,7 @@ protected:
         if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
         Recorder::SetUp();
         ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
-        rhi::RenderDevice::claimsSamplePositions = true;
+        rhi::RenderDevice::chosenHabits = {.choosesSamplePositions = true};
     }
     void open(int width, int height, bool renderToRam = false)
     {
@@ -44,7 +44,7 @@ protected:
     void TearDown() override
     {
         application.reset();
-        rhi::RenderDevice::claimsSamplePositions = false;
+        rhi::RenderDevice::chosenHabits.reset();
         if (window) SDL_DestroyWindow(window);
         SDL_Quit();
     }

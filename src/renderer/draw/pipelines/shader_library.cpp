@@ -11,8 +11,7 @@ using rhi::Address;
 bool SamplerSet::create(rhi::RenderDevice& device, rhi::Filter filter)
 {
     constexpr Address modes[] = {Address::Wrap, Address::Mirror, Address::Clamp};
-    // The software driver blurs with anisotropy, and is slow.
-    const bool isAnisotropic = filter == rhi::Filter::Linear && !device.description().isProcessor;
+    const bool isAnisotropic = filter == rhi::Filter::Linear && device.capabilities().habits.filtersAnisotropically;
     rhi::SamplerDesc desc{filter, Address::Border, Address::Border, -0.25f, isAnisotropic ? 16.0f : 0.0f};
     samplers[9] = device.createSampler(desc);
     for (std::size_t i = 0; i < 9; ++i) {
