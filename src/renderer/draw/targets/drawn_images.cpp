@@ -1,8 +1,8 @@
 #include "renderer/draw/targets/drawn_images.h"
 
-namespace Vantor {
+#include "renderer/record/framebuffers/picture_sizes.h"
 
-constexpr uint32_t largest_picture = 16384;
+namespace Vantor {
 
 DrawnImages::DrawnImages(RenderResources& resources) : resources(resources)
 {
@@ -56,7 +56,7 @@ static uint32_t countRows(const FramebufferPair& pair)
 {
     int32_t rows = pair.drawColorArea.ceilBottom();
     if (!pair.viewportArea.isEmpty()) rows = std::max(rows, pair.viewportArea.ceilBottom());
-    return uint32_t(std::clamp<int32_t>(rows, 1, largest_picture));
+    return uint32_t(std::clamp<int32_t>(rows, 1, s32(largest_picture)));
 }
 
 PictureShape shapePicture(const FramebufferPair& pair, const DrawSettings& settings, uint32_t limit)

@@ -1,17 +1,10 @@
 #include "renderer/draw/targets/framebuffer_copies.h"
 
-#include <cmath>
+#include "renderer/record/framebuffers/picture_sizes.h"
 
 namespace Vantor {
 
 using rhi::TextureLayout;
-
-constexpr uint32_t largest_copy = 16384;
-
-static uint32_t scaled(uint32_t size, float scale)
-{
-    return uint32_t(std::min(std::round(float(size) * scale), float(largest_copy)));
-}
 
 const FramebufferCopy* FramebufferCopies::find(u64 id) const
 {
@@ -22,13 +15,12 @@ const FramebufferCopy* FramebufferCopies::find(u64 id) const
 // A new texture is black, since the copy may fail.
 void FramebufferCopies::makeRoom(RenderWorker& worker, FramebufferCopy& copy, bool usesHDR)
 {
-    copy.width = std::clamp(copy.width, 1u, largest_copy);
-    copy.height = std::clamp(copy.height, 1u, largest_copy);
+    copy.width = std::clamp(copy.width, 1u, largest_picture);
+    copy.height = std::clamp(copy.height, 1u, largest_picture);
     if (copy.texture && copy.width <= copy.texture->width && copy.height <= copy.texture->height) return;
     worker.keep(std::move(copy.texture));
-    const auto roundUp = [](uint32_t size) { return (size + 31) & ~31u; };
-    copy.texture = worker.device.createTexture(
-        {roundUp(copy.width), roundUp(copy.height), colorBufferFormat(usesHDR), rhi::RenderTarget | rhi::StorageTexture});
+    copy.texture = worker.device.createTexture({roundUpTexture(copy.width), roundUpTexture(copy.height),
+                                                colorBufferFormat(usesHDR), rhi::RenderTarget | rhi::StorageTexture});
     copy.textureId = nextTextureId();
     if (!copy.texture) return;
     worker.list->barrier(*copy.texture, TextureLayout::ColorWrite, rhi::Graphics);

@@ -1,6 +1,7 @@
 #include "renderer/draw/targets/render_target.h"
 
 #include "renderer/draw/targets/resource_pool.h"
+#include "renderer/record/framebuffers/picture_sizes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,23 +10,18 @@ namespace Vantor {
 
 using rhi::TextureLayout;
 
-static uint32_t scaled(uint32_t size, float scale, uint32_t most)
-{
-    return uint32_t(std::clamp(std::round(float(size) * scale), 1.0f, float(most)));
-}
-
 ScaledSize computeScaledSize(uint32_t width, uint32_t height, const Float2& scale, uint32_t maxTextureSize)
 {
-    const uint32_t scaledWidth = scaled(width, scale[0], maxTextureSize);
-    const uint32_t unstretched = scaled(width, scale[1], maxTextureSize);
+    const auto limit = [&](uint32_t size) { return std::clamp(size, 1u, maxTextureSize); };
+    const uint32_t scaledWidth = limit(scaled(width, scale[0])), unstretched = limit(scaled(width, scale[1]));
     const uint32_t step = std::max(uint32_t(std::lround(scale[1])), 1u);
     const uint32_t border = (std::max(unstretched, scaledWidth) - std::min(unstretched, scaledWidth)) / 2;
-    return {scaledWidth, scaled(height, scale[1], maxTextureSize), (step - border % step) % step};
+    return {scaledWidth, limit(scaled(height, scale[1])), (step - border % step) % step};
 }
 
 float evenWidthScale(uint32_t width, float scale, uint32_t maxTextureSize)
 {
-    const uint32_t scaledWidth = scaled(width, scale, maxTextureSize);
+    const uint32_t scaledWidth = std::clamp(scaled(width, scale), 1u, maxTextureSize);
     return float(scaledWidth + scaledWidth % 2) / float(width);
 }
 

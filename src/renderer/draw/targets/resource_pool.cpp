@@ -1,10 +1,10 @@
 #include "renderer/draw/targets/resource_pool.h"
 
+#include "renderer/record/framebuffers/picture_sizes.h"
+
 #include <algorithm>
 
 namespace Vantor {
-
-static uint32_t roundUp(uint32_t size) { return (size + 31) & ~31u; }
 
 static bool create(rhi::RenderDevice& device, PooledTextures& entry, bool usesHDR)
 {
@@ -25,8 +25,8 @@ static bool create(rhi::RenderDevice& device, PooledTextures& entry, bool usesHD
 PooledTextures* ResourcePool::getTextures(rhi::RenderDevice& device, bool isDepth, uint32_t width, uint32_t height,
                                           bool usesHDR)
 {
-    width = roundUp(width);
-    height = roundUp(height);
+    width = roundUpTexture(width);
+    height = roundUpTexture(height);
     auto entry = std::ranges::find_if(entries, [&](const PooledTextures& other) {
         return !other.inUse && other.isDepth == isDepth && other.width == width && other.height == height;
     });

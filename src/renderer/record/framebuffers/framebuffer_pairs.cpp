@@ -1,10 +1,10 @@
 #include "renderer/record/framebuffers/framebuffer_pairs.h"
 
+#include "renderer/record/framebuffers/picture_sizes.h"
+
 #include <utility>
 
 namespace Vantor {
-
-constexpr s32 greatest_height = 16384;  // of a texture on the GPU
 
 void PairTracker::beginDisplayList(u32 address)
 {
@@ -72,7 +72,7 @@ void PairTracker::endFramebufferPair(FramebufferPair::FlushReason reason)
     handOverOperations(pair);
     if (!pair.drawColorArea.hasArea()) return;
 
-    const u32 width = pair.colorImage.width, height = u32(std::clamp(pair.drawColorArea.ceilBottom(), 0, greatest_height));
+    const u32 width = pair.colorImage.width, height = u32(std::clamp(pair.drawColorArea.ceilBottom(), 0, s32(largest_picture)));
     Framebuffer& color = framebuffers.acquire(pair.colorImage.address, pair.colorImage.siz, width, height);
     color.addDitherPatterns(pair.ditherCounts);
     pair.colorOverwritten = trackFramebuffer(color, pair.colorImage.fmt, pair.drawColorArea);

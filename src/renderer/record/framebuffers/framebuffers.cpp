@@ -1,5 +1,6 @@
 #include "renderer/record/framebuffers/framebuffers.h"
 
+#include "renderer/record/framebuffers/picture_sizes.h"
 #include "renderer/record/hash.h"
 #include "renderer/record/limits.h"
 #include "renderer/record/textures/tmem.h"
@@ -333,7 +334,7 @@ void FramebufferManager::clearTmemFlags()
 // One that this workload has not handed out, and that no texture memory still holds.
 u64 FramebufferManager::acquireTileCopyId(u32 width, u32 height)
 {
-    const CopyTarget wanted{(width + 31) & ~31u, (height + 31) & ~31u, frame};
+    const CopyTarget wanted{roundUpTexture(width), roundUpTexture(height), frame};
     for (u64 id = 1; id <= copyTargets.size(); ++id) {
         CopyTarget& target = copyTargets[id - 1];
         if (target.lastUsedFrame == frame || target.width != wanted.width || target.height != wanted.height) continue;
