@@ -16,6 +16,7 @@ namespace {
 class FakeGpu : public FrameDrawer, public Screen, public Timekeeper {
     std::mutex queue;
     mutable std::atomic<std::chrono::milliseconds> time = 0ms;
+    const std::thread::id game = std::this_thread::get_id();
 
     void waitWhile(const std::atomic<bool>& waits)
     {
@@ -51,10 +52,15 @@ public:
 
     Clock::time_point now() const override { return Clock::time_point(time.load()); }
     void sleepUntil(Clock::time_point end) override { sleeps.push_back(end - now()); }
-    void wait(std::condition_variable_any& changed, std::unique_lock<std::mutex>& lock, Clock::duration longest,
-              const std::function<bool()>& condition) const override
+    void wait(std::condition_variable_any& changed, std::unique_lock<std::mutex>& lock, const std::stop_token& stop,
+              Clock::duration longest, const std::function<bool()>& condition) const override
     {
-        // Drawing takes no time, so whoever waits longer than a busy processor needs for it waits for the display.
+        if (std::this_thread::get_id() != game) {
+            for (const auto end = now() + longest; now() < end && !stop.stop_requested();)
+                if (changed.wait_for(lock, stop, 1ms, condition)) return;
+            return;
+        }
+        // Drawing takes no time, so if the game waits longer than a busy processor needs for it, it waits for the display.
         if (changed.wait_for(lock, 100ms, condition)) return;
         const auto lost = std::chrono::duration_cast<std::chrono::milliseconds>(longest);
         lostTime = lostTime.load() + lost;

@@ -7,6 +7,7 @@
 #include <functional>
 #include <numeric>
 #include <optional>
+#include <stop_token>
 #include <vector>
 
 namespace Vantor {
@@ -23,11 +24,11 @@ public:
     virtual Clock::time_point now() const { return Clock::now(); }
     virtual void sleepUntil(Clock::time_point time) { preciseSleepUntil(time); }
 
-    // Until the condition is met, but no longer than this.
-    virtual void wait(std::condition_variable_any& changed, std::unique_lock<std::mutex>& lock, Clock::duration longest,
-                      const std::function<bool()>& condition) const
+    // Until the condition is met or the thread shall stop, but no longer than this.
+    virtual void wait(std::condition_variable_any& changed, std::unique_lock<std::mutex>& lock, const std::stop_token& stop,
+                      Clock::duration longest, const std::function<bool()>& condition) const
     {
-        changed.wait_for(lock, longest, condition);
+        changed.wait_for(lock, stop, longest, condition);
     }
 };
 

@@ -14,8 +14,9 @@ IdleWork::IdleWork(RenderResources& resources, const Shared<Configuration>& conf
 void IdleWork::run(const std::stop_token& stop)
 {
     base::name_thread("Vantor Idle");
-    while (worker.list && !stop.stop_requested() && !worker.device.lost()) {
-        if (configuration.get().user.idleWorkActive) {
+    const auto isOn = [](const Configuration& choice) { return choice.user.idleWorkActive; };
+    while (worker.list && configuration.waitUntil(isOn, stop) && !worker.device.lost()) {
+        {
             const RenderWorkerScope scope(worker);
             worker.list->setPipeline(*library.idle);
             worker.list->dispatch(1);

@@ -21,19 +21,37 @@ void PresentQueue::push(Present present)
     changed.notify_all();
 }
 
+Clock::duration PresentQueue::timeLeft(Clock::duration longest) const
+{
+    if (display.state == DisplayWait::Free) return longest;
+    return std::max(display.since + longest - time.now(), Clock::duration(0));
+}
+
+// False when the display has kept the queue's thread waiting for longer than this before the condition was met, or the caller's
+// shall stop.
+bool PresentQueue::waitInTime(std::unique_lock<std::mutex>& lock, const std::stop_token& stop, Clock::duration longest,
+                              const auto& condition)
+{
+    while (!condition()) {
+        const Clock::duration left = timeLeft(longest);
+        if (left == Clock::duration(0) || stop.stop_requested()) return false;
+        const auto hasNews = [&, before = display] { return condition() || display != before; };
+        if (display.state == DisplayWait::Free) changed.wait(lock, stop, hasNews);
+        else time.wait(changed, lock, stop, left, hasNews);
+    }
+    return true;
+}
+
 void PresentQueue::runBetweenPresents(const std::function<void()>& work)
 {
     constexpr std::chrono::milliseconds longest_retrace{20};
     std::unique_lock lock(mutex);
-    while (queueIsTaken) {
-        if (hasWaited(longest_retrace)) return;
-        changed.wait_for(lock, patience);
-    }
-    queueIsTaken = true;
+    if (!waitInTime(lock, {}, longest_retrace, [this] { return display.state != DisplayWait::Presenting; })) return;
+    isWorking = true;
     lock.unlock();
     work();
     lock.lock();
-    queueIsTaken = false;
+    isWorking = false;
     changed.notify_all();
 }
 
@@ -43,17 +61,16 @@ bool PresentQueue::hasDrawn(uint64_t present) const
     return drawn >= present;
 }
 
-bool PresentQueue::isHeldUp() const
+Clock::duration PresentQueue::patienceLeft() const
 {
     const std::lock_guard lock(mutex);
-    return hasLostPatience();
+    return timeLeft(patience);
 }
 
 bool PresentQueue::waitForTurn(uint64_t present, const std::stop_token& stop)
 {
     std::unique_lock lock(mutex);
-    const auto isTurn = [&] { return drawn >= present || hasLostPatience(); };
-    while (!changed.wait_for(lock, stop, patience, isTurn) && !stop.stop_requested()) {}
+    waitInTime(lock, stop, patience, [&] { return drawn >= present; });
     return !stop.stop_requested();
 }
 
@@ -63,23 +80,25 @@ PresentStatistics PresentQueue::getStatistics() const
     return statistics;
 }
 
-void PresentQueue::waitForDisplay(const auto& function)
+// After a long wait only the newest picture counts. When it is drawing that is slow, each one does.
+void PresentQueue::waitForDisplay(DisplayWait::State state, const auto& function)
 {
     std::unique_lock lock(mutex);
-    waitingSince = time.now();
+    if (state == DisplayWait::Presenting) changed.wait(lock, [this] { return !isWorking; });
+    display = {state, time.now()};
+    changed.notify_all();
     lock.unlock();
     function();
     lock.lock();
-    wasHeldUp |= hasLostPatience();
-    waitingSince.reset();
+    if (timeLeft(patience) == Clock::duration(0))
+        for (; waiting.size() > 1; waiting.pop_front()) ++statistics.leftOut;
+    display = {};
+    changed.notify_all();
 }
 
-// After a wait for the display only the newest picture counts. When it is drawing that is slow, each one does.
 Present PresentQueue::take()
 {
     const std::lock_guard lock(mutex);
-    if (std::exchange(wasHeldUp, false))
-        for (; waiting.size() > 1; waiting.pop_front()) ++statistics.leftOut;
     Present present = std::move(waiting.front());
     waiting.pop_front();
     drawn = present.id - 1;
@@ -94,7 +113,7 @@ void PresentQueue::run(const std::stop_token& stop)
          changed.wait(lock, stop, [this] { return !waiting.empty(); }) && !stop.stop_requested();) {
         lock.unlock();
         bool hasScreen = false;
-        waitForDisplay([&] { hasScreen = screen.acquire(); });
+        waitForDisplay(DisplayWait::Acquiring, [&] { hasScreen = screen.acquire(); });
         const Present present = take();
         show(present, hasScreen, stop);
         lock.lock();
@@ -107,20 +126,13 @@ void PresentQueue::showInTime(Clock::duration interval)
 {
     time.sleepUntil(lastShown + interval);
     lastShown = time.now();
-    std::unique_lock lock(mutex);
-    changed.wait(lock, [this] { return !queueIsTaken; });
-    queueIsTaken = true;
-    lock.unlock();
-    waitForDisplay([this] { screen.show(); });
-    lock.lock();
-    queueIsTaken = false;
-    changed.notify_all();
+    waitForDisplay(DisplayWait::Presenting, [this] { screen.show(); });
 }
 
 void PresentQueue::show(const Present& present, bool hasScreen, const std::stop_token& stop)
 {
     for (bool isFirst = true; const auto frame = present.progress->next(isFirst, stop); isFirst = false) {
-        if (hasScreen && !isFirst) waitForDisplay([&] { hasScreen = screen.acquire(); });
+        if (hasScreen && !isFirst) waitForDisplay(DisplayWait::Acquiring, [&] { hasScreen = screen.acquire(); });
         if (hasScreen) screen.draw(present, *frame);
         std::unique_lock lock(mutex);
         drawn = present.id;  // the game's next picture can be drawn while this one waits for its time

@@ -37,6 +37,14 @@ struct PresentStatistics {
     FrameTimeHistory latencies{600};  // from the game's wish to the picture
 };
 
+// What the queue's thread waits for at the display, if it does.
+struct DisplayWait {
+    enum State { Free, Acquiring, Presenting } state = Free;
+    Clock::time_point since = {};
+
+    bool operator==(const DisplayWait&) const = default;
+};
+
 class PresentQueue {
 public:
     // A display that keeps the thread waiting for longer than this holds it up.
@@ -54,7 +62,9 @@ public:
 
     // Whether a present's first frame was drawn, or left out for a newer one.
     bool hasDrawn(uint64_t present) const;
-    bool isHeldUp() const;
+
+    // How long it takes at least until the display holds the queue up. Nothing when it does.
+    Clock::duration patienceLeft() const;
 
     // Until its picture may be drawn over: one of both is the case. False when the thread that waits shall stop.
     bool waitForTurn(uint64_t present, const std::stop_token& stop);
@@ -65,10 +75,11 @@ private:
     void run(const std::stop_token& stop);
     Present take();
     void show(const Present& present, bool hasScreen, const std::stop_token& stop);
-    void waitForDisplay(const auto& function);
+    void waitForDisplay(DisplayWait::State state, const auto& function);
     void showInTime(Clock::duration interval);
-    bool hasWaited(Clock::duration duration) const { return waitingSince && time.now() - *waitingSince > duration; }
-    bool hasLostPatience() const { return hasWaited(patience); }
+    Clock::duration timeLeft(Clock::duration longest) const;
+    bool waitInTime(std::unique_lock<std::mutex>& lock, const std::stop_token& stop, Clock::duration longest,
+                    const auto& condition);
 
     Screen& screen;
     Timekeeper& time;
@@ -79,9 +90,8 @@ private:
     std::condition_variable_any changed;
     std::deque<Present> waiting;
     uint64_t drawn = 0;
-    std::optional<Clock::time_point> waitingSince;  // for the display
-    bool wasHeldUp = false;                         // since the last present was taken
-    bool queueIsTaken = false;                      // the GPU's: by a present, or by work between two
+    DisplayWait display;
+    bool isWorking = false;  // between two presents
     PresentStatistics statistics;
 
     std::jthread thread;

@@ -62,7 +62,8 @@ void WorkloadQueue::push(QueuedWorkload queued)
     // One is drawn while the next one waits; more would only make the player wait.
     const auto hasRoom = [this] { return waiting.size() + beingDrawn.has_value() < 2; };
     std::unique_lock lock(mutex);
-    while (!hasRoom() && !presents.isHeldUp()) time.wait(changed, lock, PresentQueue::patience, hasRoom);
+    for (Clock::duration left; !hasRoom() && (left = presents.patienceLeft()).count();)
+        time.wait(changed, lock, {}, left, hasRoom);
     if (!hasRoom()) dropOvertaken(queued.workload);
     waiting.push_back(std::move(queued));
     changed.notify_all();
