@@ -406,7 +406,7 @@ void Application::useGpu(const std::function<void()>& work)
 
 void Application::drawInPlace(Workload& workload, u32 end)
 {
-    useGpu([&] { drawing->memoryRenderer.drawInPlace(workload, end); });
+    useGpu([&] { drawing->memoryRenderer.drawInPlace(workload, end, state.settings.emulator); });
 }
 
 WorkloadSink::RamUpload Application::uploadRam(Workload& workload, const Framebuffer& framebuffer)

@@ -127,7 +127,7 @@ RenderTarget* WindowScreen::loadPicture(const Present& present)
     memoryPicture.resize(worker, width, height);
     if (memoryPicture.isEmpty()) return nullptr;
     memoryPicture.clear(worker);
-    lineOffset = 0;
+    lineOffset = present.vi.originLineOffset(present.vi.fbAddress());
 
     pool.resetUsage();
     PixelRows rows{RGBA, present.vi.pixelSizeShift(), width, 0, height};

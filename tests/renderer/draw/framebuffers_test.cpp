@@ -161,8 +161,12 @@ TEST_F(Framebuffers, GetIntoMemoryAsTheConsoleLeavesThem)
           list::fillRect(0, 0, 9, 0)});
     for (u32 x = 0; x < 20; ++x) EXPECT_EQ(half(other, x), x < 10 ? 0xF801 : 0x07C1) << "beside a picture of one row";
 
-    constexpr u32 magic_square = 0x000C30, no_dither = 0x000CF0, dithered = free + 0x40000;
-    for (const auto& [mode, address, count] : {std::tuple(no_dither, picture, 1u), {magic_square, dithered, 2u}}) {
+    constexpr u32 magic_square = 0x000C30, noise = 0x000CB0, no_dither = 0x000CF0, dithered = free + 0x40000;
+    for (const auto& [mode, address, count, addsNoise] : {std::tuple(no_dither, picture, 1u, true),
+                                                          {magic_square, dithered, 2u, true},
+                                                          {noise, dithered, 2u, false},
+                                                          {noise, dithered, 8u, true}}) {
+        state.settings.emulator.postBlendNoise = addsNoise;
         draw({list::colorImage(address), list::scissor(320, 240), list::otherMode(mode, 0x0F0A4000),
               list::combine(0xFFFFFF, 0xFFFDF6FB), list::color(list::primitive_color, 0x848484FF),
               list::fillRect(0, 0, 320, 240)});

@@ -100,7 +100,7 @@ protected:
         state.forgetTextures(resources->textures.evict(workload.id));
         Recorder::finish(workload, sync);
     }
-    void drawInPlace(Workload& workload, u32 end) override { inPlace->drawInPlace(workload, end); }
+    void drawInPlace(Workload& workload, u32 end) override { inPlace->drawInPlace(workload, end, state.settings.emulator); }
     RamUpload uploadRam(Workload& workload, const Framebuffer& framebuffer) override
     {
         return inPlace ? inPlace->uploadRam(workload, framebuffer) : RamUpload{0, 0};

@@ -16,7 +16,8 @@ TEST_F(Window, ShowsWhatOnlyTheMemoryHolds)
     std::string expected;
     for (u32 y = 0; y < 960; ++y)
         for (u32 x = 0; x < 1280; ++x) {
-            const u32 pixel = y / 4 * 320 + x / 4, word = memory[picture / 4 + pixel / 2];
+            const u32 line = std::max(y / 4, 1u);  // the screen begins below the first, so the second stands there too
+            const u32 pixel = line * 320 + x / 4, word = memory[picture / 4 + pixel / 2];
             for (const u32 shift : {11, 6, 1}) {
                 const u32 bits = (pixel % 2 ? word : word >> 16) >> shift & 31;
                 expected += char(bits << 3 | bits >> 2);

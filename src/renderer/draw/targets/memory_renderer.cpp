@@ -31,7 +31,7 @@ void MemoryRenderer::readBack(std::vector<Part>& parts, const Framebuffer& frame
                      (rows.end - rows.first - 1) * rows.rowBytes() + framebuffer.widthBytes(width)});
 }
 
-void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end)
+void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end, const EmulatorConfiguration& choice)
 {
     if (std::exchange(workloadId, workload.id) != workload.id) {
         drawnPairs = 0;
@@ -41,7 +41,11 @@ void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end)
     if (first >= end) return;
     copyBackgrounds(memory, workload, first, end);
     resources.textures.add(workload);
-    if (!renderer.draw(workload, {.firstPair = first, .endPair = end})) return;
+    const DrawSettings settings{.postBlendNoise = choice.postBlendNoise,
+                                .postBlendNoiseNegative = choice.postBlendNoiseNegative,
+                                .firstPair = first,
+                                .endPair = end};
+    if (!renderer.draw(workload, settings)) return;
 
     std::vector<Part> parts;
     {

@@ -24,7 +24,7 @@ class MemoryRenderer {
 public:
     MemoryRenderer(RenderResources& resources, const Rdram& memory);
 
-    void drawInPlace(Workload& workload, uint32_t end);
+    void drawInPlace(Workload& workload, uint32_t end, const EmulatorConfiguration& choice);
     WorkloadSink::RamUpload uploadRam(const Workload& workload, const Framebuffer& framebuffer);
 };
 
