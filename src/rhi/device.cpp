@@ -3,6 +3,8 @@
 #include "base/log.h"
 #include "rhi/gpu_choice.h"
 
+#include <cstdlib>
+
 #include <malloc.h>
 
 namespace rhi {
@@ -47,8 +49,7 @@ RenderDevice::RenderDevice(std::shared_ptr<const Instance> started, const GpuCan
         capabilitiesOfGpu.presentFormat = Format(
             choosePresentFormat(listAll<VkSurfaceFormatKHR>(vkGetPhysicalDeviceSurfaceFormatsKHR, gpu.physical, window)));
     readProperties();
-    const bool isGpu = !candidate.isProcessor;
-    capabilitiesOfGpu.habits = chosenHabits.value_or(Habits{gpu.movableSamples != 0, isGpu, isGpu, isGpu});
+    capabilitiesOfGpu.habits = chosenHabits.value_or(usualHabits(candidate.isProcessor));
     open(candidate.name);
 }
 
@@ -59,6 +60,12 @@ RenderDevice::~RenderDevice()
     gpu.layouts.close();
     gpu.memory.close();
     vkDestroyDevice(gpu.device, nullptr);
+}
+
+Habits RenderDevice::usualHabits(bool isProcessor) const
+{
+    const bool isDisguised = isProcessor && std::getenv("VANTOR_AS_GPU"), isGpu = !isProcessor || isDisguised;
+    return {gpu.movableSamples || isDisguised, isGpu, !isProcessor, isGpu};  // processors blur what they filter anisotropically
 }
 
 void RenderDevice::readProperties()

@@ -44,6 +44,7 @@ class RenderDevice {
 
     RenderDevice(std::shared_ptr<const Instance> instance, const GpuCandidate& candidate, VkSurfaceKHR window);
     void readProperties();
+    Habits usualHabits(bool isProcessor) const;
     void open(const std::string& name);
 
     template <class T, class... Given> std::unique_ptr<T> make(const Given&... given)

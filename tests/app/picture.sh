@@ -6,7 +6,7 @@ expected=$tests/app/picture.png
 
 # Its finer copies come some time later.
 mkdir DravikZarned
-echo '{"hires_font": "Off", "hires_title": "Original"}' > DravikZarned/graphics.json
+echo '{"hires_font": "Off", "hires_title": "Original", "msaa_option": "MSAA4X"}' > DravikZarned/graphics.json
 
 "$program" --boot --show-console --window 640x480 &
 started=$!

@@ -140,7 +140,7 @@ void Placer::mirror(Placement& placement, DrawCall::Beside side) const
     const rhi::Rect screen = scaleScissor({0, 0, 4 * int32_t(picture.width), 4}, picture, 1 / widening, 0, {});
     const float edge = float(side == DrawCall::Left ? screen.left : screen.right);
     placement.screenScale[0] *= -1;
-    placement.screenOffset[0] = (4 * edge + 1) / picture.scaledWidth() - 2 - placement.screenOffset[0];
+    placement.screenOffset[0] = 4 * edge / picture.scaledWidth() - 2 - placement.screenOffset[0];
     placement.rectLeft = 2 * edge - placement.rectLeft;
     placement.scissor.left = side == DrawCall::Left ? 0 : screen.right;
     placement.scissor.right = side == DrawCall::Left ? screen.left : int32_t(std::ceil(picture.scaledWidth()));
@@ -156,16 +156,18 @@ Placement Placer::place(const DrawCall& call, bool samplesCopy) const
                   {offset, 0},
                   scaleScissor(call.scissor.rect, picture, squeeze, 0, {call.scissor.leftOrigin, call.scissor.rightOrigin})};
     }
-    // The console's pixels have their middle at whole numbers.
-    result.screenOffset[0] += 1 / picture.scaledWidth();
-    result.screenOffset[1] -= 1 / float(picture.height);
-
     if (type == Projection::Perspective || type == Projection::Orthographic) {
         rhi::Rect& scissor = result.scissor;
         scissor = {std::max(scissor.left, bounds.left), std::max(scissor.top, bounds.top),
                    std::min(scissor.right, bounds.right), std::min(scissor.bottom, bounds.bottom)};
     }
     if (call.beside) mirror(result, call.beside);
+
+    // The console's pixels have their middle at whole numbers. With several samples, edges that lie there would cover half of a
+    // pixel, so the shader moves textures instead.
+    if (workload.renderParams[call.callIndex].flags >> renderSampleCountShift & 3) return result;
+    if (!call.beside) result.screenOffset[0] += 1 / picture.scaledWidth();
+    result.screenOffset[1] -= 1 / float(picture.height);
     return result;
 }
 

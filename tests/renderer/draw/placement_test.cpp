@@ -62,6 +62,7 @@ protected:
         workload.viewportLeftOrigins.push_back(2048);
         workload.viewportRightOrigins.push_back(2048);
         projection.transformsIndex = 1;
+        workload.renderParams.emplace_back();
     }
 
     Placement place(Projection::Type type, const DrawCall& call)
@@ -91,6 +92,9 @@ TEST_F(WideScreen, FillsWithTheGamesWorldAndKeepsTheShapeOfTheRest)
     const Placement half = place(Projection::Rectangle, call);
     EXPECT_FLOAT_EQ(half.screenScale[0], 1 / 3.0f);
     EXPECT_NEAR(half.screenOffset[0], -1 / 3.0f + 1 / 960.0f, 1e-6f);
+    workload.renderParams.back().flags = 1 << renderSampleCountShift;
+    EXPECT_FLOAT_EQ(place(Projection::Rectangle, call).screenOffset[0], -1 / 3.0f) << "edges lie between pixels";
+    workload.renderParams.back().flags = 0;
 
     call.rect = pair.bounds;
     EXPECT_EQ(place(Projection::Rectangle, call).screenScale[0], 1) << "a background covers everything";

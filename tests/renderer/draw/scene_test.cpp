@@ -155,9 +155,7 @@ TEST_F(Scene, KeepsItsShapesInAWiderPicture)
 
 TEST_F(Scene, SmoothsEdges)
 {
-    constexpr u32 four_samples = 2;
     createResources(4);
-    state.settings.sampleCountShift = four_samples;
     draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + scene() +
          List{list::plain_cycle, list::no_texture, list::geometryMode(list::shade), list::triangle(0, 1, 2)});
     const Pixels pixels = show();
@@ -264,7 +262,7 @@ TEST_F(Scene, OutlivesItsDevice)
     renderer.reset();
     TearDownTestSuite();
     SetUpTestSuite();
-    createResources(1);
+    createResources(usualSamples());
     resources->textures.add(std::move(textures), workloads.back().id);
     draw(commands);
     EXPECT_EQ(show().at(9, 9), (Color{0, 255, 0, 255}));

@@ -65,21 +65,26 @@ protected:
         device.reset();
     }
 
+    static uint32_t usualSamples() { return device->capabilities().habits.choosesSamplePositions ? 4 : 1; }
+
+    // Those of the test before are taken over where they suit.
     void createResources(uint32_t samples)
     {
         renderer.reset();
-        resources.reset();
-        resources = std::make_unique<RenderResources>(*device, rhi::Multisampling{samples}, false);
-        ASSERT_TRUE(resources->isReady);
+        if (!resources || resources->multisampling.sampleCount != samples) {
+            resources.reset();
+            resources = std::make_unique<RenderResources>(*device, rhi::Multisampling{samples}, false);
+            ASSERT_TRUE(resources->isReady);
+        }
         renderer = std::make_unique<WorkloadRenderer>(*resources);
+        state.settings.sampleCountShift = u32(std::countr_zero(samples));
     }
 
     void SetUp() override
     {
         Recorder::SetUp();
         ASSERT_TRUE(device) << "install the packages that packages/ lists";
-        if (resources && resources->multisampling.sampleCount == 1) renderer = std::make_unique<WorkloadRenderer>(*resources);
-        else createResources(1);
+        createResources(usualSamples());
     }
 
     Pixels show(u32 address = picture, u32 siz = Bits16, u32 width = 320)

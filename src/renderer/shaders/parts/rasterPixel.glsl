@@ -13,7 +13,7 @@ layout(location = 8) in flat TileView secondView;
 
 // With several samples a pixel's middle may lie outside its triangle, where colours and coordinates run wild. Only the steps
 // from pixel to pixel must be taken there.
-layout(location = 0) in centroid vec2 texcoord;
+layout(location = 0) in centroid vec2 insideTexcoord;
 layout(location = 1) in centroid vec4 smoothColor;
 #ifdef SMOOTH
 vec4 flatColor = smoothColor;
@@ -84,6 +84,12 @@ void drawPixel(vec4 color, float shadeAlpha, float slope)
 void main()
 {
     const vec2 dx = dFdx(middleTexcoord), dy = dFdy(middleTexcoord);
+    vec2 texcoord = insideTexcoord, middle = middleTexcoord;
+#ifdef MULTISAMPLED
+    // The console reads a pixel's corner. What is mirrored begins in its middle, and at a triangle's edge the corner lies outside.
+    middle -= (push.screenScale.x > 0 ? dx + dy : dy) / 2;
+    if (hasFlag(renderRect) || gl_SampleMaskIn[0] == (1 << (1 << sampleCountShift)) - 1) texcoord = middle;
+#endif
     const float slope = (abs(dFdx(gl_FragCoord.z)) + abs(dFdy(gl_FragCoord.z))) * framebuffer.resolutionScale.y;
     if (isGeneral && hasFlag(renderCulling) && gl_FrontFacing && cycleType != CopyCycle) discard;
 
@@ -92,7 +98,7 @@ void main()
     if (!hasFlag(renderUpscale)) {
         const vec2 pixel = floor(gl_FragCoord.xy) - vec2(push.rectLeft, 0) + 0.01;
         const vec2 inside = floor(mod(pixel, vec2(push.pixelWidth, framebuffer.resolutionScale.y)));
-        coarse = middleTexcoord - dx * inside.x - dy * inside.y;
+        coarse = middle - dx * inside.x - dy * inside.y;
     }
 
     const Detail detail = chooseDetail(dx, dy);
