@@ -9,8 +9,6 @@
 
 namespace zarnui {
 
-using enum ContextError;
-
 struct ContextData {
     std::mutex lock;  // held from open to close
     std::atomic<bool> captures_input = true, captures_mouse = true;
@@ -45,24 +43,11 @@ std::shared_ptr<ContextData> find(ContextId id)
     return found ? *found : nullptr;
 }
 
-std::shared_ptr<ContextData> find(ContextId id, ContextError when_invalid)
-{
-    std::shared_ptr<ContextData> found = id == current_id ? current : find(id);
-    if (!found) context_error(when_invalid);
-    return found;
-}
-
-ContextData& opened(ContextId id, ContextError when_none, ContextError when_other)
-{
-    if (!current) context_error(when_none);
-    if (id != current_id) context_error(when_other);
-    return *current;
-}
-
 bool open_context(ContextId id, bool waits)
 {
-    if (current) context_error(OpenWithoutClose);
-    std::shared_ptr<ContextData> context = find(id, OpenInvalid);
+    if (current) base::fail("A thread can have one context open");
+    std::shared_ptr<ContextData> context = find(id);
+    if (!context) base::fail("There is no such context");
     if (waits) context->lock.lock();
     else if (!context->lock.try_lock()) return false;
     current = std::move(context);
@@ -72,36 +57,6 @@ bool open_context(ContextId id, bool waits)
 
 }
 
-void context_error(ContextError error, std::source_location place)
-{
-    constexpr const char* messages[] = {
-        "Attempted to open a UI context without closing another UI context",
-        "Attempted to open an invalid UI context",
-        "Attempted to close a UI context without one being open",
-        "Attempted to close a different UI context than the one that's open",
-        "Attempted to destroy an invalid UI element",
-        "Attempted to get the current UI context with no UI context open",
-        "Attempted to create a UI resource with no open UI context",
-        "Attempted to create a UI resource in a different UI context than the one that's open",
-        "Attempted to update a UI element with no open UI context",
-        "Attempted to update a UI element in a different UI context than the one that's open",
-        "Attempted to set the text of a UI element with no open UI context",
-        "Attempted to set the text of a UI element in a different UI context than the one that's open",
-        "Attempted to get a UI resource with no open UI context",
-        "Failed to get a UI resource from the current open UI context",
-        "Attempted to destroy a UI resource with no open UI context",
-        "Attempted to destroy a UI resource in a different UI context than the one that's open",
-        "Attempted to destroy a UI resource that doesn't exist in the current context",
-        "Attempted to get the document of an invalid UI context",
-        "Attempted to set the autofocus element of an invalid UI context",
-        "Internal error in UI context",
-    };
-    const auto code = std::size_t(error);
-    const std::string message = code < std::size(messages) ? messages[code] : "Unknown UI context error";
-    base::report_error("Fatal error in mod - " + message + ".");
-    base::end_program(1, place);
-}
-
 ContextId create_context()
 {
     const auto context = std::make_shared<ContextData>();
@@ -109,10 +64,8 @@ ContextId create_context()
     const ContextId id{context_table.insert(context)};
     lock.unlock();
 
-    id.open();
-    const ResourceId root_id = id.reserve_resource_id(false);
-    context->root = static_cast<Document*>(id.add_resource(root_id, std::make_unique<Document>(root_id)));
-    id.close();
+    const ContextScope scope(id);
+    context->root = scope.create_root();
     return id;
 }
 
@@ -138,8 +91,8 @@ void destroy_all_contexts()
         if (!open_in_time(id)) continue;
         current->root->clear_children();
         for (const uint32_t resource : current->resources.handles())
-            if (resource != current->root->resource_id.value && current->resources.find(resource)) id.take_resource({resource});
-        id.close();
+            if (resource != current->root->resource_id.value) ContextScope(id).destroy_resource({resource});
+        try_close_current_context();
     }
     lock.lock();
     context_table = {};
@@ -147,28 +100,19 @@ void destroy_all_contexts()
 
 bool has_open_context() { return current != nullptr; }
 
-ContextId get_current_context()
-{
-    if (!current) context_error(CurrentWithoutOpen);
-    return current_id;
-}
+ContextId get_current_context() { return current_id; }
 
 ContextId try_close_current_context()
 {
-    const ContextId id = current_id;
-    if (current) id.close();
-    return id;
+    if (current) current->lock.unlock();
+    current = nullptr;
+    return std::exchange(current_id, {});
 }
 
 void ContextId::open() const { open_context(*this, true); }
 bool ContextId::try_open() const { return open_context(*this, false); }
 
-void ContextId::close() const
-{
-    opened(*this, CloseWithoutOpen, CloseOther).lock.unlock();
-    current = nullptr;
-    current_id = {};
-}
+bool ContextId::exists() const { return find(*this) != nullptr; }
 
 bool ContextId::captures_input() const
 {
@@ -192,118 +136,8 @@ void ContextId::set_captures_mouse(bool captures) const
     if (const auto context = find(*this)) context->captures_mouse = captures;
 }
 
-Document* ContextId::get_root_element() const { return find(*this, DocumentOfInvalid)->root; }
-void ContextId::set_autofocus_element(Element* element) const
-{
-    find(*this, SetAutofocusOfInvalid)->root->autofocus_element = element;
-}
-
-Tree& ContextId::tree() const { return opened(*this, CreateWithoutOpen, CreateInOther).tree; }
-Element* ContextId::get_focused_resource() const { return Element::of(tree().focused()); }
-
-ResourceId ContextId::reserve_resource_id(bool is_element) const
-{
-    return {opened(*this, CreateWithoutOpen, CreateInOther).resources.insert() | (is_element ? ResourceId::element_mark : 0)};
-}
-
-// "Radio-1074790401" for a zarnui::Radio, for whoever looks for it in the debugger.
-static std::string name_of(const Element& element)
-{
-    const std::unique_ptr<char, decltype(&std::free)> type(
-        abi::__cxa_demangle(typeid(element).name(), nullptr, nullptr, nullptr), &std::free);
-    const std::string_view name = type.get();
-    return std::string(name.substr(name.rfind(':') + 1)) + "-" + std::to_string(element.resource_id.value);
-}
-
-Style* ContextId::add_resource(ResourceId id, std::unique_ptr<Style> resource) const
-{
-    ContextData& context = opened(*this, CreateWithoutOpen, CreateInOther);
-    std::unique_ptr<Style>* const slot = context.resources.find(id.value);
-    if (!slot || *slot) context_error(Internal);
-    *slot = std::move(resource);
-    if (Element* const element = context.find_element(id)) {
-        element->set_id(name_of(*element));
-        element->queue_update_self();
-    }
-    return slot->get();
-}
-
-Style* ContextId::create_style() const
-{
-    const ResourceId id = reserve_resource_id(false);
-    return add_resource(id, std::make_unique<Style>(id));
-}
-
-void ContextId::destroy_resource(Style* resource) const
-{
-    find(*this, DocumentOfInvalid);
-    take_resource(resource->resource_id);
-}
-
-void ContextId::take_resource(ResourceId id) const
-{
-    ContextData& context = opened(*this, DestroyWithoutOpen, DestroyInOther);
-    if (!context.resources.find(id.value)) context_error(DestroyMissing);
-    Element* const element = context.find_element(id);
-    if (element == context.root) context_error(DestroyInvalidElement);
-    const EventGuard guard;
-    context.destroyed.push_back(context.resources.pop(id.value));
-    if (!element) return;
-    context.root->forget_element(element);
-    element->retire();
-}
-
-bool ContextId::has_resource(ResourceId id) { return current && current->resources.find(id.value); }
-
-Style* ContextId::get_resource_from_id(ResourceId id)
-{
-    if (!current) context_error(GetWithoutOpen);
-    const auto* const found = current->resources.find(id.value);
-    if (!found) context_error(GetFailed);
-    return found->get();
-}
-
-Element* ContextId::get_element_from_id(ResourceId id)
-{
-    Style* const resource = get_resource_from_id(id);
-    if (resource && !resource->is_element()) context_error(GetFailed);
-    return static_cast<Element*>(resource);
-}
-
-void ContextId::queue_element_update(ResourceId id) const
-{
-    ContextData& context = opened(*this, UpdateWithoutOpen, UpdateInOther);
-    if (!context.resources.find(id.value)) context_error(UpdateInOther);
-    Element* const element = context.find_element(id);
-    if (element && !std::exchange(element->awaits_update, true)) context.pending_updates.push_back(id);
-}
-
-// Only the last text counts, and a context that is hidden is never updated, so each element has one in the queue at most.
-void ContextId::set_text_queued(Element* element, std::string markup) const
-{
-    ContextData& context = opened(*this, SetTextWithoutOpen, SetTextInOther);
-    if (!std::exchange(element->queued_text, std::move(markup))) context.pending_texts.push_back(element->resource_id);
-}
-
-void ContextId::process_updates() const
-{
-    ContextData& context = opened(*this, Internal, Internal);
-    const EventGuard guard;
-    for (const ResourceId id : std::exchange(context.pending_updates, {})) {
-        if (Element* const element = context.find_element(id)) {
-            element->awaits_update = false;
-            element->deliver({EventType::Update});
-        }
-    }
-    for (const ResourceId id : std::exchange(context.pending_texts, {}))
-        if (Element* const element = context.find_element(id))
-            element->node.set_markup(*std::exchange(element->queued_text, {}));
-}
-
-ContextAside::~ContextAside()
-{
-    if (!closed.is_none()) closed.open();
-}
+Document* ContextId::get_root_element() const { return find(*this)->root; }
+void ContextId::set_autofocus_element(Element* element) const { get_root_element()->autofocus_element = element; }
 
 bool ContextScope::make_way(ContextId context)
 {
@@ -315,24 +149,103 @@ bool ContextScope::make_way(ContextId context)
 ContextScope::ContextScope(ContextId context)
 {
     if (make_way(context)) (opened = context).open();
+    data = current.get();
 }
 
 ContextScope::ContextScope(ContextId context, std::try_to_lock_t)
 {
-    if (make_way(context) && (is_open = context.try_open())) opened = context;
+    if (make_way(context) && context.try_open()) opened = context;
+    data = current.get();
 }
 
 ContextScope::~ContextScope()
 {
-    if (!opened.is_none()) opened.close();
+    if (!opened.is_none()) try_close_current_context();
     if (!set_aside.is_none()) set_aside.open();
 }
 
-EventGuard::EventGuard() : context(current)
+Tree& ContextScope::tree() const { return data->tree; }
+Element* ContextScope::get_focused_resource() const { return Element::of(data->tree.focused()); }
+
+ResourceId ContextScope::reserve_resource_id(bool is_element) const
 {
-    if (!context) context_error(CurrentWithoutOpen);
-    ++context->running_events;
+    return {data->resources.insert() | (is_element ? ResourceId::element_mark : 0)};
 }
+
+// "Radio-1074790401" for a zarnui::Radio, for whoever looks for it in the debugger.
+static std::string name_of(const Element& element)
+{
+    const std::unique_ptr<char, decltype(&std::free)> type(
+        abi::__cxa_demangle(typeid(element).name(), nullptr, nullptr, nullptr), &std::free);
+    const std::string_view name = type.get();
+    return std::string(name.substr(name.rfind(':') + 1)) + "-" + std::to_string(element.resource_id.value);
+}
+
+Style* ContextScope::add_resource(ResourceId id, std::unique_ptr<Style> resource) const
+{
+    Style* const added = resource.get();
+    *data->resources.find(id.value) = std::move(resource);
+    if (Element* const element = data->find_element(id)) {
+        element->set_id(name_of(*element));
+        element->queue_update_self();
+    }
+    return added;
+}
+
+Document* ContextScope::create_root() const
+{
+    const ResourceId id = reserve_resource_id(false);
+    return static_cast<Document*>(add_resource(id, std::make_unique<Document>(id)));
+}
+
+Style* ContextScope::create_style() const
+{
+    const ResourceId id = reserve_resource_id(false);
+    return add_resource(id, std::make_unique<Style>(id));
+}
+
+Style* ContextScope::find_resource(ResourceId id) const
+{
+    const auto* const found = data->resources.find(id.value);
+    return found ? found->get() : nullptr;
+}
+
+void ContextScope::destroy_resource(ResourceId id) const
+{
+    if (!data->resources.find(id.value)) return;
+    Element* const element = data->find_element(id);
+    const EventGuard guard;
+    data->destroyed.push_back(data->resources.pop(id.value));
+    if (!element) return;
+    data->root->forget_element(element);
+    element->retire();
+}
+
+void ContextScope::queue_element_update(Element& element) const
+{
+    if (!std::exchange(element.awaits_update, true)) data->pending_updates.push_back(element.resource_id);
+}
+
+// Only the last text counts, and a context that is hidden is never updated, so each element has one in the queue at most.
+void ContextScope::set_text_queued(Element& element, std::string markup) const
+{
+    if (!std::exchange(element.queued_text, std::move(markup))) data->pending_texts.push_back(element.resource_id);
+}
+
+void ContextScope::process_updates() const
+{
+    const EventGuard guard;
+    for (const ResourceId id : std::exchange(data->pending_updates, {})) {
+        if (Element* const element = data->find_element(id)) {
+            element->awaits_update = false;
+            element->deliver({EventType::Update});
+        }
+    }
+    for (const ResourceId id : std::exchange(data->pending_texts, {}))
+        if (Element* const element = data->find_element(id)) element->node.set_markup(*std::exchange(element->queued_text, {}));
+}
+
+EventGuard::EventGuard() : context(current) { ++context->running_events; }
 
 EventGuard::~EventGuard()
 {

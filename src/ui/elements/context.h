@@ -1,13 +1,12 @@
 // A context is one screen of the interface, with all of its styles and elements.
 //
-// A thread opens a context before it touches anything in it, and has one open at most. Misuse ends the program.
+// A thread opens a context before it touches anything in it, and has one open at most.
 #pragma once
 
 #include "ui/elements/handles.h"
 
 #include <memory>
 #include <mutex>
-#include <source_location>
 
 namespace zarnui {
 
@@ -15,7 +14,9 @@ class Document;
 class Element;
 class Style;
 class Tree;
+struct ContextData;
 
+// What any thread may ask, whether it has the context open or not.
 class ContextId {
 public:
     uint32_t value = ~0u;  // none
@@ -23,11 +24,7 @@ public:
     bool is_none() const { return *this == ContextId{}; }
     auto operator<=>(const ContextId&) const = default;
 
-    void open() const;      // waits while another thread has it open
-    bool try_open() const;  // doesn't
-    void close() const;
-
-    // From any thread, open or not.
+    bool exists() const;
     bool captures_input() const;
     bool captures_mouse() const;
     void set_captures_input(bool captures) const;
@@ -35,56 +32,29 @@ public:
     Document* get_root_element() const;
     void set_autofocus_element(Element* element) const;
 
-    // The rest needs it open. An element's constructor takes its id and then these arguments.
-    template <class T, class... Arguments> T* create_element(Arguments&&... arguments) const
-    {
-        const ResourceId id = reserve_resource_id(true);
-        return static_cast<T*>(add_resource(id, std::make_unique<T>(id, std::forward<Arguments>(arguments)...)));
-    }
-    Style* create_style() const;
-    ResourceId reserve_resource_id(bool is_element) const;
-    Style* add_resource(ResourceId id, std::unique_ptr<Style> resource) const;
-
-    // An element leaves its parent at once and takes its children along. During an event, it is freed when that is over.
-    void destroy_resource(Style* resource) const;
-    void take_resource(ResourceId id) const;
-
-    // In whichever context is open.
-    static bool has_resource(ResourceId id);
-    static Style* get_resource_from_id(ResourceId id);
-    static Element* get_element_from_id(ResourceId id);
-
-    Element* get_focused_resource() const;
-    void queue_element_update(ResourceId id) const;
-    void set_text_queued(Element* element, std::string markup) const;
-    void process_updates() const;
-    Tree& tree() const;
+    // For whoever can't hold a `ContextScope`, with none open.
+    void open() const;      // waits while another thread has it open
+    bool try_open() const;  // doesn't
 };
 
-ContextId create_context();  // with none open
+ContextId create_context();
 bool has_open_context();
 ContextId get_current_context();
-ContextId try_close_current_context();
+ContextId try_close_current_context();  // gives what it has closed, or none
 
 // At the end, with none open. A context that its thread doesn't close in time is left to it.
 void destroy_all_contexts();
 
-// Closes the thread's context, if it has one open, for as long as it lives.
-class ContextAside {
-    const ContextId closed = try_close_current_context();
-
-public:
-    ContextAside() = default;
-    ~ContextAside();
-    ContextAside(const ContextAside&) = delete;
-};
-
-// Has a context open for as long as it lives; another that was open is set aside.
+// Has a context open for as long as it lives, and offers what needs that. Another that was open is set aside.
 class ContextScope {
     ContextId opened, set_aside;
-    bool is_open = true;
+    ContextData* data;  // null while another thread has it
 
     bool make_way(ContextId context);
+    ResourceId reserve_resource_id(bool is_element) const;
+    Style* add_resource(ResourceId id, std::unique_ptr<Style> resource) const;
+    Document* create_root() const;
+    friend ContextId create_context();
 
 public:
     explicit ContextScope(ContextId context);
@@ -92,42 +62,35 @@ public:
     ~ContextScope();
     ContextScope(const ContextScope&) = delete;
 
-    explicit operator bool() const { return is_open; }
+    explicit operator bool() const { return data; }
+
+    // An element's constructor takes its id and then these arguments.
+    template <class T, class... Arguments> T* create_element(Arguments&&... arguments) const
+    {
+        const ResourceId id = reserve_resource_id(true);
+        return static_cast<T*>(add_resource(id, std::make_unique<T>(id, std::forward<Arguments>(arguments)...)));
+    }
+    Style* create_style() const;
+    Style* find_resource(ResourceId id) const;  // null for none
+
+    // An element leaves its parent at once and takes its children along. During an event, it is freed when that is over.
+    void destroy_resource(ResourceId id) const;
+
+    Tree& tree() const;
+    Element* get_focused_resource() const;
+    void queue_element_update(Element& element) const;
+    void set_text_queued(Element& element, std::string markup) const;
+    void process_updates() const;
 };
 
 // While one lives, what is destroyed in the open context is not freed: a handler may destroy the element that it belongs to.
 class EventGuard {
-    const std::shared_ptr<struct ContextData> context;
+    const std::shared_ptr<ContextData> context;
 
 public:
     EventGuard();
     ~EventGuard();
     EventGuard(const EventGuard&) = delete;
 };
-
-enum class ContextError {
-    OpenWithoutClose,
-    OpenInvalid,
-    CloseWithoutOpen,
-    CloseOther,
-    DestroyInvalidElement,
-    CurrentWithoutOpen,
-    CreateWithoutOpen,
-    CreateInOther,
-    UpdateWithoutOpen,
-    UpdateInOther,
-    SetTextWithoutOpen,
-    SetTextInOther,
-    GetWithoutOpen,
-    GetFailed,
-    DestroyWithoutOpen,
-    DestroyInOther,
-    DestroyMissing,
-    DocumentOfInvalid,
-    SetAutofocusOfInvalid,
-    Internal,
-};
-
-[[noreturn]] void context_error(ContextError error, std::source_location place = std::source_location::current());
 
 }

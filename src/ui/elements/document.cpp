@@ -37,7 +37,7 @@ void Document::let_go()
 
 void Document::set_key_receiver(Element* element) { node.tree.key_receiver = element ? &element->node : nullptr; }
 
-void Document::capture_focus() { last_focused_element = context.get_focused_resource(); }
+void Document::capture_focus() { last_focused_element = of(node.tree.focused()); }
 
 void Document::set_hovered_element(Element* element)
 {
@@ -53,7 +53,7 @@ void Document::forget_element(Element* element)
 
 bool Document::handle_navigation(NavDirection direction)
 {
-    Element* const origin = context.get_focused_resource();
+    Element* const origin = of(node.tree.focused());
     Element* const target = origin ? NavigationSearch(*this, *origin, direction).find_target() : nullptr;
     if (target) target->focus();
     return target;

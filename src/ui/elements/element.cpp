@@ -9,11 +9,10 @@ namespace zarnui {
 Element::Element(ResourceId id, Element* parent, uint32_t events_enabled, std::string_view tag, bool can_set_text)
     : Style(id),
       context(get_current_context()),
-      node(context.tree(), tag, this),
+      node(ContextScope(context).tree(), tag, this),
       events_enabled(events_enabled),
       can_set_text(can_set_text)
 {
-    if (parent && parent->context != context) context_error(ContextError::CreateInOther);
     if (!parent || parent->is_retired()) return;
     this->parent = parent;
     parent->children.push_back(this);
@@ -47,15 +46,16 @@ bool Element::remove_child(ResourceId id)
 {
     const auto found = std::ranges::find(children, id, &Element::resource_id);
     if (found == children.end()) return false;
-    context.destroy_resource(*found);
+    ContextScope(context).destroy_resource(id);
     return true;
 }
 
 void Element::clear_children()
 {
     if (children.empty()) return;
+    const ContextScope scope(context);
     const EventGuard guard;
-    for (Element* const child : std::exchange(children, {})) context.destroy_resource(child);
+    for (Element* const child : std::exchange(children, {})) scope.destroy_resource(child->resource_id);
 }
 
 void Element::add_style(Style* style, StyleStates states) { styles.push_back({style, states}); }
@@ -95,9 +95,7 @@ void Element::set_text(std::string_view text) { set_text_unescaped(escape_markup
 
 void Element::set_text_unescaped(std::string_view markup)
 {
-    if (!can_set_text) return;
-    get_current_context();
-    context.set_text_queued(this, std::string(markup));
+    if (can_set_text) ContextScope(context).set_text_queued(*this, std::string(markup));
 }
 
 std::string Element::get_input_text() const { return node.field() ? node.field()->text() : input_text; }
@@ -185,8 +183,7 @@ float Element::get_offset_top() const
 
 void Element::queue_update_self()
 {
-    get_current_context();
-    if (!is_retired()) context.queue_element_update(resource_id);
+    if (!is_retired()) ContextScope(context).queue_element_update(*this);
 }
 
 void Element::deliver(const Event& event)

@@ -1,6 +1,6 @@
 // What every part of a screen is: a box with a style, children, events and a place in the navigation.
 //
-// Elements are made by `ContextId::create_element`, belong to their context and are used while it is open.
+// Elements are made by `ContextScope::create_element`, belong to their context and are used while it is open.
 #pragma once
 
 #include "ui/elements/events.h"
@@ -40,7 +40,7 @@ public:
 
     template <class T = Element, class... Arguments> T* create_child(Arguments&&... arguments)
     {
-        return context.create_element<T>(this, std::forward<Arguments>(arguments)...);
+        return ContextScope(context).create_element<T>(this, std::forward<Arguments>(arguments)...);
     }
     Element* get_parent() const { return parent; }
     bool remove_child(ResourceId child);  // destroys it; false when it is none of its children
@@ -106,7 +106,7 @@ protected:
     Node node;
 
 private:
-    friend class ContextId;
+    friend class ContextScope;
     friend class Document;
     friend class NavigationSearch;
 

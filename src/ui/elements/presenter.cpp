@@ -18,10 +18,10 @@ void Presenter::send(ContextId context, const InputEvent& event)
     Screen& screen = screens[context];
     if (screen.waiting.size() == most_waiting) screen.waiting.pop_front();
     screen.waiting.push_back(event);
-    if (const ContextScope scope{context, std::try_to_lock}) deliver_input(context, screen);
+    if (const ContextScope scope{context, std::try_to_lock}) deliver_input(scope, screen);
 }
 
-void Presenter::deliver_input(ContextId context, Screen& screen)
+void Presenter::deliver_input(const ContextScope& context, Screen& screen)
 {
     while (!screen.waiting.empty()) {
         const InputEvent event = std::move(screen.waiting.front());
@@ -43,11 +43,11 @@ void Presenter::update(std::span<const ContextId> shown, Point window_size)
     for (const ContextId context : shown) {
         Screen& screen = screens[context];
         if (const ContextScope scope{context, std::try_to_lock}) {
-            deliver_input(context, screen);
-            context.process_updates();
+            deliver_input(scope, screen);
+            scope.process_updates();
             const EventGuard guard;
-            context.tree().paint(stage, screen.list);
-            screen.wishes = context.tree().wishes();
+            scope.tree().paint(stage, screen.list);
+            screen.wishes = scope.tree().wishes();
         }
         if (screen.wishes.cursor) wishes.cursor = screen.wishes.cursor;
         if (screen.wishes.typing_area) wishes.typing_area = screen.wishes.typing_area;

@@ -42,7 +42,7 @@ private:
         std::deque<InputEvent> waiting;
     };
 
-    void deliver_input(ContextId context, Screen& screen);
+    void deliver_input(const ContextScope& context, Screen& screen);
 
     Stage stage;
     const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();

@@ -11,9 +11,15 @@ void mod_error(std::string_view attempt, std::source_location place)
     base::end_program(1, place);
 }
 
+constexpr char not_found[] = "Failed to get a UI resource from the current open UI context";
+
 Style& style_of(ResourceId id)
 {
-    return id == root_element ? *get_current_context().get_root_element() : *ContextId::get_resource_from_id(id);
+    if (!has_open_context()) context_error("Attempted to get a UI resource with no open UI context");
+    const ContextId context = get_current_context();
+    Style* const found = id == root_element ? context.get_root_element() : ContextScope(context).find_resource(id);
+    if (!found) context_error(not_found);
+    return *found;
 }
 
 Element& element_of(ResourceId id, std::string_view attempt, std::source_location place)
@@ -22,10 +28,11 @@ Element& element_of(ResourceId id, std::string_view attempt, std::source_locatio
     return static_cast<Element&>(style_of(id));
 }
 
-Element* parent_of(ContextId context, ResourceId parent)
+Element* parent_of(ResourceId parent)
 {
     if (parent == no_element) return nullptr;
-    return parent == root_element ? context.get_root_element() : ContextId::get_element_from_id(parent);
+    if (!style_of(parent).is_element()) context_error(not_found);
+    return static_cast<Element*>(&style_of(parent));
 }
 
 bool lies_in_memory(Ptr<u8> start, u64 size)

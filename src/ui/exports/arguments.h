@@ -3,6 +3,7 @@
 
 #include "guest/exports.h"
 #include "ui/elements/element.h"
+#include "ui/exports/contexts.h"
 
 namespace zarnui {
 
@@ -16,11 +17,12 @@ constexpr ResourceId no_element, root_element{~1u};
 // In the open context.
 Style& style_of(ResourceId id);
 Element& element_of(ResourceId id, std::string_view attempt, std::source_location place = std::source_location::current());
-Element* parent_of(ContextId context, ResourceId parent);  // null for none
+Element* parent_of(ResourceId parent);  // null for none
 
 template <class T, class... Arguments> T& create_for_mod(ContextId context, ResourceId parent, Arguments&&... arguments)
 {
-    return *context.create_element<T>(parent_of(context, parent), std::forward<Arguments>(arguments)...);
+    require_open(context);
+    return *ContextScope(context).create_element<T>(parent_of(parent), std::forward<Arguments>(arguments)...);
 }
 
 bool lies_in_memory(Ptr<u8> start, u64 size);

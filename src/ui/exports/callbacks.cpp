@@ -62,7 +62,7 @@ void run_mod_callbacks()
             waiting.push_back(queued);
             continue;
         }
-        if (ContextId::has_resource(queued.resource)) call_back(queued);
+        if (ContextScope(context).find_resource(queued.resource)) call_back(queued);
         try_close_current_context();  // the mod may have closed it, or opened another
     }
     put_back_callbacks(waiting);

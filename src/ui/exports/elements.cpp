@@ -2,7 +2,6 @@
 
 #include "mods/files/texts.h"
 #include "ui/exports/arguments.h"
-#include "ui/exports/contexts.h"
 #include "ui/exports/mod_interface.h"
 #include "ui/widgets/choice.h"
 #include "ui/widgets/slider.h"
@@ -10,16 +9,25 @@
 
 namespace zarnui {
 
-MOD_EXPORT(ContextId, zarnui_create_context) { return create_context(); }
+MOD_EXPORT(ContextId, zarnui_create_context)
+{
+    require_none_open();
+    return create_context();
+}
+
 MOD_EXPORT(void, zarnui_open_context, ContextId context) { open_context(context); }
-MOD_EXPORT(void, zarnui_close_context, ContextId context) { context.close(); }
+MOD_EXPORT(void, zarnui_close_context, ContextId context) { close_context(context); }
 MOD_EXPORT(ResourceId, zarnui_context_root) { return root_element; }
 MOD_EXPORT(void, zarnui_show_context, ContextId context) { ModInterface::current->show_context(context); }
 MOD_EXPORT(void, zarnui_hide_context, ContextId context) { ModInterface::current->hide_context(context); }
 MOD_EXPORT(void, zarnui_set_context_captures_input, ContextId context, bool captures) { context.set_captures_input(captures); }
 MOD_EXPORT(void, zarnui_set_context_captures_mouse, ContextId context, bool captures) { context.set_captures_mouse(captures); }
 
-MOD_EXPORT(ResourceId, zarnui_create_style, ContextId context) { return context.create_style()->resource_id; }
+MOD_EXPORT(ResourceId, zarnui_create_style, ContextId context)
+{
+    require_open(context);
+    return ContextScope(context).create_style()->resource_id;
+}
 
 MOD_EXPORT(ResourceId, zarnui_create_element, ContextId context, ResourceId parent)
 {

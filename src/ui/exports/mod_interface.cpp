@@ -1,10 +1,12 @@
 #include "ui/exports/mod_interface.h"
 
+#include "ui/exports/contexts.h"
+
 namespace zarnui {
 
 void ModInterface::show_context(ContextId context)
 {
-    context.get_root_element();  // ends the program here for one that doesn't exist, and not in the thread that draws
+    if (!context.exists()) context_error("Attempted to get the document of an invalid UI context");
     std::unique_lock lock(mutex);
     const bool was_shown = std::erase(shown, context) > 0;
     shown.push_back(context);

@@ -136,7 +136,7 @@ void ConfigModal::handle(MenuAction action)
     case MenuAction::TabLeft: return select_tab((current + tabs.size() - 1) % tabs.size());
     case MenuAction::TabRight: return select_tab((current + 1) % tabs.size());
     case MenuAction::Back:
-        if (context.get_focused_resource() == tabs[current].button) close();
+        if (ContextScope(context).get_focused_resource() == tabs[current].button) close();
         else tabs[current].button->focus();
         return;
     case MenuAction::Apply:

@@ -129,7 +129,7 @@ void Launcher::update()
     search.request_stop();
     const ContextScope scope(context);
     start_option->set_title("Start Game");
-    if (context.get_focused_resource() == load_option) start_option->focus();
+    if (scope.get_focused_resource() == load_option) start_option->focus();
     load_option->hide();
     place_menu(39, 8);
 }

@@ -52,7 +52,7 @@ bool Screens::restore_focus() const
     const ContextScope scope(context, std::try_to_lock);
     if (!scope) return false;
     const Document& root = *context.get_root_element();
-    for (Element* const candidate : {context.get_focused_resource(), mouse_active ? root.hovered_element : nullptr,
+    for (Element* const candidate : {scope.get_focused_resource(), mouse_active ? root.hovered_element : nullptr,
                                      root.last_focused_element.load(), root.autofocus_element.load(), root.first_tab_stop()})
         if (candidate && candidate->check_focusable() == FocusCheck::Focusable && candidate->focus()) break;
     return true;

@@ -69,7 +69,7 @@ struct Elements : testing::Test {
         std::string way;
         for (const char key : keys) {
             press(key == '^' ? SDLK_UP : key == '>' ? SDLK_RIGHT : key == 'v' ? SDLK_DOWN : SDLK_LEFT);
-            way += context.get_focused_resource()->get_id();
+            way += ContextScope(context).get_focused_resource()->get_id();
         }
         return way;
     }
@@ -105,25 +105,7 @@ TEST_F(Elements, HandlesAreThoseThatModsExpect)
     EXPECT_EQ(context.value, 1048576u);
     EXPECT_EQ(root->resource_id.value, 1048576u);
     EXPECT_EQ(root->create_child<Label>("")->get_id(), "Label-" + std::to_string(0x40100001));
-    EXPECT_EQ(context.get_resource_from_id(context.reserve_resource_id(true)), nullptr);
     EXPECT_FALSE(ContextId{12345}.captures_input());
-}
-
-TEST_F(Elements, MisuseEndsTheProgram)
-{
-    const std::pair<std::function<void()>, const char*> cases[] = {
-        {[] { create_context(); }, "Attempted to open a UI context without closing another UI context"},
-        {[&] { context.close(), ContextId{0}.open(); }, "Attempted to open an invalid UI context"},
-        {[] { ContextId{7}.close(); }, "Attempted to close a different UI context than the one that's open"},
-        {[&] { context.close(), root->create_child(); }, "Attempted to create a UI resource with no open UI context"},
-        {[&] { context.get_element_from_id(context.create_style()->resource_id); },
-         "Failed to get a UI resource from the current open UI context"},
-        {[&] { context.take_resource({99}); }, "Attempted to destroy a UI resource that doesn't exist in the current context"},
-        {[&] { context.close(), context.process_updates(); }, "Internal error in UI context"},
-        {[] { context_error(ContextError(21)); }, "Unknown UI context error"},
-    };
-    for (const auto& [misuse, message] : cases)
-        EXPECT_EXIT(misuse(), testing::ExitedWithCode(1), std::string("Fatal error in mod - ") + message + "\\.");
 }
 
 TEST(Style, NumbersOutOfRangeAndHiding)
@@ -204,7 +186,7 @@ TEST_F(Elements, AButtonIsPressedByMouseAndKeysUnlessSomethingAboveItIsDisabled)
 TEST_F(Elements, AButtonsLookFollowsItsStates)
 {
     Button* const button = root->create_child<Button>("Go", ButtonStyle::Danger);
-    const Node& box = *context.tree().root->children()[0];
+    const Node& box = *ContextScope(context).tree().root->children()[0];
     const auto alphas = [&] {
         frame();
         return std::array<int, 3>{box.style.color(Property::BorderTopColor).a, box.style.color(Property::BackgroundColor).a,
@@ -227,7 +209,7 @@ TEST_F(Elements, ALabelShowsItsLastTextLiterally)
     Label* const label = root->create_child<Label>("first");
     const auto shown = [&] {
         frame();
-        return static_cast<const Text&>(*context.tree().root->children()[0]->children().at(0)->content).source;
+        return static_cast<const Text&>(*ContextScope(context).tree().root->children()[0]->children().at(0)->content).source;
     };
     EXPECT_EQ(shown(), "first");
     label->set_text("skipped");
@@ -297,7 +279,7 @@ TEST_F(Elements, AHandlerMayDestroyItsOwnElement)
     const auto alive = std::make_shared<int>();
     std::function<void()> clear = [this, alive] {
         root->clear_children();
-        const ContextAside aside;
+        const ContextScope other(create_context());
         EXPECT_EQ(alive.use_count(), 2);
     };
     auto* const option = page->create_child<GameOption>("Go", std::exchange(clear, {}), GameOptionsMenuLayout::Center);
@@ -382,7 +364,7 @@ TEST_F(Elements, AContextThatIsHeldStallsNeitherFramesNorTheEnd)
     Button* const button = root->create_child<Button>("Go", ButtonStyle::Flat);
     button->add_pressed_callback([&] { ++presses; });
     button->focus();
-    context.close();
+    try_close_current_context();
     const auto while_held = [&](const std::function<void()>& work) {
         const ContextScope scope(context);
         std::async(std::launch::async, work).get();
@@ -397,11 +379,11 @@ TEST_F(Elements, AContextThatIsHeldStallsNeitherFramesNorTheEnd)
 
 TEST_F(Elements, ThreadsChangeAContextWhileItIsDrawn)
 {
-    context.close();
+    try_close_current_context();
     const auto build = [&] {
         for (int i = 0; i < 200; ++i) {
             const ContextScope scope(context);
-            if (context.tree().root->children().size() == 7) root->clear_children();
+            if (ContextScope(context).tree().root->children().size() == 7) root->clear_children();
             root->create_child<Button>(std::to_string(i), ButtonStyle::Primary)->focus();
         }
     };
@@ -409,5 +391,5 @@ TEST_F(Elements, ThreadsChangeAContextWhileItIsDrawn)
     for (const auto& thread : threads)
         while (thread.wait_for(std::chrono::seconds(0)) != std::future_status::ready) click({50, 50}), frame();
     const ContextScope scope(context);
-    EXPECT_EQ(context.tree().root->children().size(), 400u % 7);
+    EXPECT_EQ(ContextScope(context).tree().root->children().size(), 400u % 7);
 }

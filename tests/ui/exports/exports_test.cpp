@@ -153,7 +153,7 @@ TEST_F(Exports, StylesTakeFloatsFromIntegerRegistersAndColoursInTheGamesOrder)
     *Ptr<u32>(free_memory) = 0x01020304;
     run("set_left", style, std::bit_cast<u32>(100.f), u32(Unit::Percent));
     run("set_border_top_color", style, free_memory);
-    const Properties& properties = ContextId::get_resource_from_id({style})->properties();
+    const Properties& properties = ContextScope({context}).find_resource({style})->properties();
     EXPECT_EQ(*properties.find<Length>(Property::Left), (Length{100, Unit::Percent}));
     EXPECT_EQ(*properties.find<Color>(Property::BorderTopColor), (Color{1, 2, 3, 4}));
 }
@@ -192,6 +192,12 @@ TEST_F(Exports, MisuseEndsTheProgram)
         {"attempted to destroy texture that doesn't exist!", [&] { run("destroy_texture", 0); }},
         {"attempted to pass an address outside", [&] { run("create_label", context, box, 0); }},
         {"Failed to get a UI resource", [&] { run("create_element", context, style); }},
+        {"Attempted to open a UI context without closing another", [&] { run("create_context"); }},
+        {"Attempted to open an invalid", [&] { run("close_context", context), run("open_context", 0); }},
+        {"Attempted to close a different", [&] { run("close_context", context + 1); }},
+        {"Attempted to create a UI resource with no open",
+         [&] { run("close_context", context), run("create_style", context); }},
+        {"Attempted to create a UI resource in a different", [&] { run("create_element", context + 1, root); }},
         {"Attempted to get the document of an invalid", [&] { run("show_context", context + 1); }},
     };
     for (const auto& [message, misuse] : cases)

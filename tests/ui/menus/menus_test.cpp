@@ -168,7 +168,7 @@ protected:
         constexpr uint32_t first_context = 1 << 20;
         for (zarnui::ContextId context{first_context}; context.captures_mouse(); ++context.value) {
             const zarnui::ContextScope scope(context);
-            const zarnui::Tree& tree = context.tree();
+            const zarnui::Tree& tree = scope.tree();
             if ((tree.focused() || tree.hovered()) && !texts_below(*tree.root).empty()) return context;
         }
         return {};
@@ -179,7 +179,7 @@ protected:
         const zarnui::ContextId context = shown_context();
         if (context.is_none()) return "";
         const zarnui::ContextScope scope(context);
-        return texts_below(*context.tree().root);
+        return texts_below(*scope.tree().root);
     }
 
     static const zarnui::Node* find(const std::string& text, const zarnui::Node& node)
@@ -194,7 +194,7 @@ protected:
     // Of the context that is open.
     static const zarnui::Node& find(const std::string& text)
     {
-        const zarnui::Node* const found = find(text, *zarnui::get_current_context().tree().root);
+        const zarnui::Node* const found = find(text, *zarnui::ContextScope(zarnui::get_current_context()).tree().root);
         if (!found) throw std::runtime_error("Nothing says \"" + text + "\" on " + screen());
         return *found;
     }
@@ -319,7 +319,7 @@ TEST_F(Menus, EveryPageFitsIntoHalfAScreen)
     for (const char* const page : {"General", "Graphics", "Controls", "Sound", "Mods"}) {
         choose(page);
         const zarnui::ContextScope scope(shown_context());
-        for (const zarnui::Node* const stop : zarnui::get_current_context().tree().tab_stops()) {
+        for (const zarnui::Node* const stop : scope.tree().tab_stops()) {
             const float left = stop->corner().x, width = stop->box.border_box.size.x;
             EXPECT_TRUE(left > 0 && left + width < window.x) << page << ": " << left << " to " << left + width;
         }
@@ -706,7 +706,7 @@ TEST_F(ModMenus, AGameModeIsChosenAndItsScreensTakeWhatTheyAskFor)
             click(1000, 700);
             type({down, escape, escape});
         }).join();
-        form.close();
+        zarnui::try_close_current_context();
         type({accept, escape, accept, escape, accept});
         EXPECT_EQ(presses, 2) << "the settings lie over it in between";
 

@@ -35,7 +35,8 @@ void ModOptionsModal::close()
 
 void ModOptionsModal::handle(MenuAction action)
 {
-    if (action == MenuAction::Toggle || (action == MenuAction::Back && context.get_focused_resource() == back)) close();
+    if (action == MenuAction::Toggle || (action == MenuAction::Back && ContextScope(context).get_focused_resource() == back))
+        close();
     else if (action == MenuAction::Back) back->focus();
 }
 
