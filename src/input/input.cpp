@@ -56,7 +56,8 @@ std::optional<SDL_Event> Input::handle_event(const SDL_Event& event)
     return passes ? std::optional(event) : std::nullopt;
 }
 
-// Whoever takes a press has it until it is let go: the one that closes a menu never reaches the game, however long it lasts.
+// Offers an event to one after the other. Whoever takes a press has it until it is let go: the one that closes a menu never
+// reaches the game, however long it lasts.
 Input::Taker Input::find_taker(const SDL_Event& event)
 {
     switch (event.type) {

@@ -20,8 +20,8 @@ private:
     struct Tab {
         std::string name, id;
         std::function<void(Element* area)> build;
-        std::function<base::Outcome()> save = {};
-        zarn::config::Config* pending = nullptr;  // whose changes wait until the player applies them
+        std::function<base::Outcome()> save = {};  // none where each change is kept at once
+        zarn::config::Config* pending = nullptr;   // whose changes wait until the player applies them
         Control* button = nullptr;
     };
 

@@ -40,7 +40,7 @@ Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModL
     area->set_inset(24);
     add_options(area);
 
-    // They hold once it runs, and its own menus name the console's buttons.
+    // These keys hold once the game runs, whose own menus name the console's buttons.
     HintBar* const hint_bar = page->create_child<HintBar>(screens);
     hint_bar->set_background_color(ThemeColor::BGShadow2);
     every_frame(page, [hint_bar] {

@@ -102,7 +102,7 @@ void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
 
 void MenuKeys::repeat(Time now)
 {
-    if (screens.top().is_none()) answers_count_from = now + 500ms;
+    if (screens.top().is_none()) answers_count_from = now + 1s;
     if (screens.top() != pressed_on || screens.input.is_capturing_input()) held_menu_key = SDLK_UNKNOWN;
     if (held_menu_key == SDLK_UNKNOWN || now < next_repeat_time) return;
     next_repeat_time += 50ms;

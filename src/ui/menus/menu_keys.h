@@ -34,7 +34,7 @@ private:
     ContextId pressed_on;  // the screen that had the last press; what is held repeats only there
     SDL_Keycode held_menu_key = SDLK_UNKNOWN;
     Time next_repeat_time;
-    Time answers_count_from;
+    Time answers_count_from;                                            // to a question that comes up over the game
     std::map<std::pair<SDL_JoystickID, int>, SDL_Keycode> pushed_axes;  // of the left sticks
     std::optional<Point> last_mouse;
 };
