@@ -96,7 +96,7 @@ typedef struct {
 typedef void ZarnCallback(ZarnResource element, enum ZarnEventType type, const ZarnEvent* event, void* user_data);
 SETS(zarnui_register_callback, ZarnCallback* callback, void* user_data);
 
-/* The properties are those of CSS. The window is 1080 dp high. */
+/* The properties are those of CSS. The window has 1440 x 1080 dp at least. */
 enum ZarnUnit { UNIT_PX, UNIT_DP, UNIT_PERCENT };
 #define SETS_LENGTH(name) SETS(name, f32 value, enum ZarnUnit unit)
 SETS_LENGTH(zarnui_set_left);
