@@ -132,6 +132,7 @@ try {
     while (!zarn::is_exit_requested()) {
         if (!events.handle_events()) zarn::request_exit();
         menus.serve_desktop();
+        host.sound.reopen_lost_device();
         update_window_mode();
     }
     end(console);

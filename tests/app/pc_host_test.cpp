@@ -37,6 +37,18 @@ std::vector<f32> read_samples(const std::string& path)
 
 }
 
+TEST(SoundOutput, OpensALostDeviceAgain)
+{
+    constexpr SDL_AudioDeviceID first_device = 2;  // as SDL counts them
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    SoundOutput sound({});
+    ASSERT_TRUE(sound.open());
+    SDL_CloseAudioDevice(first_device);
+    sound.reopen_lost_device();
+    EXPECT_EQ(SDL_GetAudioDeviceStatus(first_device), SDL_AUDIO_PLAYING);
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
 TEST_F(System, PlaysATone)
 {
     const TestFolder folder;
@@ -62,6 +74,7 @@ TEST_F(System, PlaysATone)
         task.data_size = 1;
         ASSERT_TRUE(host.run_task(task));
         miravon::osAiSetNextBuffer(output, 4 * frame_samples);
+        while (host.get_frames_remaining() > 2 * frame_samples) std::this_thread::sleep_for(1ms);
     }
     EXPECT_FALSE(host.run_task({}));
     EXPECT_LE(host.get_frames_remaining(), game_rate) << "they count at the game's rate";

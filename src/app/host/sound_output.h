@@ -6,6 +6,8 @@
 #include "os/devices.h"
 
 #include <atomic>
+#include <chrono>
+#include <mutex>
 
 namespace dravik {
 
@@ -13,15 +15,20 @@ class SoundOutput {
     HiresOutput hires;
     TaskMixer mixer;
     OutputPath path;
+    mutable std::mutex device_mutex;  // held while the device is used or closed
     u32 device = 0;
+    std::chrono::steady_clock::time_point next_attempt{};  // to open it again
     std::atomic<u32> game_rate = OutputPath::output_rate;
 
+    bool open_device();
     u32 queued_frames() const;
 
 public:
     explicit SoundOutput(const SoundOptions& options) : mixer(options.mode, hires), path(options, hires) {}
 
+    // On the main thread.
     bool open();  // false, after a message to the player, without a device
+    void reopen_lost_device();
 
     // On the signal processor's thread.
     void mix(const miravon::OSTask& task);

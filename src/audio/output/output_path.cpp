@@ -78,6 +78,7 @@ std::span<const f32> OutputPath::process(std::span<const u32> frames, const Cond
     if (output_dump) output_dump->append(output, output_rate);
 
     if (conditions.queued_frames == 0) follow_gap();
+    if (conditions.queued_frames > output_rate * most_latency / 1000) catch_up();
     return output;
 }
 
@@ -87,6 +88,14 @@ void OutputPath::follow_gap()
     constexpr std::size_t full_queue = 2 * std::size_t(output_rate * target_latency / 1000);
     change_gain(output, 0, 1);
     if (output.size() < full_queue) output.insert(output.begin(), full_queue - output.size(), 0);
+}
+
+// Leaves out half of the frames. What is left fades from their beginning to their end, and so has no step on either side.
+void OutputPath::catch_up()
+{
+    const std::size_t kept = output.size() / 4 * 2, left_out = output.size() - kept;
+    for (std::size_t i = 0; i < kept; ++i) output[i] = std::lerp(output[i], output[left_out + i], f32(i) / f32(kept));
+    output.resize(kept);
 }
 
 void OutputPath::print_report()

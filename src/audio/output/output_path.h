@@ -16,6 +16,7 @@ public:
     // In milliseconds: what waits at the device, so that it never runs dry. With the game's ring and the filters, that is
     // the most that lets each sound be played within 80 ms of its start.
     static constexpr f64 target_latency = 29;
+    static constexpr f64 most_latency = 2 * target_latency;  // more is left over from a time when the device stood still
 
     struct Conditions {
         u32 game_rate;
@@ -59,6 +60,7 @@ private:
     void convert(std::span<const u32> frames, bool high_quality);
     void correct_drift(u32 queued_frames);
     void follow_gap();
+    void catch_up();
 };
 
 }
