@@ -7,7 +7,8 @@ namespace game {
 extern Routine<void()> noop_80091af0, noop_80091af8, noop_80091bfc, noop_800953b4, noop_800953bc, noop_800953c4, noop_800954a0,
     noop_800957f8, noop_8009591c, noop_80095cf4, noop_80095cfc, noop_80095eb8, noop_80097ac4, noop_80097acc, noop_80097ad4,
     noop_80097adc, noop_80097ae4, noop_80097aec, noop_80097af4, noop_80097c98, noop_800986d4, noop_8009886c, noop_80098adc,
-    noop_800af064, noop_800bf01c, noop_800d52c4, noop_800d52cc, noop_800d536c, noop_800d63b0, noop_800d6690;
+    noop_800a4b40, noop_800a4e50, noop_800a5014, noop_800a51d8, noop_800a5d2c, noop_800af064, noop_800bf01c, noop_800d52c4,
+    noop_800d52cc, noop_800d536c, noop_800d63b0, noop_800d6690;
 
 GAME_ROUTINE(0x80091AF0, void, noop_80091af0)() {}
 GAME_ROUTINE(0x80091AF8, void, noop_80091af8)() {}
@@ -32,6 +33,11 @@ GAME_ROUTINE(0x80097C98, void, noop_80097c98)() {}
 GAME_ROUTINE(0x800986D4, void, noop_800986d4)() {}
 GAME_ROUTINE(0x8009886C, void, noop_8009886c)() {}
 GAME_ROUTINE(0x80098ADC, void, noop_80098adc)() {}
+GAME_ROUTINE(0x800A4B40, void, noop_800a4b40)() {}
+GAME_ROUTINE(0x800A4E50, void, noop_800a4e50)() {}
+GAME_ROUTINE(0x800A5014, void, noop_800a5014)() {}
+GAME_ROUTINE(0x800A51D8, void, noop_800a51d8)() {}
+GAME_ROUTINE(0x800A5D2C, void, noop_800a5d2c)() {}
 GAME_ROUTINE(0x800AF064, void, noop_800af064)() {}
 GAME_ROUTINE(0x800BF01C, void, noop_800bf01c)() {}
 GAME_ROUTINE(0x800D52C4, void, noop_800d52c4)() {}
