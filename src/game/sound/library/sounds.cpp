@@ -120,7 +120,9 @@ GAME_ROUTINE(0x80020370, void, sound_set_fx_group)(u16 effect, u8 group)
     when_running([&] {
         EffectEntry* entry = find_effect(effect);
         if (!entry) return;
-        entry->volume_group = group == AllEffectGroups ? usual_effect_group : group;
+        if (group == AllEffectGroups) entry->volume_group = usual_effect_group;
+        if (!is_volume_group(group)) return;
+        entry->volume_group = group;
         set_group_class(group, GroupClass::ChosenEffects);
     });
 }

@@ -114,6 +114,7 @@ SOUND_TEST(SoundsFollowTheirControls)
     Bank bank;
     const u16 macro = bank.add_macro(one_shot(bank.add_sample(tone())));
     start_with(bank, macro);
+    sound_set_fx_group(0, 32);  // there is none of this number
     const s32 sound = start_effect();
     const f64 full = loudness(listen_settled().left) * std::numbers::sqrt2;
     EXPECT_NEAR(sound_get_volume(sound) / 256.0, 127 * std::pow(127.0 / 128, 4), 0.1);
@@ -189,11 +190,13 @@ SOUND_TEST(VoicesAreStolenByPriorityThenAge)
         u8 voices, class_limit;
         std::vector<u16> started;
         std::string alive;
+        std::size_t at_once = 1;  // so many of the first begin together
     } cases[] = {
         {3, 3, {20, 10, 30, 10}, "x.xx"}, {3, 3, {20, 20, 20, 20, 20}, "..xxx"}, {3, 3, {20, 30, 20, 10}, "xxx."},
         {8, 2, {10, 30, 20, 10}, ".xx."}, {8, 8, {10, 2, 1, 2, 1}, "xx.x."},     {8, 8, {3}, "."},
+        {2, 2, {20, 20, 20}, "x.x", 2},
     };
-    for (const auto& [voices, class_limit, started, alive] : cases) {
+    for (const auto& [voices, class_limit, started, alive, at_once] : cases) {
         Bank bank;
         const u16 sample = bank.add_sample(tone()), any = bank.add_macro(one_shot(sample)),
                   two = bank.add_macro(one_shot(sample));
@@ -205,7 +208,10 @@ SOUND_TEST(VoicesAreStolenByPriorityThenAge)
         rig::start(bank.files(), voices, class_limit);
 
         std::vector<s32> sounds;
-        for (const u16 effect : started) sounds.push_back(start_effect(effect)), listen(0.05);
+        for (const u16 effect : started) {
+            sounds.push_back(start_effect(effect));
+            if (sounds.size() >= at_once) listen(0.05);
+        }
         std::string found;
         for (const s32 sound : sounds) found += sound_check_handle(sound) == no_handle ? '.' : 'x';
         EXPECT_EQ(found, alive);

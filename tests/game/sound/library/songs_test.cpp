@@ -163,6 +163,7 @@ SOUND_TEST(StartParametersAndTrackGroupsAct)
     const s32 song = start({.tracks = {{0, {{0, long_note(60)}}}, {1, {{0, long_note(67)}}}}}, parameters);
     listen(0.1);
     sound_fade_group(127, 0, 5);
+    song_set_track_group(song, 1, 40);  // there is none of this number
     EXPECT_EQ(loudness(listen_settled().left), 0);
     song_resume(song);
     EXPECT_NEAR(frequency(listen_settled().left), frequency_of(67), 1);

@@ -23,7 +23,7 @@ static Transition* find_transition(s32 handle)
 
 static void set_track_group(Song& song, u8 track, u8 group, GroupClass group_class)
 {
-    if (track >= song_tracks) return;
+    if (track >= song_tracks || !is_volume_group(group)) return;
     song.tracks[track].volume_group = group;
     set_group_class(group, group_class);
 }

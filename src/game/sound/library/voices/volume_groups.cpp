@@ -14,6 +14,7 @@ void reset_volume_groups()
     groups[music_master].first.level = groups[effect_master].first.level = full_level;
 }
 
+bool is_volume_group(u8 group) { return group < groups.size(); }
 const VolumeGroup& volume_group(u8 group) { return groups[group % groups.size()]; }
 
 template <class Change> static void change_groups(u8 chosen, Change change)
@@ -22,7 +23,7 @@ template <class Change> static void change_groups(u8 chosen, Change change)
     constexpr std::pair<GroupClass, GroupClass> classes[] = {{Tracks, Tracks},        {ChosenEffects, ChosenEffects},
                                                              {Tracks, ChosenEffects}, {Songs, Songs},
                                                              {Effects, Effects},      {Songs, Effects}};
-    if (chosen < groups.size()) change(groups[chosen]);
+    if (is_volume_group(chosen)) change(groups[chosen]);
     if (chosen < AllTrackGroups) return;
     const auto [one, other] = classes[chosen - AllTrackGroups];
     for (VolumeGroup& group : groups)
@@ -51,7 +52,7 @@ GAME_ROUTINE(0x8001BDB8, s32, group_is_fading_out)(u8 group)
 
 GAME_ROUTINE(0x8001C19C, void, set_group_class)(u8 group, GroupClass group_class)
 {
-    if (group < groups.size()) groups[group].group_class = group_class;
+    if (is_volume_group(group)) groups[group].group_class = group_class;
 }
 
 void advance_volume_groups(s32 time)

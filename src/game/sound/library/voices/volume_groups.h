@@ -36,6 +36,7 @@ struct VolumeGroup {
 
 void reset_volume_groups();
 void advance_volume_groups(s32 time);
+bool is_volume_group(u8 group);
 const VolumeGroup& volume_group(u8 group);
 
 extern Routine<void(u8 volume, u16 milliseconds, u8 group, FadeEnd end, s32 song)> start_group_fade;
