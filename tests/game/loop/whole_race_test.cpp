@@ -13,6 +13,8 @@
 #include "game/saves/ghost_files.h"
 #include "game/saves/profiles/profile_files.h"
 #include "game/saves/records.h"
+#include "game/sound/pools.h"
+#include "game/sound/slots/voices.h"
 #include "game/track/sections.h"
 #include "game/vehicle/physics/car_body.h"
 #include "game/vehicle/progress.h"
@@ -301,13 +303,16 @@ TEST_F(WholeRace, TheCameraComesBackAfterAWreckAndInTheNextRace)
 TEST_F(WholeRace, TheObstacleCourseCanBeDrivenAndEndsWhenTheLastPlayerHasArrived)
 {
     constexpr f32 lead = 8;
+    constexpr s32 time_runs_out = 2;
     play([&] {
         settle_at_start_screen(10);
         race_mode = RaceMode::Obstacles;
         selected_track = obstacle_track;
         ASSERT_TRUE(begin_race(2));
+        const auto hear = [&](const SoundVoice& voice) { EXPECT_NE(voice.sound_id, time_runs_out) << "nobody is late"; };
         const auto race = [&] {
             if (race_clock < lead) host.inputs[1].emplace();
+            for_each_in<SoundVoice>(playing_voices, hear);
             return (state_flags & (state_results | state_race_menu)) != 0;
         };
         ASSERT_TRUE(drive_until(race, 80));

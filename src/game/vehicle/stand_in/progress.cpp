@@ -5,6 +5,7 @@
 #include "game/core/clock.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
+#include "game/core/settings.h"
 #include "game/library/maths.h"
 #include "game/track/sections.h"
 #include "game/vehicle/car_update.h"
@@ -87,8 +88,10 @@ static void count_lap(CarRecord& car, f32 time)
 
     // These races end only when their clock runs out.
     const bool is_timed = race_mode == RaceMode::Ghost || race_mode == RaceMode::Obstacles;
-    if (is_timed && player.input && !is_ghost(car.index) && all_players_have_arrived())
+    if (is_timed && player.input && !is_ghost(car.index) && all_players_have_arrived()) {
         game_clock_add_time(seconds_after_finish - game_clock_remaining());  // what fades goes by the time since its start
+        time_left_shown = 0;  // or it would warn who has just arrived that his time runs out
+    }
 }
 
 GAME_STAND_IN(0x800D24C8, void, car_pass_section_gate)(CarRecord& car, f32 time)
