@@ -66,6 +66,7 @@ static Wave hi_hat() { return fading(band_pass(noise(0.08, 23), 7500, 1.5), 0.01
 
 Orchestra add_band_to(Bank& bank, u16 song_count)
 {
+    constexpr f64 beside_engines = 0.55;  // so much softer are the songs of races
     const auto envelope = [&](u16 attack_ms, u16 decay_ms, f64 sustain, u16 release_ms) {
         return command::SetEnvelope{bank.add_envelope({attack_ms, decay_ms, u16(sustain * EnvelopeTable::full), release_ms})};
     };
@@ -82,18 +83,19 @@ Orchestra add_band_to(Bank& bank, u16 song_count)
         u8 volume, pan;
     } players[] = {
         {Bass, one_shot(bank.add_sample(bass()), {envelope(9, 400, 0.7, 40)}), 35, 64},
-        {Chords, one_shot(bank.add_sample(strings()), {envelope(120, 0, 1, 160)}), 18, 44},
-        {Arpeggio, one_shot(voice, {envelope(9, 140, 0.1, 40)}), 16, 96},
-        {Tune, tune, 30, 58},
-        {Echo, tune, 9, 104},
+        {Chords, one_shot(bank.add_sample(strings()), {envelope(120, 0, 1, 160)}), 18, 20},
+        {Arpeggio, one_shot(voice, {envelope(9, 140, 0.1, 40)}), 16, 118},
+        {Tune, tune, 30, 76},
+        {Echo, tune, 9, 20},
         {Kick, drum(kick()), 42, 64},
-        {Snare, drum(snare()), 35, 68},
-        {HiHat, drum(hi_hat()), 19, 36},
+        {Snare, drum(snare()), 35, 64},
+        {HiHat, drum(hi_hat()), 19, 100},
     };
     Orchestra orchestra;
     for (const auto& [channel, macro, volume, pan] : players) {
         orchestra.programs[channel] = {bank.add_macro(macro)};
-        for (u16 song = 0; song < song_count; ++song) orchestra.songs[song][channel] = {channel, volume, pan};
+        for (u16 song = 0; song < song_count; ++song)
+            orchestra.songs[song][channel] = {channel, u8(song == menu_music ? volume : volume * beside_engines), pan};
     }
     return orchestra;
 }

@@ -10,6 +10,8 @@ enum Channel : u8 { Bass, Chords, Arpeggio, Tune, Echo, Kick, Snare, HiHat };
 constexpr s32 highest_bass = 57, highest_chord = 69, highest_tune = 81;
 constexpr s32 drum_key = 60;
 
+constexpr u16 menu_music = 6;  // of the songs; the others are those of races
+
 Orchestra add_band_to(Bank& bank, u16 song_count);
 
 }

@@ -146,23 +146,25 @@ static Wave beep(f64 key, f64 seconds)
     return render(seconds, [&](f64 time) { return sine(frequency * time) + 0.2 * sine(3 * frequency * time); });
 }
 
-static u16 add_loop(Bank& bank, const Wave& wave)
+static u16 add_loop(Bank& bank, const Wave& wave, u16 attack_ms = 30)
 {
     const u16 sample = bank.add_sample({.values = as_loop(wave), .loop_length = u32(wave.size())});
-    return bank.add_macro(one_shot(sample, {command::SetEnvelope{bank.add_envelope({.attack_ms = 30, .release_ms = 60})}}));
+    const u16 envelope = bank.add_envelope({.attack_ms = attack_ms, .release_ms = 60});
+    return bank.add_macro(one_shot(sample, {command::SetEnvelope{envelope}}));
 }
 
-static u16 add_once(Bank& bank, const Wave& wave)
+static u16 add_once(Bank& bank, const Wave& wave, const Macro& first_steps = {})
 {
-    return bank.add_macro(one_shot(bank.add_sample({.values = as_one_shot(wave)})));
+    return bank.add_macro(one_shot(bank.add_sample({.values = as_one_shot(wave)}), first_steps));
 }
 
 static Effects add_cars(Bank& bank)
 {
+    constexpr u16 slowly = 300;  // an engine starts at full volume, before it is known where the car is
     const u16 blow = add_once(bank, knock()), bang = add_once(bank, burst());
     return {
-        {game::engine_sound, {add_loop(bank, engine()), as_it_is, 44}},
-        {game::intake_sound, {add_loop(bank, intake()), as_it_is, 28}},
+        {game::engine_sound, {add_loop(bank, engine(), slowly), as_it_is, 44}},
+        {game::intake_sound, {add_loop(bank, intake(), slowly), as_it_is, 28}},
         {game::tyre_sound, {add_loop(bank, squeal()), as_it_is, 28}},
         {game::ground_sound, {add_loop(bank, gravel()), as_it_is, 34}},
         {wing_motor, {add_loop(bank, whirr()), as_it_is + 5, 20}},
@@ -196,11 +198,14 @@ static Effects add_signals(Bank& bank)
 {
     const u16 click = add_once(bank, bell(81, 0.09)), tone = add_once(bank, beep(69, 0.22));
     const u16 rising = add_once(bank, chime({76, 81}, 0.06, 0.35)), falling = add_once(bank, chime({76, 69}, 0.06, 0.3));
+
+    // Whoever picks something up has driven past it before the chime is over. Behind him it would sound hollow.
+    const u16 reward = add_once(bank, chime({83, 88}, 0.06, 0.35), {command::Connect<command::ToSpan>{.percent = 0}});
     const u16 fanfare = add_once(bank, chime({69, 76, 81, 88}, 0.07, 0.8));
     return {
-        {pickup_sound, {rising, as_it_is + 7, 64}},
+        {pickup_sound, {reward, as_it_is, 64}},
         {takes_the_lead, {fanfare, as_it_is, 54}},
-        {time_runs_out, {tone, as_it_is + 7, 36}},
+        {time_runs_out, {tone, as_it_is + 8, 48}},
         {countdown_three, {tone, as_it_is, 46}},
         {countdown_two, {tone, as_it_is, 46}},
         {countdown_one, {tone, as_it_is, 46}},

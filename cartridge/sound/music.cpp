@@ -1,4 +1,4 @@
-// The three songs of the demonstration, of sixteen bars each.
+// The three songs of the demonstration. Each has sixteen bars, which it plays in several ways.
 
 #include "base/errors.h"
 #include "cartridge/sound/band.h"
@@ -34,7 +34,6 @@ struct Chord {
 constexpr u32 sixteenth = beat / 4, eighth = beat / 2, bar = 4 * beat, bars = 16;
 constexpr u32 breath = beat / 16;  // between two notes
 constexpr u8 hard = 110, soft = 70;
-constexpr u32 menu_music = 6;
 
 // clang-format off
 constexpr Score in_the_garage{
@@ -85,12 +84,12 @@ static s32 semitones_of(std::string_view name)
 // The same note in the octave from a key upwards.
 static s32 from(s32 lowest_key, s32 key) { return lowest_key + (key + 120 - lowest_key) % 12; }
 
-static Pattern play_tune(const char* tune, u32 delay)
+static Pattern play_tune(const char* tune, u32 delay, u32 first_bar)
 {
     const std::vector<std::string> words = words_of(tune, bars * bar / eighth);
     Pattern pattern;
     for (u32 i = 0; i < words.size(); ++i) {
-        if (words[i] == "-" || words[i] == ".") continue;
+        if (i < first_bar * bar / eighth || words[i] == "-" || words[i] == ".") continue;
         u32 length = 1;
         while (i + length < words.size() && words[i + length] == "-") ++length;
         const s32 key = semitones_of(words[i]) + 12 * (words[i].back() - '0' + 1);
@@ -109,14 +108,36 @@ static void play_figure(Pattern& pattern, u32 start, std::string_view figure, au
     }
 }
 
-static File arrange(const Score& score)
+namespace {
+
+// A song goes through its bars in several ways before it begins anew.
+struct Round {
+    s8 transpose;
+    std::map<Channel, u32> entries;  // bars before which a player rests
+};
+
+}
+
+static const Round rounds[] = {
+    {0, {{Arpeggio, 4}}},
+    {0, {{Tune, 8}, {Echo, 8}}},
+    {-3, {{Arpeggio, 8}, {Echo, 4}}},
+    {-3, {{Bass, 4}, {Kick, 8}, {Snare, 4}, {HiHat, 2}}},
+};
+
+static std::map<Channel, Pattern> play_round(const Score& score, const Round& round)
 {
     constexpr s32 lowest_bass = 33, lowest_chord = highest_chord - 14, lowest_arpeggio = 52;
     constexpr std::string_view snare_fill = "....X...x.xxX.XX";
     const std::vector<std::string> names = words_of(score.chords, bars);
 
-    std::map<Channel, Pattern> parts{{Tune, play_tune(score.tune, 0)}, {Echo, play_tune(score.tune, 3 * sixteenth)}};
+    const auto entry_of = [&](Channel channel) { return round.entries.contains(channel) ? round.entries.at(channel) : 0; };
+    std::map<Channel, Pattern> parts{{Tune, play_tune(score.tune, 0, entry_of(Tune))},
+                                     {Echo, play_tune(score.tune, 3 * sixteenth, entry_of(Echo))}};
     for (u32 i = 0; i < bars; ++i) {
+        const auto play = [&](Channel channel, std::string_view figure, auto key_of) {
+            if (i >= entry_of(channel)) play_figure(parts[channel], i * bar, figure, key_of);
+        };
         const Chord chord{semitones_of(names[i]), names[i].ends_with('m')};
         const auto above = [&](s32 lowest) {
             return [=](char digit) { return Chord{from(lowest, chord.root), chord.is_minor}.note(digit - '0'); };
@@ -124,15 +145,27 @@ static File arrange(const Score& score)
         const auto drum = [](char) { return drum_key; };
         for (s32 note = 0; note < 3; ++note)
             parts[Chords].note(i * bar, from(lowest_chord, chord.note(note)), bar - 2 * breath);
-        play_figure(parts[Bass], i * bar, score.bass, above(lowest_bass));
-        if (i >= bars / 4) play_figure(parts[Arpeggio], i * bar, score.arpeggio, above(lowest_arpeggio));
-        play_figure(parts[Kick], i * bar, score.kick, drum);
-        play_figure(parts[Snare], i * bar, i % 8 == 7 ? snare_fill : score.snare, drum);
-        play_figure(parts[HiHat], i * bar, score.hi_hat, drum);
+        play(Bass, score.bass, above(lowest_bass));
+        play(Arpeggio, score.arpeggio, above(lowest_arpeggio));
+        play(Kick, score.kick, drum);
+        play(Snare, i % 8 == 7 ? snare_fill : score.snare, drum);
+        play(HiHat, score.hi_hat, drum);
+    }
+    return parts;
+}
+
+static File arrange(const Score& score)
+{
+    std::map<Channel, Track> tracks;
+    u32 start = 0;
+    for (const Round& round : rounds) {
+        for (const auto& [channel, pattern] : play_round(score, round))
+            tracks[channel].passages.push_back({start, pattern, channel < Kick ? round.transpose : s8(0)});
+        start += bars * bar;
     }
 
-    Song song{.tempo = score.tempo, .tracks = {}, .loop_end = bars * bar};
-    for (const auto& [channel, pattern] : parts) song.tracks.push_back({channel, {{0, pattern}}});
+    Song song{.tempo = score.tempo, .tracks = {}, .loop_end = start};
+    for (const auto& [channel, track] : tracks) song.tracks.push_back({channel, track.passages});
     return song_file(song);
 }
 

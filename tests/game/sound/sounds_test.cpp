@@ -321,13 +321,17 @@ SOUNDS_TEST(ASequencePlaysOneAfterTheOther)
 
 SOUNDS_TEST(SongsAreInTuneAndFadeApartFromEffects)
 {
-    for (const auto& [song, first_key] : {std::pair{6, 76}, {0, 76}, {1, 78}}) {
+    const struct {
+        s32 song, first_key;
+        f64 loudness;
+    } cases[] = {{6, 76, 0.18}, {0, 76, 0.1}, {1, 78, 0.1}};
+    for (const auto& [song, first_key, expected] : cases) {
         sound_post_unload_group();
         sound_post_load_group(song, 1);
         sound_post_load_group(5, 1);
         EXPECT_EQ(requested_sound_group, song);
         const Wave heard = hear(0.3).left;
-        EXPECT_NEAR(loudness(heard), 0.18, 0.05) << song;
+        EXPECT_NEAR(loudness(heard), expected, 0.03) << song;
         EXPECT_NEAR(69 + 12 * std::log2(strongest(heard, 400, 900) / 440), first_key, 0.06) << song;
     }
     sound_post_volume_fade(0, 1, 1, 0);
