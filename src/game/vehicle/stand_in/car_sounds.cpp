@@ -16,6 +16,13 @@ namespace game {
 
 static f32 share(f32 value, f32 from, f32 to) { return std::clamp((value - from) / (to - from), 0.0f, 1.0f); }
 
+// Whoever shares the screen hears his car on his side.
+static f32 side_of(const CarRecord& car)
+{
+    constexpr f32 aside = 0.5f;
+    return view_count < 2 ? 0 : car.index % 2 == 0 ? -aside : aside;
+}
+
 // Volume and pitch glide: a step would be heard as one.
 static void play(CarSoundSlot& slot, const CarRecord& car, f32 volume, f32 pitch)
 {
@@ -28,7 +35,7 @@ static void play(CarSoundSlot& slot, const CarRecord& car, f32 volume, f32 pitch
         return update_sound_locked(slot.handle, car.world_position, car.world_velocity, levels.volume, levels.pitch);
 
     const Lock lock(sound_command_lock);
-    set_sound_params(slot.handle, levels.volume / std::sqrt(f32(std::max<s16>(view_count, 1))), unchanged, unchanged,
+    set_sound_params(slot.handle, levels.volume / std::sqrt(f32(std::max<s16>(view_count, 1))), side_of(car), unchanged,
                      levels.pitch);
 }
 
@@ -43,23 +50,45 @@ static void play_while_heard(CarSoundSlot& slot, const CarRecord& car, s32 sound
     if (slot.levels.volume == 0) stop_car_sound_slot(slot, false);
 }
 
-// No two cars have the same note, or side by side they would sound like one.
+// In revolutions a minute. The clutch of the physics grips at once, but the ear expects it to slip while a car gets going.
+static f32 heard_engine_speed(const CarRecord& car)
+{
+    const f32 slip = share(car.throttle, 0, 1) * share(car.speed, 70, 40);
+    return std::max(std::abs(f32(car.shown_engine_speed)), slip * (3800 + 25 * car.speed));
+}
+
+// Heavy cars have deep voices. No two cars have the same note, or side by side they would sound like one; nor are any two
+// pairs equally far apart, or they would all beat together.
+static f32 voice_of(const CarRecord& car)
+{
+    constexpr f32 usual_weight = 3000, notes[most_cars] = {1, 0.93f, 1.08f, 0.87f, 1.035f, 0.96f};
+    return usual_weight / car.weight * notes[car.index];
+}
+
 static void play_engine(CarSounds& sounds, const CarRecord& car)
 {
-    constexpr f32 highest_speed = 10000;  // revolutions a minute
-    const f32 speed = share(std::abs(f32(car.shown_engine_speed)), 0, highest_speed), load = share(car.throttle, 0, 1);
-    const f32 pitch = (0.3f + 1.7f * speed) * (1 - 0.025f * car.index);
+    constexpr f32 highest_speed = 10000, limit = 9000, cuts_per_second = 9;
+    const f32 speed = heard_engine_speed(car), turns = share(speed, 0, highest_speed);
+    const f32 cuts = cuts_per_second * car.time + 0.37f * f32(car.index);
+    const bool is_cut = speed > limit && cuts - std::floor(cuts) < 0.5f;  // the limiter stutters
+    const f32 load = is_cut ? 0 : share(car.clutch_torque, 0, 400);
+
+    const f32 pitch = (0.3f + 1.7f * turns) * (is_cut ? 0.8f : 1) * voice_of(car);
     const bool is_near = car.driver == Driver::Player, runs = !car.wrecked;
-    play(sounds.engine[0], car, runs ? (is_near ? 0.65f : 0.25f) + 0.15f * load + 0.2f * speed : 0, pitch);
-    play(sounds.engine[1], car, runs && is_near ? 0.1f + load * (0.4f + 0.5f * speed) : 0, pitch);
+    play(sounds.engine[0], car, runs ? (is_near ? 0.65f : 0.25f) + 0.25f * load + 0.1f * turns : 0, pitch);
+    play(sounds.engine[1], car, runs && is_near ? 0.1f + load * (0.4f + 0.5f * turns) : 0, pitch);
 }
 
 static void play_tyres(CarSounds& sounds, const CarRecord& car)
 {
     const auto wheels_on = [&](s16 ground) { return f32(std::ranges::count(car.ground_look, ground)) / 4; };
     const f32 pace = share(std::abs(car.speed), 2, 120);
-    const f32 skid = share(std::ranges::max(car.skid), 0.1f, 1);
-    play_while_heard(sounds.tyres, car, tyre_sound, skid * wheels_on(ground_plain), 0.9f + 0.15f * skid + 0.1f * pace);
+    const f32 skid = share(std::ranges::max(car.skid), 0.35f, 0.85f);
+
+    // A tyre begins to sing slowly, or every touch of the keys would make it squeal.
+    const f32 singing = std::max(sounds.tyres.levels.volume, 0.0f) + 0.015f;
+    play_while_heard(sounds.tyres, car, tyre_sound, std::min(skid * wheels_on(ground_plain), singing),
+                     0.9f + 0.15f * skid + 0.1f * pace);
 
     const bool scrapes = std::ranges::any_of(car_scrapes, [&](u32 flag) { return car.state & flag; });
     const f32 roughness = scrapes ? 1 : wheels_on(ground_rough) + wheels_on(ground_dusty);
@@ -76,7 +105,8 @@ static void play_knock(const CarRecord& car)
     if (strength == 0) return;
 
     const f32 volume = 0.3f + 0.7f * strength;
-    if (car.driver == Driver::Player) start_race_sound_locked(knock_sound, car.index, sound_gives_way, 1, volume, 0, 0);
+    if (car.driver == Driver::Player)
+        start_race_sound_locked(knock_sound, car.index, sound_gives_way, 1, volume, side_of(car), 0);
     else
         sound3d_start_at_position(car.world_position, zero_vector, usual_falloff, 0, volume / 2, 0, knock_sound, car.index,
                                   sound_gives_way, distant_priority);
