@@ -40,6 +40,21 @@ protected:
 
 }
 
+TEST_F(RaceSounds, ACarThatFallsIntoTheSeaSplashes)
+{
+    constexpr s32 splash = 21;
+    play([&] {
+        ASSERT_TRUE(reach(state_start_screen, 10));
+        race_mode = RaceMode::Obstacles;
+        selected_track = obstacle_track;
+        ASSERT_TRUE(begin_race(1));
+        host.inputs[0]->stick_x = 1;
+        std::vector<s32> sounds;
+        for (s32 i = 0; i < 100 && !std::ranges::count(sounds, splash); ++i) sounds = started_within(0.02f, pad_a);
+        EXPECT_TRUE(std::ranges::count(sounds, splash));
+    });
+}
+
 TEST_F(RaceSounds, CountDownAndComeBackAfterAPauseWithoutOthers)
 {
     play([&] {

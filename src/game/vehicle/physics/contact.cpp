@@ -46,8 +46,7 @@ constexpr Global<f32> wall_friction{0x80123F58}, ground_friction{0x80123F5C};
 constexpr Global<f32> computer_head_on_damping{0x80123F60}, computer_damping{0x80123F64};
 constexpr Global<f32> player_head_on_damping{0x80123F68}, player_damping{0x80123F6C};
 
-constexpr f32 deepest_wheel = -5.0f;  // under the ground
-constexpr s32 splash_sound = 21;
+constexpr f32 deepest_wheel = -5.0f;   // under the ground
 constexpr u32 most_polygons = 0x2008;  // that a cell's list can name
 
 extern Routine<void(CarRecord& car, const Contact& contact)> car_apply_contact;

@@ -2,8 +2,10 @@
 
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
+#include "game/sound/effects.h"
 #include "game/track/routes.h"
 #include "game/vehicle/car_update.h"
+#include "game/vehicle/physics/contact.h"
 #include "game/vehicle/placement.h"
 #include "game/vehicle/slots.h"
 
@@ -56,8 +58,10 @@ GAME_STAND_IN(0x800D138C, void, car_wreck_timer_step)(s16 index)
     } else if (player.wreck_state == WreckState::None) {
         if (car.wrecked) return begin_wreck(car, player);
         car.state = (car.state & ~car_is_wreck) | start_state_of(index);
-        if (is_lost(car) || is_stuck(player)) {
+        const bool falls = is_lost(car);  // only over the sea is there nothing below a road
+        if (falls || is_stuck(player)) {
             respawn_car(index, false);
+            if (falls && player.input && race_sounds_enabled) start_sound(splash_sound, 0, 1, 2);
         } else if (lies_on_side(car)) {
             post_mode_player_event(index, index, -1);
             car.wrecked = 1;
