@@ -7,6 +7,7 @@
 #include "game/sound/library/output/output.h"
 #include "game/sound/library/output/sound_frames.h"
 #include "game/sound/library/places/emitters.h"
+#include "game/sound/library/run_state.h"
 #include "game/sound/library/songs/song_player.h"
 #include "game/sound/library/speech/streams.h"
 #include "game/sound/library/voices/macro_commands.h"
@@ -21,7 +22,7 @@ constexpr Global<u8[20]> library_name_length{0x8002D890}, library_name{0x8002D8A
 constexpr u32 lowest_rate = 4000, highest_rate = 96000;
 constexpr s32 failed = -1;
 
-static Blocks working_memory;
+static RunState<Blocks> working_memory;
 
 static u32 blocks_per_voice(u32 flags)
 {
@@ -56,13 +57,12 @@ static void describe_library(u8 voices, u8 music_limit, u8 effect_limit)
 static bool take_memory(u32 voices, u16 delay_line_ms, u32 flags)
 {
     const u32 blocks = voices * blocks_per_voice(flags), codebooks = voices * sound_frames_in(codebook_reserves);
-    working_memory = {};
-    start_frames(working_memory, sound_frames_in(list_reserves));
-    start_transfers(working_memory, blocks + codebooks);
-    start_sound_frames(working_memory, blocks, codebooks);
-    start_echo(working_memory, delay_line_ms);
-    if (!working_memory.lacks_any()) return true;
-    working_memory.give_back();
+    start_frames(*working_memory, sound_frames_in(list_reserves));
+    start_transfers(*working_memory, blocks + codebooks);
+    start_sound_frames(*working_memory, blocks, codebooks);
+    start_echo(*working_memory, delay_line_ms);
+    if (!working_memory->lacks_any()) return true;
+    working_memory->give_back();
     return false;
 }
 
@@ -80,18 +80,14 @@ GAME_ROUTINE(0x800108E0, s32, sound_reinit)(u32 rate, u8 voices, u8 music_limit,
     if (rate < lowest_rate || rate > highest_rate) return failed;
     voices = std::min<u8>(voices, orvane::max_voices);
     synth_output_rate = osAiSetFrequency(rate);
+    RunStateBase::renew_all();
     if (!start_output(has_long_frames) || !take_memory(voices, delay_line_ms, flags)) {
         base::log("[sound] no room in the game's heap: there will be no sound");
         return failed;
     }
 
     describe_library(voices, music_limit, effect_limit);
-    reset_registry();
-    reset_songs();
-    reset_channels();
-    reset_voices(voices, music_limit, effect_limit);
-    reset_volume_groups();
-    reset_streams();
+    start_voices(voices, music_limit, effect_limit);
     sound3d_init();
     for (auto& variable : macro_global_vars) variable = 0;
     sound_library_running = 1;
@@ -111,7 +107,7 @@ GAME_ROUTINE(0x800109C0, void, sound_exit_keep_thread)()
         wait_for_mixer();
         hold_back_output({});
         finish_transfers();
-        working_memory.give_back();
+        working_memory->give_back();
     });
 }
 

@@ -1,6 +1,7 @@
 #include "game/sound/library/data/registry.h"
 
 #include "base/log.h"
+#include "game/sound/library/run_state.h"
 #include "game/sound/library/service_table.h"
 #include "game/sound/library/voices/voices.h"
 
@@ -49,9 +50,7 @@ struct Registry {
 
 }
 
-static Registry registry;
-
-void reset_registry() { registry = {}; }
+static RunState<Registry> registry;
 
 static u32 find_chunk(u32 chain, u16 id)
 {
@@ -76,13 +75,13 @@ template <class Record, class Visit> static void for_each_record(u32 list, Visit
 // Gives the number of those that are missing or have no room.
 static u32 add_objects(ObjectKind kind, u32 ids, u32 pool)
 {
-    Catalogue<u32>& objects = registry.objects[kind];
+    Catalogue<u32>& objects = registry->objects[kind];
     const u32 chain = pool + read<ObjectPool>(pool)[kind];
     u32 lacking = 0;
     for_each_record<Big<u16>>(ids, [&](u16 id, u32) {
         if (objects.find(id)) return;
         const u32 chunk = objects.size() < most_objects[kind] ? find_chunk(chain, id) : 0;
-        if (chunk) objects.add(id, data_of(chunk), registry.groups.size());
+        if (chunk) objects.add(id, data_of(chunk), registry->groups.size());
         else ++lacking;
     });
     return lacking;
@@ -98,7 +97,7 @@ static void add_samples(u32 directory, u32 base)
                             entry.format_and_length & 0xFFFFFF,
                             entry.loop_start,
                             entry.loop_length};
-        registry.samples.add(entry.id, sample, registry.groups.size());
+        registry->samples.add(entry.id, sample, registry->groups.size());
     });
 }
 
@@ -108,7 +107,7 @@ static void add_effects(u32 list)
         const u32 address = list + u32(sizeof(EffectList) + i * sizeof(EffectEntry));
         EffectEntry entry = read<EffectEntry>(address);
         entry.volume_group = usual_effect_group;
-        registry.effects.add(entry.id, {entry, address}, registry.groups.size());
+        registry->effects.add(entry.id, {entry, address}, registry->groups.size());
     }
 }
 
@@ -117,7 +116,7 @@ static void add_group(u32 chunk, u32 samples, u32 directory, u32 pool)
     const u32 base = data_of(chunk);
     const Chunk head = read<Chunk>(chunk);
     const Group group = read<Group>(base);
-    registry.groups.push_back(chunk);
+    registry->groups.push_back(chunk);
 
     const u32 lacking = add_objects(Macros, base + group.macros, pool) + add_objects(Tables, base + group.tables, pool) +
                         add_objects(Keymaps, base + group.keymaps, pool) + add_objects(Layers, base + group.layers, pool);
@@ -131,16 +130,16 @@ static void add_group(u32 chunk, u32 samples, u32 directory, u32 pool)
 
 static void remove_group()
 {
-    const std::size_t group = registry.groups.size();
-    for (Catalogue<u32>& objects : registry.objects) objects.remove_group(group);
-    registry.samples.remove_group(group);
-    registry.effects.remove_group(group);
-    registry.groups.pop_back();
+    const std::size_t group = registry->groups.size();
+    for (Catalogue<u32>& objects : registry->objects) objects.remove_group(group);
+    registry->samples.remove_group(group);
+    registry->effects.remove_group(group);
+    registry->groups.pop_back();
 }
 
 static u32 find_object(ObjectKind kind, u16 id)
 {
-    const u32* address = registry.objects[kind].find(id);
+    const u32* address = registry->objects[kind].find(id);
     return address ? *address : 0;
 }
 
@@ -149,24 +148,24 @@ GAME_ROUTINE(0x80016E68, u32, lookup_table)(u16 id) { return find_object(Tables,
 GAME_ROUTINE(0x80016EE0, u32, lookup_keymap)(u16 id) { return find_object(Keymaps, id); }
 u32 find_layers(u16 id) { return find_object(Layers, id); }
 
-const Sample* find_sample(u16 id) { return registry.samples.find(id); }
+const Sample* find_sample(u16 id) { return registry->samples.find(id); }
 
 EffectEntry* find_effect(u16 id)
 {
-    Effect* const effect = registry.effects.find(id);
+    Effect* const effect = registry->effects.find(id);
     return effect ? &effect->entry : nullptr;
 }
 
 GAME_ROUTINE(0x80017040, u32, lookup_sfx)(u16 id)
 {
-    const Effect* const effect = registry.effects.find(id);
+    const Effect* const effect = registry->effects.find(id);
     return effect ? effect->address : 0;
 }
 
 std::optional<Orchestra> find_orchestra(u16 group_id, u16 song_id)
 {
-    const auto chunk = std::ranges::find(registry.groups, group_id, [](u32 each) -> u16 { return read<Chunk>(each).id; });
-    if (chunk == registry.groups.end() || read<Chunk>(*chunk).type != SongGroup) return {};
+    const auto chunk = std::ranges::find(registry->groups, group_id, [](u32 each) -> u16 { return read<Chunk>(each).id; });
+    if (chunk == registry->groups.end() || read<Chunk>(*chunk).type != SongGroup) return {};
 
     const u32 base = data_of(*chunk);
     const Group group = read<Group>(base);
@@ -187,7 +186,7 @@ GAME_ROUTINE(0x8001536C, s32, push_sound_group)
 (Ptr<void> groups, u16 group_id, u32 samples, Ptr<void> sample_directory, Ptr<void> objects)
 {
     const LibraryLock lock;
-    if (!sound_library_running || registry.groups.size() == most_groups) return 0;
+    if (!sound_library_running || registry->groups.size() == most_groups) return 0;
     const u32 chunk = find_chunk(groups.address, group_id);
     if (chunk) add_group(chunk, sound_resolve_address(samples), sample_directory.address, objects.address);
     return chunk != 0;
@@ -196,7 +195,7 @@ GAME_ROUTINE(0x8001536C, s32, push_sound_group)
 GAME_ROUTINE(0x800154A4, s32, pop_sound_group)()
 {
     const LibraryLock lock;
-    if (!sound_library_running || registry.groups.empty()) return 0;
+    if (!sound_library_running || registry->groups.empty()) return 0;
     remove_group();
     return 1;
 }

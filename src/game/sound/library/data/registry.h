@@ -15,8 +15,6 @@ extern Routine<s32()> pop_sound_group;  // the one pushed last
 
 namespace game::synth {
 
-void reset_registry();
-
 // The address of its data, or 0.
 extern Routine<u32(u16 id)> lookup_macro, lookup_table, lookup_keymap, lookup_sfx;
 u32 find_layers(u16 id);

@@ -23,7 +23,7 @@ struct Transfers {
 
 }
 
-static Transfers transfers;
+static Transfers transfers;  // outlives the library, since the threads that wait for a transfer go by its count
 
 Ticket request_transfer(Ptr<void> destination, u32 cartridge_address, u32 size)
 {

@@ -4,6 +4,7 @@
 #include "game/sound/library/output/output.h"
 #include "game/sound/library/output/sound_frames.h"
 #include "game/sound/library/places/emitters.h"
+#include "game/sound/library/run_state.h"
 #include "game/sound/library/songs/song_player.h"
 #include "game/sound/library/speech/streams.h"
 #include "game/sound/library/voices/voice_update.h"
@@ -39,35 +40,35 @@ struct Beat {
 
 }
 
-static Beat beat;
+static RunState<Beat> beat;
 
 void start_frames(Blocks& memory, u32 longest_list)
 {
     const s32 frames_per_tick = std::max(truncate(f32(synth_output_rate) / ticks_per_second / frame_samples + 0.5f), 1);
-    beat = {memory.take<SoundFrame>(longest_list), longest_list, frames_per_tick};
+    *beat = {memory.take<SoundFrame>(longest_list), longest_list, frames_per_tick};
     pre_frame_hook = nullptr;
 }
 
-u64 sound_frames_made() { return beat.made; }
+u64 sound_frames_made() { return beat->made; }
 
 void wait_for_mixer()
 {
-    if (std::exchange(beat.mixer_runs, false)) services->wait_for_task();
+    if (std::exchange(beat->mixer_runs, false)) services->wait_for_task();
 }
 
 static void start_mixer(u32 frame_count)
 {
-    beat.mixer_runs = frame_count > 0;
-    if (!beat.mixer_runs) return;
+    beat->mixer_runs = frame_count > 0;
+    if (!beat->mixer_runs) return;
     mixer_task = empty_task;
-    mixer_task->data = beat.list;
+    mixer_task->data = beat->list;
     mixer_task->data_size = frame_count;
     services->start_task(mixer_task);
 }
 
 static void tick()
 {
-    const s32 samples = beat.frames_per_tick * frame_samples;
+    const s32 samples = beat->frames_per_tick * frame_samples;
     const s32 time = samples * 32000 / synth_output_rate * 8;
     play_songs(samples);
     update_voices(time);
@@ -79,14 +80,14 @@ static void tick()
 static u64 first_buffer_to_leave()
 {
     // A restart at a higher rate keeps the short ring of the first.
-    const u32 left_out = std::min(u32(beat.frames_per_tick), output_buffer_count() / 2);
+    const u32 left_out = std::min(u32(beat->frames_per_tick), output_buffer_count() / 2);
     return last_output_buffer() + output_buffer_count() - 1 - left_out;
 }
 
 // The mixer must be done with the list before. Gives the number of sound frames.
 static u32 fill_list()
 {
-    u64 next = beat.next_buffer.value_or(first_buffer_to_leave());
+    u64 next = beat->next_buffer.value_or(first_buffer_to_leave());
     hold_back_output(next);
 
     const u64 end = first_buffer_to_leave();
@@ -95,11 +96,11 @@ static u32 fill_list()
     if (next < end)
         for (Voice& voice : voices()) voice.hardware.begin_list();
 
-    for (; next < end && count < beat.longest_list; ++next) {
-        if (++beat.made % u32(beat.frames_per_tick) == 0) tick();
-        write_sound_frame(beat.list[count++], output_buffer(next));
+    for (; next < end && count < beat->longest_list; ++next) {
+        if (++beat->made % u32(beat->frames_per_tick) == 0) tick();
+        write_sound_frame(beat->list[count++], output_buffer(next));
     }
-    beat.next_buffer = next;
+    beat->next_buffer = next;
     return count;
 }
 

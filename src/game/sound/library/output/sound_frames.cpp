@@ -2,6 +2,7 @@
 
 #include "game/sound/library/data/sample_cache.h"
 #include "game/sound/library/output/echo.h"
+#include "game/sound/library/run_state.h"
 #include "game/sound/library/voices/voices.h"
 
 namespace game::synth {
@@ -12,20 +13,27 @@ constexpr u32 codebook_bytes = sizeof(orvane::AdpcmCodebook);
 constexpr u32 pcm_group_samples = 4;  // the signal processor reads eight bytes at a time
 constexpr u32 never_reached = 0x4000;
 
-static Ptr<orvane::MixState> mix_state;
-static SampleCache blocks, codebooks;
+namespace {
+
+struct MixerMemory {
+    Ptr<orvane::MixState> mix_state;
+    SampleCache blocks, codebooks;
+};
+
+}
+
+static RunState<MixerMemory> mixer;
 
 void start_sound_frames(Blocks& memory, u32 sample_blocks, u32 codebook_count)
 {
-    mix_state = memory.take<orvane::MixState>();
-    blocks = {memory, sample_block_bytes, sample_blocks};
-    codebooks = {memory, codebook_bytes, codebook_count};
+    *mixer = {
+        memory.take<orvane::MixState>(), {memory, sample_block_bytes, sample_blocks}, {memory, codebook_bytes, codebook_count}};
 }
 
 void begin_sound_frames()
 {
-    blocks.begin_frame();
-    codebooks.begin_frame();
+    mixer->blocks.begin_frame();
+    mixer->codebooks.begin_frame();
 }
 
 // Some bytes of a sample's data, which never reach over more than two blocks.
@@ -35,9 +43,9 @@ static bool locate(orvane::SampleSource& source, u32 data, u32 offset, u32 size)
     source.first_bytes = is_in_memory(data) ? size : std::min(size, sample_block_bytes - inside);
     source.second_bytes = size - source.first_bytes;
 
-    const u32 first = is_in_memory(data) ? block : blocks.fetch(block);
+    const u32 first = is_in_memory(data) ? block : mixer->blocks.fetch(block);
     source.first = first + inside;
-    source.second = source.second_bytes ? blocks.fetch(block + sample_block_bytes) : 0;
+    source.second = source.second_bytes ? mixer->blocks.fetch(block + sample_block_bytes) : 0;
     return first && (source.second || !source.second_bytes);
 }
 
@@ -71,7 +79,7 @@ static bool describe(orvane::Voice& entry, const Sample& sample, const Window& w
 
     const s32 loop_count = window.loop ? window.loop->count + look_ahead : 0;
     if (!sample.is_compressed) entry.format_word = orvane::pcm_counts(window.run.count + look_ahead, loop_count);
-    else entry.format_word = is_in_memory(sample.address) ? sample.address : codebooks.fetch(sample.address);
+    else entry.format_word = is_in_memory(sample.address) ? sample.address : mixer->codebooks.fetch(sample.address);
     return entry.format_word != 0;
 }
 
@@ -92,7 +100,7 @@ void write_sound_frame(orvane::SoundFrame& frame, Ptr<u32> output)
     if (count == 0) frame.voices[0].segments[0].first_bytes = 0;
     frame.voices[std::max(count, 1u) - 1].output = output;
     frame.voice_count = count;
-    frame.state = mix_state;
+    frame.state = mixer->mix_state;
     add_echo(frame);
 }
 

@@ -1,5 +1,6 @@
 #include "game/sound/library/songs/song_player.h"
 
+#include "game/sound/library/run_state.h"
 #include "game/sound/library/sounds.h"
 #include "game/sound/library/voices/notes.h"
 #include "game/sound/library/voices/voice_update.h"
@@ -11,22 +12,24 @@ constexpr u32 most_notes = 256;  // of all songs together
 constexpr u32 most_programs = 255;
 constexpr u32 most_at_once = 1024;  // entries of a list in one tick; those of damaged data may be due for ever
 
-static std::array<Song, song_slots> slots;
-static s32 next_handle;
+namespace {
 
-std::span<Song> songs() { return slots; }
-u8 Song::slot() const { return u8(this - slots.data()); }
+struct Songs {
+    std::array<Song, song_slots> slots{};
+    s32 next_handle = 0;
+};
 
-void reset_songs()
-{
-    slots.fill({});
-    next_handle = 0;
 }
+
+static RunState<Songs> state;
+
+std::span<Song> songs() { return state->slots; }
+u8 Song::slot() const { return u8(this - songs().data()); }
 
 u32 tempo_rate(u8 slot)
 {
     const auto rate_of = [](u32 tempo) { return tempo * (ticks_per_beat * 32) / 240; };
-    const u32 rate = slot < song_slots ? rate_of(slots[slot].tempo) : 0;
+    const u32 rate = slot < song_slots ? rate_of(songs()[slot].tempo) : 0;
     return rate ? rate : rate_of(usual_tempo);
 }
 
@@ -80,15 +83,16 @@ static void set_up_channels(Song& song)
 static s32 next_song_handle()
 {
     for (;;) {
-        const s32 handle = std::exchange(next_handle, (next_handle + 1) & ~deferred_song);
-        if (std::ranges::none_of(slots, [&](const Song& song) { return song.is_used && song.handle == handle; })) return handle;
+        const s32 handle = std::exchange(state->next_handle, (state->next_handle + 1) & ~deferred_song);
+        if (std::ranges::none_of(songs(), [&](const Song& song) { return song.is_used && song.handle == handle; }))
+            return handle;
     }
 }
 
 Song* begin_song(const Orchestra& orchestra, u32 data)
 {
-    const auto free = std::ranges::find(slots, false, &Song::is_used);
-    if (free == slots.end()) return nullptr;
+    const auto free = std::ranges::find(songs(), false, &Song::is_used);
+    if (free == songs().end()) return nullptr;
 
     const SongHeader header = read<SongHeader>(data);
     Song& song = *free = {true, true, next_song_handle(), data, orchestra};
@@ -169,7 +173,7 @@ static void play_note(Song& song, u8 number, const Event& event, u16 length)
     const PatternPlayer& pattern = track.pattern;
     const std::optional<ProgramEntry>& program = song.programs[pattern.channel];
     std::size_t notes = 0;
-    for (const Song& each : slots) notes += each.notes.size();
+    for (const Song& each : songs()) notes += each.notes.size();
     if (!(song.track_mask[number / 32] >> number % 32 & 1) || !program || notes >= most_notes) return;
 
     // The notes of a song that fades out give way to those of the next.
@@ -275,7 +279,7 @@ static void play(Song& song, s32 samples)
 
 void play_songs(s32 samples)
 {
-    for (Song& song : slots)
+    for (Song& song : songs())
         if (song.is_playing) play(song, samples);
 }
 

@@ -79,7 +79,6 @@ struct Song {
 };
 
 std::span<Song> songs();
-void reset_songs();
 
 Song* begin_song(const Orchestra& orchestra, u32 data);  // null when all slots are used
 void play_songs(s32 samples);                            // as far as they get in that many of the output

@@ -69,7 +69,7 @@ struct Speech {
 
 }
 
-static Speech speech;
+static Speech speech;  // has a start and an end of its own
 
 extern Routine<void()> speech_stream_callback;
 extern Routine<StreamFill> speech_stream_fill;

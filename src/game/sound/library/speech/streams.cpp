@@ -1,5 +1,6 @@
 #include "game/sound/library/speech/streams.h"
 
+#include "game/sound/library/run_state.h"
 #include "game/sound/library/voices/voices.h"
 
 namespace game::synth {
@@ -18,18 +19,16 @@ struct Stream {
 
 }
 
-static std::array<std::optional<Stream>, orvane::max_voices> streams;  // by their voices
+static RunState<std::array<std::optional<Stream>, orvane::max_voices>> streams;  // by their voices
 
-void reset_streams() { streams = {}; }
-
-static Voice* voice_of(s32 stream) { return u32(stream) < streams.size() && streams[stream] ? &voices()[stream] : nullptr; }
+static Voice* voice_of(s32 stream) { return u32(stream) < streams->size() && (*streams)[stream] ? &voices()[stream] : nullptr; }
 
 bool stream_sounds(s32 stream) { return voice_of(stream) && voice_of(stream)->hardware.is_active(); }
 
 GAME_ROUTINE(0x8001C3CC, void, stream_frame_update)()
 {
     for (const Voice& voice : voices()) {
-        std::optional<Stream>& stream = streams[voice.index()];
+        std::optional<Stream>& stream = (*streams)[voice.index()];
         if (!stream) continue;
         const u32 to = voice.hardware.played_position(), from = std::exchange(stream->filled_to, to);
         if (to > from) stream->fill(stream->ring + from, to - from, nullptr, 0, stream->user);
@@ -39,7 +38,7 @@ GAME_ROUTINE(0x8001C3CC, void, stream_frame_update)()
 
 GAME_ROUTINE(0x8001C508, void, stream_copy_guard_samples)()
 {
-    for (const std::optional<Stream>& stream : streams)
+    for (const std::optional<Stream>& stream : *streams)
         for (u32 i = 0; stream && i < guard_samples; ++i) stream->ring[stream->length + i] = stream->ring[i];
 }
 
@@ -55,7 +54,7 @@ GAME_ROUTINE(0x8001C580, s32, sound_stream_start)
     return when_running([&]() -> s32 {
         Voice* voice = allocate_stream_voice(priority);
         if (!voice) return no_handle;
-        streams[voice->index()] = {ring, length, fill, user};
+        (*streams)[voice->index()] = {ring, length, fill, user};
 
         HardwareVoice& hardware = voice->hardware;
         hardware.load({.address = ring.address, .length = length, .loop_length = length}, 0);
@@ -82,7 +81,7 @@ GAME_ROUTINE(0x8001C7F4, void, sound_stream_stop)(s32 stream)
     when_running([&] {
         Voice* voice = voice_of(stream);
         if (!voice) return;
-        streams[stream] = {};
+        (*streams)[stream] = {};
         voice->hardware.stop();
         release_voice(*voice);
     });

@@ -20,7 +20,6 @@ extern Routine<void(s32 stream)> sound_stream_stop;
 
 namespace game::synth {
 
-void reset_streams();
 bool stream_sounds(s32 stream);  // not after all voices were stopped
 
 extern Routine<void()> stream_frame_update, stream_copy_guard_samples;

@@ -1,5 +1,6 @@
 #include "game/sound/library/voices/controllers.h"
 
+#include "game/sound/library/run_state.h"
 #include "guest/audio_task.h"
 
 #include <algorithm>
@@ -12,20 +13,22 @@ constexpr u8 seven_bits = 0x7F;
 constexpr u8 paired_controllers = 32;
 constexpr u8 first_switch = 64, last_switch = 69, first_unreadable = 96, last_unreadable = 101;
 
-static std::array<std::array<Channel, song_channels>, song_slots> channels_of_songs;
-static std::array<Channel, orvane::max_voices> channels_of_voices;
+namespace {
+
+struct Channels {
+    std::array<std::array<Channel, song_channels>, song_slots> of_songs{};
+    std::array<Channel, orvane::max_voices> of_voices{};
+};
+
+}
+
+static RunState<Channels> channels;
 
 Channel* find_channel(ChannelId id)
 {
     if (id.number == no_byte) return nullptr;
-    if (id.slot == no_byte) return &channels_of_voices[id.number % orvane::max_voices];
-    return &channels_of_songs[id.slot % song_slots][id.number % song_channels];
-}
-
-void reset_channels()
-{
-    channels_of_songs = {};
-    channels_of_voices = {};
+    if (id.slot == no_byte) return &channels->of_voices[id.number % orvane::max_voices];
+    return &channels->of_songs[id.slot % song_slots][id.number % song_channels];
 }
 
 void Channel::reset()

@@ -31,7 +31,6 @@ struct ChannelId {
     u8 number = no_byte, slot = no_byte;
 };
 Channel* find_channel(ChannelId id);  // null without a number
-void reset_channels();
 
 u8 map_macro_controller_number(u8 number);
 

@@ -1,6 +1,7 @@
 #include "game/sound/library/voices/voices.h"
 
 #include "game/sound/library/data/registry.h"
+#include "game/sound/library/run_state.h"
 
 #include <tuple>
 
@@ -20,19 +21,17 @@ struct Pool {
 
 }
 
-static Pool pool;
+static RunState<Pool> pool;
 
-std::span<Voice> voices() { return std::span(pool.voices).first(pool.count); }
+std::span<Voice> voices() { return std::span(pool->voices).first(pool->count); }
 
-void reset_voices(u32 count, u8 music_limit, u8 effect_limit)
+void start_voices(u32 count, u8 music_limit, u8 effect_limit)
 {
-    pool.voices.fill({});
-    pool.count = count;
-    pool.class_limits = {music_limit, effect_limit};
-    pool.next_handle = 0;
+    pool->count = count;
+    pool->class_limits = {music_limit, effect_limit};
 }
 
-u8 Voice::index() const { return u8(this - pool.voices.data()); }
+u8 Voice::index() const { return u8(this - pool->voices.data()); }
 
 s32 Voice::parameter(command::Parameter which) const { return mappings[which].evaluate(*channel, oscillations()); }
 
@@ -48,9 +47,9 @@ static u64 filed_at(const Voice& voice) { return voice.filed; }
 
 static Voice* choose_voice(const Note& note)
 {
-    const u8 class_limit = pool.class_limits[u8(note.voice_class)];
+    const u8 class_limit = pool->class_limits[u8(note.voice_class)];
     const auto is_of_class = [&](const Voice& voice) { return !voice.is_free && voice.note.voice_class == note.voice_class; };
-    const bool class_is_full = class_limit < pool.count && std::ranges::count_if(voices(), is_of_class) >= class_limit;
+    const bool class_is_full = class_limit < pool->count && std::ranges::count_if(voices(), is_of_class) >= class_limit;
 
     const auto is_same_sound = [&](const Voice& voice) {
         return !voice.is_free && !voice.is_reserved && voice.note.sound_id == note.sound_id;
@@ -117,7 +116,7 @@ Voice* allocate_stream_voice(u8 priority)
 
 void set_voice_priority(Voice& voice, u8 priority)
 {
-    if (voice.is_free || voice.priority != priority) voice.filed = ++pool.filings;
+    if (voice.is_free || voice.priority != priority) voice.filed = ++pool->filings;
     voice.priority = priority;
 }
 
@@ -126,7 +125,7 @@ void release_voice(Voice& voice)
     leave_sound(voice);
     voice.is_free = true;
     voice.is_reserved = false;
-    voice.filed = ++pool.filings;
+    voice.filed = ++pool->filings;
 }
 
 void stop_voice(Voice& voice)
@@ -138,8 +137,9 @@ void stop_voice(Voice& voice)
 
 s32 next_sound_handle()
 {
-    while (pool.next_handle == no_handle || std::ranges::count(voices(), pool.next_handle, &Voice::handle)) ++pool.next_handle;
-    return pool.next_handle++;
+    while (pool->next_handle == no_handle || std::ranges::count(voices(), pool->next_handle, &Voice::handle))
+        ++pool->next_handle;
+    return pool->next_handle++;
 }
 
 const Voice* first_voice_of(s32 handle)

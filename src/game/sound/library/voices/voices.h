@@ -114,7 +114,7 @@ struct Voice : Performance {
 constexpr s32 age_bits = 15, youngest = 60000;
 
 std::span<Voice> voices();
-void reset_voices(u32 count, u8 music_limit, u8 effect_limit);
+void start_voices(u32 count, u8 music_limit, u8 effect_limit);
 
 // Both give null when no voice can be had. The first has no handle yet.
 Voice* start_macro(const Note& note);

@@ -1,21 +1,27 @@
 #include "game/sound/library/voices/volume_groups.h"
 
+#include "game/sound/library/run_state.h"
 #include "game/sound/library/songs/songs.h"
 
 namespace game::synth {
 
-static std::array<VolumeGroup, usual_effect_group + 1> groups;
+namespace {
 
-void reset_volume_groups()
-{
-    groups = {};
-    for (u32 group = first_song_group; group < usual_effect_group; ++group) groups[group].group_class = GroupClass::Songs;
-    groups[usual_effect_group].group_class = GroupClass::Effects;
-    groups[music_master].first.level = groups[effect_master].first.level = full_level;
+struct VolumeGroups : std::array<VolumeGroup, usual_effect_group + 1> {
+    VolumeGroups() : array{}
+    {
+        for (u32 group = first_song_group; group < usual_effect_group; ++group) at(group).group_class = GroupClass::Songs;
+        at(usual_effect_group).group_class = GroupClass::Effects;
+        at(music_master).first.level = at(effect_master).first.level = full_level;
+    }
+};
+
 }
 
-bool is_volume_group(u8 group) { return group < groups.size(); }
-const VolumeGroup& volume_group(u8 group) { return groups[group % groups.size()]; }
+static RunState<VolumeGroups> groups;
+
+bool is_volume_group(u8 group) { return group < groups->size(); }
+const VolumeGroup& volume_group(u8 group) { return (*groups)[group % groups->size()]; }
 
 template <class Change> static void change_groups(u8 chosen, Change change)
 {
@@ -23,10 +29,10 @@ template <class Change> static void change_groups(u8 chosen, Change change)
     constexpr std::pair<GroupClass, GroupClass> classes[] = {{Tracks, Tracks},        {ChosenEffects, ChosenEffects},
                                                              {Tracks, ChosenEffects}, {Songs, Songs},
                                                              {Effects, Effects},      {Songs, Effects}};
-    if (is_volume_group(chosen)) change(groups[chosen]);
+    if (is_volume_group(chosen)) change((*groups)[chosen]);
     if (chosen < AllTrackGroups) return;
     const auto [one, other] = classes[chosen - AllTrackGroups];
-    for (VolumeGroup& group : groups)
+    for (VolumeGroup& group : *groups)
         if (group.group_class == one || group.group_class == other) change(group);
 }
 
@@ -52,12 +58,12 @@ GAME_ROUTINE(0x8001BDB8, s32, group_is_fading_out)(u8 group)
 
 GAME_ROUTINE(0x8001C19C, void, set_group_class)(u8 group, GroupClass group_class)
 {
-    if (is_volume_group(group)) groups[group].group_class = group_class;
+    if (is_volume_group(group)) (*groups)[group].group_class = group_class;
 }
 
 void advance_volume_groups(s32 time)
 {
-    for (VolumeGroup& group : groups) {
+    for (VolumeGroup& group : *groups) {
         group.second.advance(time);
         if (!group.first.advance(time)) continue;
         if (group.end == FadeEnd::Stop) song_stop_unlocked(group.song);

@@ -34,7 +34,6 @@ struct VolumeGroup {
     s32 song = 0;
 };
 
-void reset_volume_groups();
 void advance_volume_groups(s32 time);
 bool is_volume_group(u8 group);
 const VolumeGroup& volume_group(u8 group);
