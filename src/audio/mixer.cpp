@@ -88,7 +88,8 @@ guest::Ptr<u32> Mixer::voice_stage(const orvane::SoundFrame& frame, orvane::MixS
 {
     if (frame.voices[0].segments[0].first_bytes == 0) return frame.voices[0].output;
     for (int i = 0; i < orvane::max_voices; ++i) {
-        const VoiceBlock voice = read_voice(memory, frame.voices[i]);
+        VoiceBlock voice = read_voice(memory, frame.voices[i]);
+        if (frame.voice_count & orvane::named_voices) voice.name = frame.voices[i].name;
         if (hires) hires->add_voice(voice);
         const Levels last = arithmetic.mix_voice(voice, channels);
         std::copy(last.begin(), last.end(), state.last_samples[i]);

@@ -18,7 +18,8 @@ struct VoiceBlock {
 
     int first, last, last_of_segment_1;  // what the task really gave of segment 0 and 1; these lie inside the samples
 
-    u32 fraction, step;  // in source samples, with 16 bits behind the point
+    std::optional<u16> name;  // of the sound that it plays, where the task has one
+    u32 fraction, step;       // in source samples, with 16 bits behind the point
     std::array<s32, channel_count> envelope, envelope_step;
 
     const s16* taps_at(int position) const { return &samples[std::min<u32>(u32(position), silence)]; }

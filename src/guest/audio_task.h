@@ -59,7 +59,7 @@ struct Voice {
     Ptr<u32> output;            // only the last voice of a sound frame has it: left samples in the upper halves
     Small<u16> end_point;       // from the first sample of segment 0; an ADPCM frame that is passed over doesn't count
     Small<u16> restart_point;   // where playing goes on from there, counted in the same way
-    Small<u16> end_fraction;    // not read by the mixer
+    Small<u16> name;            // the same for as long as one sound goes on, if the sound frame has named_voices
     Small<u16> start_offset;    // added to skip[0]
 };
 static_assert(sizeof(Voice) == 0x50);
@@ -89,8 +89,10 @@ struct MixState {
 };
 static_assert(sizeof(MixState) == 664);
 
+constexpr u16 named_voices = 0x8000;  // our library names them, mods that write tasks needn't
+
 struct SoundFrame {
-    Small<u16> voice_count;  // not read by the mixer
+    Small<u16> voice_count;  // the mixer reads only whether it has named_voices
     Small<u16> delay_block;  // the frame's place in the delay line, in sound frames
     u32 stopped_voices;      // a bit for each voice of the previous sound frame that was cut off
     Ptr<MixState> state;

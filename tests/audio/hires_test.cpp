@@ -94,6 +94,22 @@ TEST_F(Hires, StaysPureWhereAVoicePassesItsOwnPitch)
     EXPECT_LT(fit(heard[Left], 441).rest, 0.002 * 8000);
 }
 
+TEST_F(Hires, LetsASoundBeginWithoutThePastOfAnother)
+{
+    for (u32 i = 0; i < 8192; ++i) recording[i] = i < 3 * frame_samples ? 16000 : 0;
+    std::ranges::fill(std::span(&*delay_line, 1024), s16(0));
+    std::vector<f32> alone;
+    for (const bool another_begins : {false, true}) {
+        play(2, [&](orvane::SoundFrame& frame, u32 index) {
+            if (index < 3) add_voice(frame, position_after(index, orvane::pitch_one)).name = 1;
+            else if (another_begins) add_voice(frame, 0, orvane::pitch_one, delay_line).name = 2;
+            frame.voice_count |= orvane::named_voices;
+        });
+        if (!another_begins) alone = heard[Left];
+    }
+    EXPECT_EQ(heard[Left], alone);
+}
+
 // Whether it was above its own pitch or not.
 TEST_F(Hires, LeavesNoStepWhereAVoiceIsCutOff)
 {

@@ -76,6 +76,7 @@ void HiresVoices::gather(const VoiceBlock& voice, std::size_t count)
 const HiresVoices::Trail* HiresVoices::recall_past(const VoiceBlock& voice)
 {
     const auto trail = std::ranges::find_if(previous_trails, [&](const Trail& trail) {
+        if (voice.name) return trail.name == voice.name;
         return trail.next_fraction == voice.fraction &&
                std::equal(trail.next_samples.begin(), trail.next_samples.end(), &window[max_reach]);
     });
@@ -107,6 +108,7 @@ HiresVoice HiresVoices::resample(const VoiceBlock& voice)
     const Trail* const before = recall_past(voice);
 
     Trail& trail = trails.emplace_back();
+    trail.name = voice.name;
     trail.is_high = voice.step > one_sample;
     trail.next_fraction = u16(next_position);
     std::copy_n(&window[played], max_reach, trail.past.begin());

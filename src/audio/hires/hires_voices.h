@@ -20,8 +20,9 @@ struct HiresVoice {
 class HiresVoices {
     static constexpr std::size_t max_reach = 32;  // of the filter, to either side
 
-    // Voices have no names, and change their places in a task. One is known by how it goes on.
+    // Voices change their places in a task. One without a name is known by how it goes on.
     struct Trail {
+        std::optional<u16> name;
         u16 next_fraction;
         std::array<f32, VoiceBlock::tap_count> next_samples;
         std::array<f32, max_reach> past;

@@ -96,10 +96,11 @@ void write_sound_frame(orvane::SoundFrame& frame, Ptr<u32> output)
         const Window window = hardware.plan_window();
         const bool is_heard = describe(entry, hardware.sample(), window);
         hardware.advance(window, entry, is_heard ? std::optional(count++) : std::nullopt);
+        entry.name = hardware.times_triggered() << 8 | voice.index();
     }
     if (count == 0) frame.voices[0].segments[0].first_bytes = 0;
     frame.voices[std::max(count, 1u) - 1].output = output;
-    frame.voice_count = count;
+    frame.voice_count = orvane::named_voices | count;
     frame.state = mixer->mix_state;
     add_echo(frame);
 }

@@ -56,6 +56,7 @@ void HardwareVoice::trigger()
 {
     envelope.start();
     state = State::Starting;
+    ++triggers;
 }
 
 void HardwareVoice::set_pitch(u16 wanted) { pitch = std::min(wanted, highest_pitch); }
@@ -124,7 +125,6 @@ void HardwareVoice::advance(const Window& window, orvane::Voice& entry, std::opt
     }
     entry.pitch = pitch;
     entry.fraction = u16(s64(position * 0x10000));
-    entry.end_fraction = pitch * (0x10000 / pitch_one) * (window.run.count + look_ahead) + entry.fraction;
 
     move_on();
     state = goes_on ? State::Sounding : State::Silent;

@@ -64,6 +64,7 @@ public:
     void fade_out();  // within a moment, whatever the envelope says
     void stop();      // at once
     bool is_active() const { return state != State::Silent; }
+    u8 times_triggered() const { return triggers; }  // goes round
 
     // Up to where the mixer is done with the sample. It is two lists of sound frames behind.
     u32 played_position() const { return earlier_positions[1]; }
@@ -81,6 +82,7 @@ private:
     void move_on();
 
     State state = State::Silent;
+    u8 triggers = 0;
     Sample playing;
     bool key_held = false;
     u16 pitch = orvane::pitch_one;
