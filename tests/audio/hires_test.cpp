@@ -94,6 +94,20 @@ TEST_F(Hires, StaysPureWhereAVoicePassesItsOwnPitch)
     EXPECT_LT(fit(heard[Left], 441).rest, 0.002 * 8000);
 }
 
+TEST_F(Hires, SetsInWithoutAClick)
+{
+    record_tone(200, 8192);
+    std::vector<f32> left;
+    for (u32 index = 0; index < 8; ++index) {
+        add_voice(new_frame(), position_after(index, orvane::pitch_one));
+        mixer.run(task_of(1), index >= 4);
+        const std::vector<f32> samples = take_output();
+        for (std::size_t i = 0; i < samples.size(); i += 2) left.push_back(samples[i]);
+    }
+    const auto is_step = [](f32 a, f32 b) { return std::abs(a - b) > 500; };
+    EXPECT_EQ(std::ranges::adjacent_find(left, is_step), left.end());
+}
+
 TEST_F(Hires, LetsASoundBeginWithoutThePastOfAnother)
 {
     for (u32 i = 0; i < 8192; ++i) recording[i] = i < 3 * frame_samples ? 16000 : 0;

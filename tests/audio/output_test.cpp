@@ -102,6 +102,26 @@ TEST(OutputPath, ChangesTheVolumeAndFollowsAGapWithoutAStep)
     EXPECT_FALSE(has_step(path.process({&*output, frame_samples}, {game_rate, false, 50, 0})));
 }
 
+TEST(OutputPath, ChangesTheQualityWithoutAClick)
+{
+    start_console();
+    HiresOutput hires;
+    OutputPath path({}, hires);
+    std::vector<f32> played;
+    for (u32 buffer = 0; buffer < 30; ++buffer) {
+        for (u32 i = 0; i < frame_samples; ++i) {
+            const s16 sample = s16(std::lround(16000 * wave(200, f64(buffer * frame_samples + i))));
+            output[i] = stereo_word(sample, sample);
+        }
+        const std::span samples = path.process({&*output, frame_samples}, {game_rate, buffer / 10 == 1, 100, 1392});
+        if (buffer >= 5) played.insert(played.end(), samples.begin(), samples.end());
+    }
+    f32 largest_bend = 0;
+    for (std::size_t i = 4; i < played.size(); i += 2)
+        largest_bend = std::max(largest_bend, std::abs(played[i] - 2 * played[i - 2] + played[i - 4]));
+    EXPECT_LT(largest_bend, 0.01f);
+}
+
 TEST(OutputPath, FollowsItsConditionsAtOnceAndDumps)
 {
     start_console();

@@ -1,5 +1,7 @@
 #include "audio/hires/hires_output.h"
 
+#include <cmath>
+
 namespace dravik {
 
 void HiresOutput::capture(guest::Ptr<u32> buffer, const Words& words, const Floats& floats)
@@ -31,14 +33,13 @@ void HiresOutput::process(std::span<const u32> frames, std::vector<f32>& samples
         if (slot == slots.end() || !slot->holds(place))
             slot = std::ranges::find_if(slots, [&](const Slot& other) { return other.holds(place); });
 
-        if (slot != slots.end() && slot->words[slot->index_of(place)] == frames[i]) {
-            const f32* const finer = &slot->floats[floats_per_word * slot->index_of(place)];
-            samples.insert(samples.end(), finer, finer + floats_per_word);
-            ++counts.played;
-        } else {
-            append_doubled(frames[i], frames[std::min(i + 1, frames.size() - 1)], samples);
-            ++counts.without_match;
-        }
+        append_doubled(frames[i], frames[std::min(i + 1, frames.size() - 1)], samples);
+        const bool has_match = slot != slots.end() && slot->words[slot->index_of(place)] == frames[i];
+        ++(has_match ? counts.played : counts.without_match);
+        finer_share = has_match ? std::min(finer_share + 1.0f / frame_samples, 1.0f) : 0;
+        const auto heard = std::span(samples).last<floats_per_word>();
+        for (std::size_t k = 0; has_match && k < heard.size(); ++k)
+            heard[k] = std::lerp(heard[k], slot->floats[floats_per_word * slot->index_of(place) + k], finer_share);
     }
 }
 

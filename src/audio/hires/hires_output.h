@@ -40,6 +40,7 @@ private:
     mutable std::mutex mutex;
     std::vector<Slot> slots{32};
     std::size_t oldest = 0;
+    f32 finer_share = 0;  // of what is heard; it grows slowly, since the finer mix begins in silence
     Statistics counts;
 };
 

@@ -18,12 +18,13 @@ OutputPath::OutputPath(const SoundOptions& options, HiresOutput& hires) : hires(
     if (!options.output_dump.empty()) output_dump.emplace(options.output_dump, WavDump::Format::Pcm16);
 }
 
-void OutputPath::follow_rate(const Conditions& conditions)
+bool OutputPath::follow_rate(const Conditions& conditions)
 {
     const u32 rate = std::clamp(conditions.game_rate, min_game_rate, max_game_rate) * (conditions.high_quality ? 2 : 1);
-    if (std::exchange(input_rate, rate) == rate) return;
+    if (std::exchange(input_rate, rate) == rate) return false;
     resampler.set_rates(rate, output_rate);
     base::log("[audio] frequency %u Hz", rate);
+    return true;
 }
 
 void OutputPath::convert(std::span<const u32> frames, bool high_quality)
@@ -55,17 +56,30 @@ void OutputPath::correct_drift(u32 queued_frames)
     recent.longest_latency = std::max(recent.longest_latency, latency);
 }
 
-// A step would click.
+// A step would click, so any change takes 3 ms. Gives how much of it is done.
+static f32 progress_at(std::size_t sample)
+{
+    constexpr f32 fade = 2 * 3 * OutputPath::output_rate / 1000;
+    return std::min(f32(sample) / fade, 1.0f);
+}
+
 static void change_gain(std::span<f32> samples, f32 before, f32 after)
 {
-    constexpr f32 fade = 2 * 3 * OutputPath::output_rate / 1000;  // of 3 ms
-    for (std::size_t i = 0; i < samples.size(); ++i) samples[i] *= before + (after - before) * std::min(f32(i) / fade, 1.0f);
+    for (std::size_t i = 0; i < samples.size(); ++i) samples[i] *= std::lerp(before, after, progress_at(i));
+}
+
+// Another rate comes with another mix, which is not quite where the last one was.
+void OutputPath::join()
+{
+    if (output.empty()) return;
+    const std::array gaps{last_frame[0] - output[0], last_frame[1] - output[1]};
+    for (std::size_t i = 0; i < output.size(); ++i) output[i] += gaps[i % 2] * (1 - progress_at(i));
 }
 
 std::span<const f32> OutputPath::process(std::span<const u32> frames, const Conditions& conditions)
 {
     const std::lock_guard lock(mutex);
-    follow_rate(conditions);
+    const bool begins_anew = follow_rate(conditions);
     convert(frames, conditions.high_quality);
     if (audio_dump) audio_dump->append(input, input_rate);
 
@@ -74,6 +88,8 @@ std::span<const f32> OutputPath::process(std::span<const u32> frames, const Cond
     resampler.process(input, output);
     const f32 gain = f32(conditions.volume / 100 * full_gain);
     change_gain(output, std::exchange(last_gain, gain), gain);
+    if (begins_anew) join();
+    if (!output.empty()) std::copy_n(output.end() - 2, 2, last_frame.begin());
     limiter.process(output);
     if (output_dump) output_dump->append(output, output_rate);
 

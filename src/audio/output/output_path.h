@@ -49,6 +49,7 @@ private:
     u32 input_rate = 0;
     f64 smoothed_latency = target_latency;
     f32 last_gain = 0;
+    std::array<f32, 2> last_frame{};  // before the limiter
     OutputResampler resampler;
     OutputLimiter limiter{output_rate};
     std::vector<f32> input, output;
@@ -56,9 +57,10 @@ private:
     Totals totals;
     SinceReport recent;
 
-    void follow_rate(const Conditions& conditions);
+    bool follow_rate(const Conditions& conditions);  // whether it has changed
     void convert(std::span<const u32> frames, bool high_quality);
     void correct_drift(u32 queued_frames);
+    void join();
     void follow_gap();
     void catch_up();
 };

@@ -12,13 +12,17 @@ void OutputResampler::set_rates(u32 input, u32 output)
     output_rate = output;
     filter =
         std::make_unique<PolyphaseFilter<tap_count>>(std::min(f64(output) / input, 1.0) / 2 - transition, output_window_shape);
-    left.assign(tap_count / 2 - 1, 0);
-    right = left;
+    left.clear();
+    right.clear();
     phase = 0;
 }
 
 void OutputResampler::process(std::span<const f32> input, std::vector<f32>& output)
 {
+    if (left.empty() && !input.empty()) {
+        left.assign(tap_count / 2 - 1, input[0]);
+        right.assign(tap_count / 2 - 1, input[1]);
+    }
     for (std::size_t i = 0; i + 1 < input.size(); i += 2) {
         left.push_back(input[i]);
         right.push_back(input[i + 1]);
