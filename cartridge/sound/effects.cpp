@@ -168,14 +168,14 @@ static Effects add_cars(Bank& bank)
         {game::tyre_sound, {add_loop(bank, squeal()), as_it_is, 28}},
         {game::ground_sound, {add_loop(bank, gravel()), as_it_is, 34}},
         {wing_motor, {add_loop(bank, whirr()), as_it_is + 5, 20}},
-        {game::knock_sound, {blow, as_it_is, 66}},
-        {was_hit, {blow, as_it_is + 3, 70}},
+        {game::knock_sound, {blow, as_it_is, 54}},
+        {was_hit, {blow, as_it_is + 3, 54}},
         {bounce, {blow, as_it_is + 12, 50}},
         {bounce + 1, {blow, as_it_is + 14, 50}},
         {bounce + 2, {blow, as_it_is + 17, 50}},
-        {large_burst, {bang, as_it_is - 2, 90}},
-        {middle_burst, {bang, as_it_is + 3, 72}},
-        {small_burst, {bang, as_it_is + 9, 54}},
+        {large_burst, {bang, as_it_is - 2, 64}},
+        {middle_burst, {bang, as_it_is + 3, 52}},
+        {small_burst, {bang, as_it_is + 9, 42}},
         {splash, {add_once(bank, water()), as_it_is, 70}},
     };
 }
@@ -184,12 +184,12 @@ static Effects add_arms(Bank& bank)
 {
     const u16 report = add_once(bank, gunshot());
     return {
-        {shot_sound, {add_once(bank, shot()), as_it_is, 50}},
-        {cannon_sound, {report, as_it_is - 11, 84}},
-        {gun_sound, {report, as_it_is + 2, 52}},
-        {throw_sound, {add_once(bank, thump(0.25, 420, 110)), as_it_is, 70}},
-        {launch_sound, {add_once(bank, launch()), as_it_is, 70}},
-        {wave_sound, {add_once(bank, shock()), as_it_is, 72}},
+        {shot_sound, {add_once(bank, shot()), as_it_is, 34}},
+        {cannon_sound, {report, as_it_is - 11, 56}},
+        {gun_sound, {report, as_it_is + 2, 34}},
+        {throw_sound, {add_once(bank, thump(0.25, 420, 110)), as_it_is, 48}},
+        {launch_sound, {add_once(bank, launch()), as_it_is, 48}},
+        {wave_sound, {add_once(bank, shock()), as_it_is, 52}},
     };
 }
 
