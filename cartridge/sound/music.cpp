@@ -20,6 +20,8 @@ struct Score {
 
     // For every bar, in sixteenths. Digits are notes of its chord from the root upwards, "X" is a hard beat, "x" a soft one.
     std::string_view bass, arpeggio, kick, snare, hi_hat;
+
+    s8 key_change;  // for half of its rounds, in semitones
 };
 
 struct Chord {
@@ -44,6 +46,7 @@ constexpr Score in_the_garage{
     "A4 - C5 - F5 - - E5  D5 - - - B4 - D5 -    E5 - G5 - - - E5 D5   C5 - - - A4 - . . "
     "A4 - C5 - F5 - A5 -  G5 - - - D5 - E5 D5   C5 - - B4 A4 - - -    G#4 - - - B4 - . . ",
     "0-----0-..0-2---", "0-2-3-4-3-2-3-2-", "X.....x...x.....", "....x.......x...", "x.X.x.X.x.X.x.X.",
+    0,  // the menus' own sounds are in its key
 };
 
 constexpr Score full_throttle{
@@ -54,6 +57,7 @@ constexpr Score full_throttle{
     "G4 - C5 - E5 - - D5   D5 - - A4 D5 - F#5 -  G5 - - F#5 G5 - D5 -     E5 - - - B4 - . . "
     "C5 - E5 - G5 - E5 -   F#5 - A5 - F#5 - D5 - D#5 - F#5 - B4 - D#5 -   F#5 - - - - - . . ",
     "0-0-3-0-0-0-3-2-", "0232023202320234", "X...X...X...X...", "....X.......X...", "x.X.x.X.x.X.x.Xx",
+    -3,
 };
 
 constexpr Score open_road{
@@ -64,6 +68,7 @@ constexpr Score open_road{
     "F#5 F#5 . F#5 E5 - D5 -  D5 D5 . D5 B4 - D5 -   A4 - D5 - F#5 - A5 -   E5 - - - C#5 - . . "
     "B4 - D5 - G5 - - F#5     E5 - - C#5 E5 - A5 -   F#5 - - - D5 - - -     . . A4 - C#5 - E5 - ",
     "0--0--0-0--0--2-", "3.23.23.4.32.32.", "X.....X.X.....x.", "....X..x....X...", "X.xxX.xxX.xxX.xx",
+    -3,
 };
 // clang-format on
 
@@ -112,17 +117,17 @@ namespace {
 
 // A song goes through its bars in several ways before it begins anew.
 struct Round {
-    s8 transpose;
+    bool changes_key;
     std::map<Channel, u32> entries;  // bars before which a player rests
 };
 
 }
 
 static const Round rounds[] = {
-    {0, {{Arpeggio, 4}}},
-    {0, {{Tune, 8}, {Echo, 8}}},
-    {-3, {{Arpeggio, 8}, {Echo, 4}}},
-    {-3, {{Bass, 4}, {Kick, 8}, {Snare, 4}, {HiHat, 2}}},
+    {false, {{Arpeggio, 4}}},
+    {false, {{Tune, 8}, {Echo, 8}}},
+    {true, {{Arpeggio, 8}, {Echo, 4}}},
+    {true, {{Bass, 4}, {Kick, 8}, {Snare, 4}, {HiHat, 2}}},
 };
 
 static std::map<Channel, Pattern> play_round(const Score& score, const Round& round)
@@ -159,8 +164,10 @@ static File arrange(const Score& score)
     std::map<Channel, Track> tracks;
     u32 start = 0;
     for (const Round& round : rounds) {
-        for (const auto& [channel, pattern] : play_round(score, round))
-            tracks[channel].passages.push_back({start, pattern, channel < Kick ? round.transpose : s8(0)});
+        for (const auto& [channel, pattern] : play_round(score, round)) {
+            const bool is_drum = channel >= Kick;
+            tracks[channel].passages.push_back({start, pattern, round.changes_key && !is_drum ? score.key_change : s8(0)});
+        }
         start += bars * bar;
     }
 

@@ -24,10 +24,11 @@ bool SoundOutput::open_device()
     wanted.channels = 2;
     wanted.samples = device_frames;
     const u32 opened = SDL_OpenAudioDevice(nullptr, false, &wanted, nullptr, 0);
+    if (opened == 0) return false;
     SDL_PauseAudioDevice(opened, false);
     const std::lock_guard lock(device_mutex);
     device = opened;
-    return device != 0;
+    return true;
 }
 
 bool SoundOutput::open()
