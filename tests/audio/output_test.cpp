@@ -76,9 +76,9 @@ TEST(OutputPath, KeepsToTheDevicesClock)
         EXPECT_EQ(playback.gaps, 0u);
         EXPECT_NEAR(playback.latency, 29 + (1 - speed) * 5000, 4);
 
-        playback.retrace(0, 0.2);  // the device stands still
+        playback.retrace(0, 0.3);  // the device stands still
         for (int retrace = 0; retrace < 30; ++retrace) playback.retrace(speed);
-        EXPECT_LT(playback.queued, 0.07 * output_rate);
+        EXPECT_LT(playback.queued, 0.11 * output_rate);
         EXPECT_EQ(playback.gaps, 0u);
     }
 }
@@ -136,7 +136,7 @@ TEST(OutputPath, FollowsItsConditionsAtOnceAndDumps)
         f64 frames, left;
     } cases[] = {
         {{24000, false, 100, 0}, 1392, 0.25},  // the queue is filled
-        {{24000, false, 100, 1392}, 384, 0.25}, {{24000, false, 40, 1392}, 384, 0.1},  {{24000, false, 40, 4800}, 192, 0.1},
+        {{24000, false, 100, 1392}, 384, 0.25}, {{24000, false, 40, 1392}, 384, 0.1},  {{24000, false, 40, 4800}, 384, 0.1},
         {{0, false, 100, 1392}, 1920, 0.25},    {{24000, true, 100, 1392}, 352, 0.25},
     };
     testing::internal::CaptureStderr();

@@ -14,9 +14,12 @@ public:
     static constexpr u32 output_rate = 48000;
 
     // In milliseconds: what waits at the device, so that it never runs dry. With the game's ring and the filters, that is
-    // the most that lets each sound be played within 80 ms of its start.
+    // the most that lets each sound reach the device within 80 ms of its start.
     static constexpr f64 target_latency = 29;
-    static constexpr f64 most_latency = 2 * target_latency;  // more is left over from a time when the device stood still
+
+    // After a pause of the game the queue is longer for a while, which bridges the next one. What goes beyond this is left
+    // over from a time when the device stood still.
+    static constexpr f64 most_latency = 100;
 
     struct Conditions {
         u32 game_rate;
