@@ -58,7 +58,7 @@ TEST_F(DumpWindow, ShowsWhatTheWindowShows)
 
     const std::string dump =
         output_of("/usr/bin/python3 tests/renderer/tools/frame_dump.py " + folder.path.string() + " pixels").str();
-    const std::string nothing(3 * width * height, 0);  // as it may show before the first
+    const std::string nothing(3 * width * (height - 1), 0);  // as it may show before the first
     std::size_t place = dump.starts_with(nothing) ? nothing.size() : 0;
     u32 found = 0;
     for (u32 i = 0; i < pictures; ++i) {

@@ -86,7 +86,7 @@ void main()
     const vec2 dx = dFdx(middleTexcoord), dy = dFdy(middleTexcoord);
     vec2 texcoord = insideTexcoord, middle = middleTexcoord;
 #ifdef MULTISAMPLED
-    // The console reads a pixel's corner. What is mirrored begins in its middle, and at a triangle's edge the corner lies outside.
+    // The console reads a pixel's corner, which lies outside at a triangle's edge. What is mirrored begins in the middle.
     middle -= (push.screenScale.x > 0 ? dx + dy : dy) / 2;
     if (hasFlag(renderRect) || gl_SampleMaskIn[0] == (1 << (1 << sampleCountShift)) - 1) texcoord = middle;
 #endif
