@@ -26,8 +26,8 @@ using namespace std::chrono_literals;
 constexpr auto time_between_interruptions = 2ms;
 
 // After so many interruptions in a row a thread has done more than any code of the console does at a time. It waits for a lower
-// one, or hangs, and goes behind all but the one that idles.
-constexpr u32 patience = 4;
+// one, or hangs, and goes behind all but the one that idles. Sooner, a lower one could meet its work half done.
+constexpr u32 patience = 25;
 constexpr s32 lowest_priority = 1;
 
 namespace {

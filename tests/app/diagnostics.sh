@@ -4,7 +4,7 @@ program=$1
 source tests/app/new_player.sh
 touch log
 VANTOR_FRAME_DUMP=frames "$program" --boot --show-console --window 320x240 --dump-ram ram 0 --dump-dl list 0 \
-    --dump-output sound.wav --gpu-profile 0 4 --watch 2E8EF >> log 2>&1 &
+    --dump-output sound.wav --gpu-profile 0 4 --watch 2EB67 >> log 2>&1 &
 started=$!
 trap 'status=$?; [ $status = 0 ] || { cat log; kill -KILL $started || true; }; rm -r "$folder"' EXIT
 

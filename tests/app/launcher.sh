@@ -22,5 +22,6 @@ rm -f controls.json
 xdotool key Escape
 /usr/bin/python3 "$tests/app/close_window.py" "$(printf 0x%x "$window")"
 wait_until test -e controls.json
+sleep 1  # until then it takes no answer: players who race may be pressing something
 xdotool key Down Left Return
 wait $started

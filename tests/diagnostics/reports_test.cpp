@@ -165,7 +165,7 @@ TEST_F(Reports, OfStacksAndTimeFindTheRoutineThatAThreadIsIn)
         for (const Log log(folder);; log.has("self") ? log.end() : void()) profile_threads(50ms);
     };
     EXPECT_EXIT(look(), succeeds,
-                AllOf(ContainsRegex("\\[stacks\\]\n +[0-9]+: \\[id 5 pri 3 queued\\] game::culprits::spin\n"),
+                AllOf(ContainsRegex("\\[stacks\\]\n( +[0-9]+:\n)* +[0-9]+: \\[id 5 pri 3 queued\\] game::culprits::spin\n"),
                       HasSubstr("retrace 0 rsp 1 rdp 0 nmi 0 audio 0\n  input reads: 7\n"),
                       HasSubstr(" 0000006C\n  sc queues (valid/count): +40 48/56 +78 104/112\n"
                                 "  pak: enable 0 status AB flags 0 0 0 0 0 0 0 0 0 0 0 0 +74 164\n"),

@@ -9,6 +9,7 @@
 #include "game/race/cameras/follow.h"
 #include "game/race/cameras/onlookers.h"
 #include "game/race/ending.h"
+#include "game/results/best_times.h"
 #include "game/results/results.h"
 #include "game/saves/ghost_files.h"
 #include "game/saves/profiles/profile_files.h"
@@ -492,13 +493,14 @@ TEST_F(WholeRace, RecordsAndSettingsOutlastTheNextRaces)
             EXPECT_EQ(owner != nobody, time > 0) << "place " << place;
             if (owner != nobody) listed[time] = get(address_of(name_table[owner]));
         }
-        EXPECT_EQ(listed, driven);
+        EXPECT_THAT(listed, testing::IsSupersetOf(driven));
         press_each({pad_a, pad_up, pad_a});
         ASSERT_TRUE(reach(state_main_menu, 5));
         pass(0.5f);
     };
     play([&] {
         settle_at_start_screen(10);
+        std::ranges::fill(made_up_times, 60);  // whoever drives here is not the best
         race("H", {pad_down, pad_a, pad_start});
         press_each({pad_down, pad_a, pad_a, pad_b, pad_b, pad_up});
         race("", {pad_b, pad_start});

@@ -26,16 +26,12 @@ static f32 made_up_time(s32 list, s32 place)
 
 static void fill_list(s32 list)
 {
-    const std::span times(course_record_ram[selected_course()].times[list]);
-    const std::span owners(record_tables[selected_course()][list]);
-    for (s32 driver = 0; driver < ranked_places && times.back() == 0; ++driver) {
-        const s32 name = store_name_in_table(made_up_drivers[(selected_course() + list + driver) % ranked_places]);
-        if (std::ranges::count(owners, name) > 0) continue;
-        const f32 time = made_up_time(list, driver);
-        const auto place = std::ranges::find_if(times, [=](f32 other) { return other == 0 || other > time; }) - times.begin();
-        std::shift_right(times.begin() + place, times.end(), 1);
-        std::shift_right(owners.begin() + place, owners.end(), 1);
-        times[u64(place)] = time, owners[u64(place)] = name;
+    const s32 course = selected_course();
+    const f32& last_time = course_record_ram[course].times[list][ranked_places - 1];
+    for (s32 driver = 0; driver < ranked_places && last_time == 0; ++driver) {
+        const s32 name = store_name_in_table(made_up_drivers[(course + list + driver) % ranked_places]);
+        if (std::ranges::count(record_tables[course][list], name) == 0)
+            insert_best_time(course, list, made_up_time(list, driver), name);
     }
 }
 
