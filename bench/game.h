@@ -37,7 +37,6 @@ struct BlindHost : QuietHost {
     struct Renderer : miravon::renderer::RendererContext {
         miravon::renderer::SetupResult get_setup_result() const override { return miravon::renderer::SetupResult::Success; }
         u32 get_chosen_api() const override { return 2; }
-        void update_config(const miravon::renderer::GraphicsConfig&) override {}
         void send_dl(const miravon::OSTask&) override { ++pictures, std::this_thread::sleep_for(std::chrono::milliseconds(1)); }
         void send_dummy_workload(guest::Ptr<void>) override {}
         void update_screen(const miravon::VideoRegisters&) override {}

@@ -3,6 +3,7 @@
 
 #include "bench/report.h"
 #include "bench/seeing_host.h"
+#include "settings/settings.h"
 
 #include <algorithm>
 #include <thread>
@@ -48,7 +49,9 @@ static void compare_displays()
 int main()
 {
     // As the player finds them.
-    miravon::renderer::set_graphics_config({.res_option = 2, .ar_option = 1, .hpfb_option = 2});
+    dravik::resolution = dravik::Resolution::OfWindow;
+    dravik::picture_fills_window = true;
+    dravik::precision = dravik::Precision::Standard;
     SDL_Init(SDL_INIT_VIDEO);
     SeeingHost host;
     start_game(host);

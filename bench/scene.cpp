@@ -35,7 +35,6 @@ static void timed_drawing(u8*, zarn_context* cpu)
 
 int main()
 {
-    miravon::renderer::set_graphics_config({});
     game::draw_frame.instead = timed_drawing;
     SDL_Init(SDL_INIT_VIDEO);
     SeeingHost host;

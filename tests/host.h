@@ -30,7 +30,6 @@ struct FakeHost : miravon::Host {
         explicit Renderer(FakeHost& host) : host(host) {}
         miravon::renderer::SetupResult get_setup_result() const override { return host.setup_result; }
         u32 get_chosen_api() const override { return 2; }
-        void update_config(const miravon::renderer::GraphicsConfig&) override {}
         void send_dl(const miravon::OSTask& task) override { host.draw(task), host.display_lists.push(task); }
         void send_dummy_workload(Ptr<void> framebuffer) override { host.blank_pictures.push(framebuffer); }
         void update_screen(const miravon::VideoRegisters& registers) override { host.screens.push(registers); }

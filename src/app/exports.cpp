@@ -4,7 +4,7 @@
 
 #include "app/window.h"
 #include "enhancements/frame_rate.h"
-#include "os/renderer_context.h"
+#include "settings/settings.h"
 
 #include <algorithm>
 #include <string>
@@ -30,8 +30,7 @@ MOD_EXPORT(void, zarn_get_window_resolution, Ptr<s32> width, Ptr<s32> height)
 // Width by height, from what the game itself has.
 MOD_EXPORT(f32, zarn_get_target_aspect_ratio, f32 ratio)
 {
-    constexpr u32 fills_window = 1;
-    if (miravon::renderer::get_graphics_config().ar_option != fills_window) return ratio;
+    if (!picture_fills_window) return ratio;
     const SDL_Point size = window_size();
     return std::max(ratio, f32(size.x) / f32(size.y));
 }

@@ -3,7 +3,6 @@
 #include "app/deadline.h"
 #include "app/event_loop.h"
 #include "app/game_entry.h"
-#include "app/graphics_settings.h"
 #include "app/host/pc_host.h"
 #include "app/host/virtual_pads.h"
 #include "app/log.h"
@@ -101,7 +100,7 @@ try {
     }
     game::register_sections();
     zarn::register_game(game_entry);
-    send_graphics_settings([&host] { host.hires_packs.register_hires_packs(); });
+    graphics_config().applied_callback = [&host] { host.hires_packs.register_hires_packs(); };
     load_settings();
     zarn::check_all_stored_roms();
     if (!settings.rom.empty()) take_offered_rom(settings.rom);

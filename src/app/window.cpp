@@ -3,7 +3,7 @@
 #include "base/errors.h"
 #include "base/folders.h"
 #include "base/log.h"
-#include "os/renderer_context.h"
+#include "settings/settings.h"
 #include "ui/menus/errors.h"
 
 #include <algorithm>
@@ -72,11 +72,11 @@ void show_error(const std::string& text, const char* title)
 // Smaller in the same proportions where the screen has no room for it, with some to spare for the frame.
 static SDL_Point fit_on_screen(SDL_Point size)
 {
-    constexpr f32 share = 0.9f;
+    constexpr float share = 0.9f;
     SDL_Rect room;
     if (SDL_GetDisplayUsableBounds(0, &room) != 0 || (size.x <= room.w && size.y <= room.h)) return size;
-    const f32 scale = share * std::min(f32(room.w) / f32(size.x), f32(room.h) / f32(size.y));
-    return {int(f32(size.x) * scale), int(f32(size.y) * scale)};
+    const float scale = share * std::min(float(room.w) / float(size.x), float(room.h) / float(size.y));
+    return {int(float(size.x) * scale), int(float(size.y) * scale)};
 }
 
 void create_window(int width, int height)
@@ -93,8 +93,7 @@ void create_window(int width, int height)
 
 void update_window_mode()
 {
-    const bool shall_fill = miravon::renderer::get_graphics_config().wm_option == 1;
-    const bool fills = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+    const bool shall_fill = full_screen, fills = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
     if (fills != shall_fill) SDL_SetWindowFullscreen(window, shall_fill ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
 }
 

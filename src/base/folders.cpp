@@ -54,8 +54,10 @@ Path program_file(const Path& name)
 
 std::optional<Path> user_folder(std::string_view kind)
 {
+    constexpr const char* without_list = "XDG_DOWNLOAD_DIR=\"$HOME/Downloads\"\nXDG_DESKTOP_DIR=\"$HOME/Desktop\"\n"
+                                         "XDG_DOCUMENTS_DIR=\"$HOME/Documents\"\n";  // as plain desktops have them
     const std::string start = "XDG_" + std::string(kind) + "_DIR=\"";
-    std::istringstream lines(read_file(folder_from("XDG_CONFIG_HOME", ".config") / "user-dirs.dirs").value_or(""));
+    std::istringstream lines(read_file(folder_from("XDG_CONFIG_HOME", ".config") / "user-dirs.dirs").value_or(without_list));
     for (std::string line; std::getline(lines, line);) {
         if (!line.starts_with(start)) continue;
         const std::string folder = line.substr(start.size(), line.rfind('"') - start.size());

@@ -17,8 +17,13 @@ u32 get_retrace_rate() { return std::max(get_game_frame_rate(), console_rate); }
 
 static u32 wanted_rate()
 {
-    const u32 chosen = game_frame_rate;
-    return chosen ? chosen : std::max(miravon::get_target_framerate(console_rate), console_rate);
+    if (const u32 chosen = game_frame_rate) return chosen;
+    switch (frame_rate) {
+    case FrameRate::OfGame: break;
+    case FrameRate::OfDisplay: return std::max(miravon::get_display_refresh_rate(), console_rate);
+    case FrameRate::Manual: return std::max(u32(manual_frame_rate), console_rate);
+    }
+    return console_rate;
 }
 
 static u32 follow_the_player()

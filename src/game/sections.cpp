@@ -46,7 +46,7 @@ void load_code_block(u32 cartridge_address, Ptr<void> destination)
     zarn::overlays::load_overlays(block->rom, destination.address, block->size);
 }
 
-// What follows the code may reach into the next block's place, which is filled later.
+// What follows the code may reach into the next block's place, which is filled later. Nobody needs what goes beyond the room.
 static bool inflate_block(std::span<const u8> cartridge, const CodeBlock& block, std::span<u8> image)
 {
     const std::span<const u8> packed = cartridge.subspan(std::min<std::size_t>(cartridge.size(), block.packed));
@@ -59,7 +59,7 @@ static bool inflate_block(std::span<const u8> cartridge, const CodeBlock& block,
     if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return false;
     const int result = inflate(&stream, Z_FINISH);
     inflateEnd(&stream);
-    return result == Z_STREAM_END && stream.total_out >= block.size;
+    return (result == Z_STREAM_END || stream.avail_out == 0) && stream.total_out >= block.size;
 }
 
 bool is_game_cartridge(std::span<const u8> cartridge)

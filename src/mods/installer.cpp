@@ -220,7 +220,8 @@ std::vector<std::string> commit_staged_installation(const ModInstallation& insta
         if (errors.size() > errors_before) continue;
         for (const ModDetails& old : entry.replaced) {
             std::error_code error;
-            if (old.path != entry.mod_path) fs::remove(old.path, error);
+            const bool is_written_over = std::ranges::count(installation.entries, old.path, &ModInstallEntry::mod_path) > 0;
+            if (!is_written_over) fs::remove(old.path, error);
             if (error) errors.push_back("Unable to remove " + name_of(old.path) + ".");
         }
     }

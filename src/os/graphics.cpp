@@ -11,21 +11,6 @@ u32 get_display_refresh_rate() { return display_refresh_rate; }
 
 namespace renderer {
 
-static std::mutex config_mutex;
-static GraphicsConfig current_config;
-
-GraphicsConfig get_graphics_config()
-{
-    const std::lock_guard lock(config_mutex);
-    return current_config;
-}
-
-void set_graphics_config(const GraphicsConfig& config)
-{
-    const std::lock_guard lock(config_mutex);
-    current_config = config;
-}
-
 std::string get_graphics_api_name(u32 api_option)
 {
     constexpr const char* names[] = {"Auto", "D3D12", "Vulkan", "Metal"};
@@ -48,13 +33,6 @@ static std::string error_of(const RendererContext& context)
     return "Unable to find compatible graphics device." + advice;
 }
 
-}
-
-u32 get_target_framerate(u32 game_rate)
-{
-    const renderer::GraphicsConfig config = renderer::get_graphics_config();
-    if (config.rr_option == 1) return get_display_refresh_rate();
-    return config.rr_option == 2 ? u32(config.rr_manual_value) : game_rate;
 }
 
 namespace {
@@ -83,16 +61,12 @@ GraphicsThread::GraphicsThread(Host& host) : host(host), thread([this] { run(); 
 void GraphicsThread::run()
 {
     base::name_thread("Gfx Thread");
-    renderer::GraphicsConfig applied = renderer::get_graphics_config();
     const auto context = host.create_render_context();
     const std::string error = renderer::error_of(*context);
     setup.set_value(error);
     if (!error.empty()) return;
 
-    while (const auto action = actions.pop()) {
-        if (const auto config = renderer::get_graphics_config(); config != applied) context->update_config(applied = config);
-        std::visit(Perform{*context}, *action);
-    }
+    while (const auto action = actions.pop()) std::visit(Perform{*context}, *action);
 }
 
 std::string GraphicsThread::setup_error() { return setup.get_future().get(); }

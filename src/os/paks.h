@@ -8,7 +8,6 @@ namespace miravon {
 
 // Set before a game starts; the folder may change while it runs.
 inline base::Path pak_folder;
-inline u32 ports_with_paks = 0b1111;                        // one bit each
 inline s32 (*pak_banks)(s32 port) = [](s32) { return 1; };  // of 32 KiB; 0 while something else is plugged in
 
 enum PakResult : s32 {

@@ -272,6 +272,7 @@ void interrupt_thread()
 
 void yield_hook()
 {
+    if (!this_companion) return yield_self();
     Companion* next = nullptr;
     for (auto ready = first_ready; ready && (!next || next->yields); ready = ready->next) next = companions.find(*ready);
     if (!next || next->yields) return yield_self();

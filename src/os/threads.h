@@ -1,6 +1,6 @@
 // The game's threads. Each is a thread of the PC, but only one runs at a time: whoever waits hands the processor on.
 // There is no time slicing. A thread runs until it waits, stops or ends, or until a message call finds a ready thread of
-// higher priority.
+// higher priority; translated code that makes no calls is interrupted for that (interruption.h).
 #pragma once
 
 #include "guest/routine.h"

@@ -38,7 +38,4 @@ void move_picture(s32 right, s32 down);  // with the next retrace
 void set_vi_refresh_rate(u32 rate);  // retraces a second, 60 at first
 u32 get_display_refresh_rate();
 
-// The frames a second that the player wants of a game that makes so many by itself.
-u32 get_target_framerate(u32 game_rate);
-
 }

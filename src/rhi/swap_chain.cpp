@@ -178,7 +178,7 @@ bool RenderSwapChain::present()
 
 void RenderSwapChain::waitForPresents()
 {
-    if (!canWaitForPresents || gpu.lost || presents < frames_ahead) return;
+    if (!canWaitForPresents || !handle || gpu.lost || presents < frames_ahead) return;
     fails(vkWaitForPresentKHR(gpu.device, handle, presents + 1 - frames_ahead, one_second), "waiting for a present");
 }
 

@@ -3,7 +3,6 @@
 #include "base/errors.h"
 #include "base/folders.h"
 #include "base/log.h"
-#include "base/version.h"
 #include "runtime/archives.h"
 #include "runtime/image.h"
 
@@ -38,7 +37,7 @@ public:
         std::istringstream lines(base::read_file(list).value_or(""));
         std::string line;
         std::getline(lines, line);
-        if (line != base::program_version) std::ofstream(list) << base::program_version << '\n';
+        if (const std::string program = mark_of("/proc/self/exe"); line != program) std::ofstream(list) << program << '\n';
         else
             while (std::getline(lines, line)) marks.insert(line);
     }

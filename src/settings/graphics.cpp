@@ -4,10 +4,6 @@
 
 namespace dravik {
 
-enum Resolution : std::uint32_t { OriginalResolution, DoubleResolution, WindowResolution };
-enum WindowMode : std::uint32_t { Windowed, Fullscreen };
-enum FrameRate : std::uint32_t { OriginalRate, DisplayRate, ManualRate };
-
 static std::string framerate_description(int rate)
 {
     return "Sets the game's output framerate. This option does not affect gameplay.<br /><br />Note: If you have issues with "
@@ -20,43 +16,52 @@ static std::string framerate_description(int rate)
 static std::vector<OptionRow> graphics_options()
 {
     return {
-        {{"developer_mode", "Dev Mode", "Enables developer features.", BoolOptionData{false}, true}},
+        {{"developer_mode", "Dev Mode", "Enables developer features.", BoolOptionData{false}, true}, {sets(developer_mode)}},
         {{"res_option", "Resolution",
           "Sets the output resolution of the game. <zarn-color primary>Original</zarn-color> matches the game's original 240p "
           "resolution. <zarn-color primary>Original 2x</zarn-color> will render at 480p. <zarn-color primary>Auto</zarn-color> "
           "will scale based on the game window's resolution.",
-          one_of({"Original", {"Original2x", "Original 2x"}, "Auto"}, 2)}},
+          one_of({"Original", {"Original2x", "Original 2x"}, "Auto"}, 2)},
+         {sets(resolution)}},
         {{"ds_option", "Downsampling Quality",
           "Renders at a higher resolution and scales it down to the output resolution for increased quality. Only available in "
           "<zarn-color primary>Original</zarn-color> and <zarn-color primary>Original 2x</zarn-color> resolution.<br /><br "
           "/>Note: <zarn-color primary>4x</zarn-color> downsampling quality at <zarn-color primary>Original 2x</zarn-color> "
           "resolution may cause performance issues on low end devices, as it will cause the game to render <zarn-color "
           "warning>at almost 4k internal resolution</zarn-color>.",
-          EnumOptionData{{{0, "Off", "Off"}, {2, "2x", "2x"}, {4, "4x", "4x"}}, 0, true}}},
+          EnumOptionData{{{0, "Off", "Off"}, {2, "2x", "2x"}, {4, "4x", "4x"}}, 0, true}},
+         {sets(downsampling)}},
         {{"ar_option", "Aspect Ratio",
           "Sets the horizontal aspect ratio. <zarn-color primary>Original</zarn-color> uses the game's original 4:3 aspect "
           "ratio. <zarn-color primary>Expand</zarn-color> will adjust to match the game window's aspect ratio.",
-          one_of({"Original", "Expand"}, 1)}},
+          one_of({"Original", "Expand"}, 1)},
+         {sets(picture_fills_window, {false, true})}},
         {{"wm_option", "Window Mode",
           "Sets whether the game should display <zarn-color primary>Windowed</zarn-color> or <zarn-color "
           "primary>Fullscreen</zarn-color>. You can also use <zarn-color primary>F11</zarn-color> or <zarn-color primary>Alt + "
           "Enter</zarn-color> to toggle this option.",
-          one_of({"Windowed", "Fullscreen"}, 0)}},
-        {{"rr_option", "Framerate", framerate_description(60), one_of({"Original", "Display", "Manual"}, 1)}},
-        {{"rr_manual_value", "", framerate_description(60), NumberOptionData{.min = 20, .max = 240, .default_value = 60}}},
+          one_of({"Windowed", "Fullscreen"}, 0)},
+         {sets(full_screen, {false, true})}},
+        {{"rr_option", "Framerate", framerate_description(60), one_of({"Original", "Display", "Manual"}, 1)},
+         {sets(frame_rate)}},
+        {{"rr_manual_value", "", framerate_description(60), NumberOptionData{.min = 20, .max = 240, .default_value = 60}},
+         {sets(manual_frame_rate)}},
         {{"msaa_option", "MS Anti-Aliasing",
           "Sets the multisample anti-aliasing (MSAA) quality level. This reduces jagged edges in the final image at the "
           "expense of rendering performance.<br /><br /><zarn-color primary>Note: This option won't be available if your GPU "
           "does not support programmable MSAA sample positions, as it is currently required to avoid rendering "
           "glitches.</zarn-color>",
-          one_of({"None", {"MSAA2X", "2X"}, {"MSAA4X", "4X"}}, 1)}},
+          one_of({"None", {"MSAA2X", "2X"}, {"MSAA4X", "4X"}}, 1)},
+         {sets(antialiasing)}},
         {{"hr_option", "HUD Placement",
           "Adjusts the placement of HUD elements to fit the selected aspect ratio. <zarn-color primary>Expand</zarn-color> "
           "will use the aspect ratio of the game's output window.",
-          one_of({"Original", {"Clamp16x9", "16:9"}, "Expand"}, 1)}},
+          one_of({"Original", {"Clamp16x9", "16:9"}, "Expand"}, 1)},
+         {sets(hud_placement)}},
         {{"api_option", "Graphics API", "Selects the graphics API to use.", one_of({"Auto", "D3D12", "Vulkan"}, 0), true}},
         {{"hpfb_option", "High Precision Framebuffer", "Sets whether to use a high precision framebuffer.",
-          one_of({"Auto", "On", "Off"}, 2), true}},
+          one_of({"Auto", "On", "Off"}, 2), true},
+         {sets(precision)}},
         {{"game_frame_rate", "Game Frame Rate",
           "How often the game draws a new frame. The original draws on every other screen refresh, 30 times a second. Car "
           "physics and timers follow real time, so a race runs at the same speed at any rate.<br/><b>Match Framerate:</b> a "
@@ -157,18 +162,21 @@ static void update_downsampling_reason(Config& config)
         {"", "Rendered in 480p and scaled to 240p", "Rendered in 960p and scaled to 240p"},
         {"", "Rendered in 960p and scaled to 480p", "Rendered in 4K and scaled to 480p"},
     };
-    const auto resolution = std::get<std::uint32_t>(config.get_temp_option_value("res_option"));
+    const auto chosen = std::get<std::uint32_t>(config.get_temp_option_value("res_option"));
     const auto factor = std::get<std::uint32_t>(config.get_temp_option_value("ds_option"));
-    const bool is_available = resolution != WindowResolution;
-    config.set_option_disabled_reason("ds_option", is_available ? reasons[resolution][factor / 2]
+    const bool is_available = Resolution(chosen) != Resolution::OfWindow;
+    config.set_option_disabled_reason("ds_option", is_available ? reasons[chosen][factor / 2]
                                                                 : "Downsampling is not available at auto resolution");
 }
+
+static std::uint32_t number(auto choice) { return std::uint32_t(choice); }
 
 static Config& make_graphics_config()
 {
     Config& config = make_config("Graphics", "graphics", true, graphics_options());
-    config.add_option_disable_dependency("ds_option", "res_option", {WindowResolution});
-    config.add_option_hide_dependency("rr_manual_value", "rr_option", {OriginalRate, DisplayRate});
+    config.add_option_disable_dependency("ds_option", "res_option", {number(Resolution::OfWindow)});
+    config.add_option_hide_dependency("rr_manual_value", "rr_option",
+                                      {number(FrameRate::OfGame), number(FrameRate::OfDisplay)});
     for (const char* id : {"res_option", "ds_option"})
         config.add_option_change_callback(id, [&config](auto&&...) { update_downsampling_reason(config); });
     return config;
@@ -183,8 +191,8 @@ Config& graphics_config()
 void toggle_fullscreen()
 {
     Config& config = graphics_config();
-    const bool is_windowed = config.get_temp_option_value("wm_option") == ConfigValue(Windowed);
-    config.set_option_value("wm_option", is_windowed ? Fullscreen : Windowed);
+    const bool fills_screen = std::get<std::uint32_t>(config.get_temp_option_value("wm_option"));
+    config.set_option_value("wm_option", std::uint32_t(!fills_screen));
     config.apply_option("wm_option");
 }
 

@@ -25,8 +25,9 @@ Config::Config(std::string mod_id, std::string mod_version)
 
 void Config::Changes::add(const Option& option, const ConfigValue& old, OptionChangeContext context)
 {
-    if (!option.callback || (context != OptionChangeContext::Load && option.pending == old)) return;
-    calls.push_back([callback = option.callback, value = option.pending, old, context] { callback(value, old, context); });
+    if (context != OptionChangeContext::Load && option.pending == old) return;
+    for (const OptionChangeCallback& callback : option.callbacks)
+        calls.push_back([callback, value = option.pending, old, context] { callback(value, old, context); });
 }
 
 void Config::Changes::report() const
@@ -54,15 +55,15 @@ void Config::add_option(ConfigOption option)
 
 void Config::add_option_change_callback(std::string_view id, OptionChangeCallback callback)
 {
-    Changes changes;
+    ConfigValue value;
     {
         const std::lock_guard lock(mutex);
         Option* const option = find(id);
         if (!option) return;
-        option->callback = std::move(callback);
-        changes.add(*option, option->pending, OptionChangeContext::Load);
+        option->callbacks.push_back(callback);
+        value = option->pending;
     }
-    changes.report();
+    callback(value, value, OptionChangeContext::Load);
 }
 
 void Config::add_option_disable_dependency(std::string_view id, std::string_view source, std::vector<ConfigValue> values)

@@ -85,7 +85,7 @@ public:
     Config(std::string name, std::string id, bool requires_confirmation);
     Config(std::string mod_id, std::string mod_version);
 
-    // Before the file is read. An option has one callback, which at once gets the value that the option has.
+    // Before the file is read. A callback at once gets the value that the option has.
     void add_option(ConfigOption option);
     void add_option_change_callback(std::string_view id, OptionChangeCallback callback);
 
@@ -118,7 +118,7 @@ public:
 private:
     struct Option : ConfigOption {
         ConfigValue applied, pending;  // the same in a group without confirmation
-        OptionChangeCallback callback;
+        std::vector<OptionChangeCallback> callbacks;
     };
     struct Dependency {
         std::size_t dependent, source;

@@ -37,6 +37,19 @@ inline std::atomic<bool> cursor_always_shown, cursor_shown_while_moving;
 inline std::atomic<bool> debug_mode, background_input;
 inline std::atomic<double> rumble_strength, joystick_deadzone, main_volume;  // in percent
 
+enum class Resolution : std::uint32_t { Original, Double, OfWindow };
+enum class FrameRate : std::uint32_t { OfGame, OfDisplay, Manual };
+enum class HudPlacement : std::uint32_t { Original, Wide, OfWindow };
+enum class Precision : std::uint32_t { Automatic, High, Standard };
+inline std::atomic<Resolution> resolution;
+inline std::atomic<std::uint32_t> downsampling;  // so many pixels in each direction become one, where it is not 0
+inline std::atomic<std::uint32_t> antialiasing;  // 0 for none, 1 for 2X, 2 for 4X
+inline std::atomic<Precision> precision;
+inline std::atomic<FrameRate> frame_rate;  // of what is shown
+inline std::atomic<double> manual_frame_rate;
+inline std::atomic<HudPlacement> hud_placement;
+inline std::atomic<bool> full_screen, picture_fills_window, developer_mode;
+
 inline std::atomic<std::uint32_t> game_frame_rate;  // pictures a second; 0 for as many as are shown
 inline std::atomic<bool> reduced_input_lag;
 inline std::atomic<bool> hires_font, hires_title;

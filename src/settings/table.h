@@ -34,7 +34,8 @@ inline NumberOptionData percent(double default_value) { return {.percent = true,
 // The variable follows the option, or has a value for each of its choices.
 template <class T> Effect sets(std::atomic<T>& variable)
 {
-    return [&](const ConfigValue& value) { variable = std::get<T>(value); };
+    using Held = std::conditional_t<std::is_enum_v<T>, std::uint32_t, T>;
+    return [&](const ConfigValue& value) { variable = T(std::get<Held>(value)); };
 }
 template <class T> Effect sets(std::atomic<T>& variable, std::vector<std::type_identity_t<T>> values)
 {

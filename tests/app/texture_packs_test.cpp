@@ -98,9 +98,7 @@ TEST_F(RepaintedRace, ShowsWhatAModPaintedOverItsDumpedTexturesWhileThatIsEnable
         EXPECT_GT(draw_magenta(renderer), 0.3f);
 
         // The GPU's resources are made anew for another precision.
-        miravon::renderer::GraphicsConfig config = miravon::renderer::get_graphics_config();
-        config.hpfb_option = 1;
-        renderer.update_config(config);
+        precision = Precision::High;
         EXPECT_GT(draw_magenta(renderer), 0.3f);
 
         mods.enable_mod("paint", false);

@@ -1,7 +1,6 @@
 #include "app/window.h"
 
 #include "app/event_loop.h"
-#include "app/graphics_settings.h"
 #include "base/folders.h"
 #include "tests/app/no_menus.h"
 
@@ -54,7 +53,6 @@ protected:
 
 TEST_F(Window, FillsTheScreenWhenThePlayerWants)
 {
-    send_graphics_settings();
     const auto fills_screen = [] { return bool(SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN); };
     press(SDL_SCANCODE_F11, KMOD_NONE);
     EXPECT_TRUE(fills_screen());

@@ -17,9 +17,10 @@ TEST_F(FrameRate, FollowsThePlayerAndTheDisplay)
                  {60, 120, 60, "[frame rate] 60 fps, VI 60 Hz (display 144 Hz)\n"}};
     for (int i = 0; i < 2; ++i) host.screens.pop();  // then the renderer has told the display's rate
     dravik::pace_the_game();
+    dravik::frame_rate = dravik::FrameRate::Manual;
     for (const auto& expected : cases) {
         dravik::game_frame_rate = expected.chosen;
-        miravon::renderer::set_graphics_config({.rr_option = 2, .rr_manual_value = s32(expected.manual)});
+        dravik::manual_frame_rate = expected.manual;
         testing::internal::CaptureStderr();
         EXPECT_EQ(dravik::frame_rate_hook(), expected.rate);
         EXPECT_EQ(testing::internal::GetCapturedStderr(), expected.line);

@@ -76,10 +76,9 @@ TEST(GameCode, IsInflatedBehindTheCartridgesEnd)
 TEST(GameCode, IsKnownWithAnyAmountOfDataBehindIt)
 {
     std::istringstream ignored;
-    for (const s32 data_size : {0, 1, 0x68C0})
+    for (const s32 data_size : {0, 1, 0x68C0, 0x68C1})
         EXPECT_TRUE(game::is_game_cartridge(packed_code(data_size, ignored))) << data_size;
-    for (const s32 data_size : {-1, 0x68C1})
-        EXPECT_FALSE(game::is_game_cartridge(packed_code(data_size, ignored))) << data_size;
+    EXPECT_FALSE(game::is_game_cartridge(packed_code(-1, ignored)));
 }
 
 TEST_F(Game, KnowsItsCartridgeByThePackedCode)

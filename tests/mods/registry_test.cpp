@@ -251,15 +251,21 @@ TEST_F(Mods, AreInstalledOnlyWhenThePlayerAgrees)
 
 TEST_F(Mods, AreReplacedByTheirUpdatesWhateverTheFilesAreCalled)
 {
-    const auto package = [](const char* version) {
-        return zipped({{"mod.json", manifest_of("a", R"("version": ")" + std::string(version) + '"')}});
+    const auto package = [](const char* id, const char* version) {
+        return zipped({{"mod.json", manifest_of(id, R"("version": ")" + std::string(version) + '"')}});
     };
-    write(mods, {{"a-1.0.vxk", package("1.0.0")}});
-    const ModInstallation installation = install({{"a-1.1.vxk", package("1.1.0")}});
-    EXPECT_TRUE(installation.entries.at(0).needs_overwrite);
-    EXPECT_THAT(commit_staged_installation(installation), IsEmpty());
+    const auto install_all = [&](const Files& packages) {
+        const ModInstallation installation = install(packages);
+        EXPECT_TRUE(installation.entries.at(0).needs_overwrite);
+        EXPECT_THAT(commit_staged_installation(installation), IsEmpty());
+    };
+    write(mods, {{"a-1.0.vxk", package("a", "1.0.0")}});
+    install_all({{"a-1.1.vxk", package("a", "1.1.0")}});
     EXPECT_THAT(installed(), ElementsAre("a-1.1.vxk"));
     EXPECT_EQ(to_string(start()->get_mod_details("a")->manifest.version), "1.1.0");
+
+    install_all({{"a-1.1.vxk", package("b", "1.0.0")}, {"a-1.2.vxk", package("a", "1.2.0")}});
+    EXPECT_THAT(installed(), ElementsAre("a-1.1.vxk", "a-1.2.vxk")) << "another mod has taken the old one's place";
 }
 
 TEST_F(Mods, ThatCantBeInstalledLeaveNothing)

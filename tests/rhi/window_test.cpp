@@ -78,6 +78,7 @@ TEST_F(Window, ShowsWhatIsDrawnAtEachSize)
 static bool comesBack(RenderSwapChain& chain, RenderCommandList& list)
 {
     for (int tries = 0; tries < 5; ++tries) {
+        chain.waitForPresents();
         if (chain.needsResize()) chain.resize();
         if (show(chain, list)) return true;
     }

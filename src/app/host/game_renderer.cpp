@@ -8,34 +8,31 @@
 
 namespace dravik {
 
-using miravon::renderer::GraphicsConfig;
 using miravon::renderer::SetupResult;
 using Vantor::UserConfiguration;
 
-Vantor::UserConfiguration create_user_configuration(const GraphicsConfig& config)
+static Vantor::UserConfiguration create_user_configuration()
 {
     using InternalColorFormat = UserConfiguration::InternalColorFormat;
     constexpr InternalColorFormat precisions[] = {InternalColorFormat::Automatic, InternalColorFormat::High,
                                                   InternalColorFormat::Standard};
-    constexpr UserConfiguration::AspectRatio placements[] = {UserConfiguration::AspectRatio::Original,
-                                                             UserConfiguration::AspectRatio::Manual,
-                                                             UserConfiguration::AspectRatio::Expand};
-    enum : u32 { OriginalResolution, DoubleResolution };
+    using AspectRatio = UserConfiguration::AspectRatio;
+    constexpr AspectRatio placements[] = {AspectRatio::Original, AspectRatio::Manual, AspectRatio::Expand};
 
     UserConfiguration user;
-    user.developerMode = config.developer_mode || debug_mode;
-    if (config.res_option <= DoubleResolution) {
+    user.developerMode = developer_mode || debug_mode;
+    if (const Resolution chosen = resolution; chosen != Resolution::OfWindow) {
         user.resolution = UserConfiguration::Resolution::Manual;
-        user.downsampleMultiplier = s32(std::max(config.ds_option, 1u));
-        user.resolutionMultiplier = user.downsampleMultiplier * (config.res_option == DoubleResolution ? 2 : 1);
+        user.downsampleMultiplier = s32(std::max(downsampling.load(), 1u));
+        user.resolutionMultiplier = user.downsampleMultiplier * (chosen == Resolution::Double ? 2 : 1);
     }
-    user.extAspectRatio = placements[std::min<u32>(config.hr_option, 2)];
+    user.extAspectRatio = placements[u32(hud_placement.load())];
     user.extAspectTarget = 16 / 9.0;
-    user.aspectRatio = UserConfiguration::AspectRatio(config.ar_option);
-    user.antialiasing = UserConfiguration::Antialiasing(config.msaa_option);
-    user.refreshRate = UserConfiguration::RefreshRate(config.rr_option);
-    user.refreshRateTarget = config.rr_manual_value;
-    user.internalColorFormat = precisions[std::min<u32>(config.hpfb_option, 2)];
+    user.aspectRatio = picture_fills_window ? AspectRatio::Expand : AspectRatio::Original;
+    user.antialiasing = UserConfiguration::Antialiasing(antialiasing.load());
+    user.refreshRate = UserConfiguration::RefreshRate(frame_rate.load());
+    user.refreshRateTarget = s32(manual_frame_rate);
+    user.internalColorFormat = precisions[u32(precision.load())];
     user.displayBuffering = UserConfiguration::DisplayBuffering::Triple;
     user.validate();
     return user;
@@ -51,18 +48,15 @@ static SetupResult set_up(Vantor::Application& application)
     return SetupResult::NoDevice;
 }
 
-static Vantor::Configuration create_configuration()
-{
-    return {.user = create_user_configuration(miravon::renderer::get_graphics_config()),
-            .emulator = {.renderToRam = copy_frames_to_ram},
-            .enhancement = {.f3dexForceBranch = true, .textureScaleLod = true}};
-}
-
 GameRenderer::GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vantor::Overlay* overlay)
     : texture_packs(texture_packs),
-      inspector(create_configuration().user.developerMode ? Vantor::createInspector() : nullptr),
-      application(window, {guest::memory, guest::memory_size}, create_configuration(), overlay, frame_dumper.get(),
-                  inspector.get()),
+      choice(create_user_configuration()),
+      inspector(choice.developerMode ? Vantor::createInspector() : nullptr),
+      application(window, {guest::memory, guest::memory_size},
+                  {.user = choice,
+                   .emulator = {.renderToRam = copy_frames_to_ram},
+                   .enhancement = {.f3dexForceBranch = true, .textureScaleLod = true}},
+                  overlay, frame_dumper.get(), inspector.get()),
       setup_result(set_up(application))
 {
     application.setPresentationMode(Vantor::PresentationMode::PresentEarly);
@@ -75,8 +69,6 @@ u32 GameRenderer::get_chosen_api() const
     constexpr u32 vulkan = 2;
     return vulkan;
 }
-
-void GameRenderer::update_config(const GraphicsConfig& config) { application.configure(create_user_configuration(config)); }
 
 void GameRenderer::send_dl(const miravon::OSTask& task)
 {
@@ -97,6 +89,8 @@ void GameRenderer::send_dummy_workload(guest::Ptr<void> framebuffer)
 
 void GameRenderer::update_screen(const miravon::VideoRegisters& registers)
 {
+    if (const UserConfiguration now = create_user_configuration(); now != choice) application.configure(choice = now);
+
     const u32 rate = application.refreshRate();
     if (std::exchange(told_refresh_rate, rate) != rate && rate) update_refresh_rate_description(s32(rate));
 

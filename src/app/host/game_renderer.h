@@ -9,10 +9,9 @@
 
 namespace dravik {
 
-Vantor::UserConfiguration create_user_configuration(const miravon::renderer::GraphicsConfig& config);
-
 class GameRenderer : public miravon::renderer::RendererContext {
     TexturePacks& texture_packs;
+    Vantor::UserConfiguration choice;  // the player's, as far as it is in force
     const std::unique_ptr<Vantor::FrameDumper> frame_dumper = Vantor::FrameDumper::createFromEnvironment();
     const std::unique_ptr<Vantor::DeveloperTools> inspector;  // null without developers
     Vantor::Application application;
@@ -24,7 +23,6 @@ public:
 
     miravon::renderer::SetupResult get_setup_result() const override { return setup_result; }
     u32 get_chosen_api() const override;
-    void update_config(const miravon::renderer::GraphicsConfig& config) override;
     void send_dl(const miravon::OSTask& task) override;
     void send_dummy_workload(guest::Ptr<void> framebuffer) override;
     void update_screen(const miravon::VideoRegisters& registers) override;

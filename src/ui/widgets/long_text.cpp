@@ -15,6 +15,12 @@ LongText::LongText(ResourceId id, Element* parent) : Control(id, parent)
     });
 }
 
+void LongText::set_text(std::string_view text)
+{
+    if (std::exchange(shown, text) != text) paragraph->scroll_by(-paragraph->get_scroll_top());
+    paragraph->set_text(text);
+}
+
 void LongText::process_event(const Event& event)
 {
     Control::process_event(event);

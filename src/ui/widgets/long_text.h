@@ -9,12 +9,13 @@ class LongText : public Control {
 public:
     LongText(ResourceId id, Element* parent);
 
-    void set_text(std::string_view text) override { paragraph->set_text(text); }
+    void set_text(std::string_view text) override;  // another one begins at its first line
 
 private:
     void process_event(const Event& event) override;
 
     Label* paragraph;
+    std::string shown;
     bool overflows = false;
 };
 
