@@ -45,7 +45,7 @@ static Lettering with_rim(std::string_view letters, const LetterStyle& style, s3
 static Lettering as_display(const Display& display, s32 room)
 {
     Lettering lettering{.space = display.width, .letter_spacing = 0, .line_gap = 4, .line_spacing = room - 4};
-    for (const char character : std::string_view("0123456789:."))
+    for (const char character : std::string_view("0123456789-:."))
         lettering.letters[character] = letter_image(display_shape(character, display), -display.height - room, 0, 0);
     return lettering;
 }

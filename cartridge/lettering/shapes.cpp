@@ -105,6 +105,7 @@ Shape word_shape(std::string_view word, const LetterStyle& style, s32 spacing)
 
 // The top bar is the lowest bit; clockwise from there, and the middle one last.
 constexpr u8 bars_of_digit[] = {0x3F, 0x06, 0x5B, 0x4F, 0x66, 0x6D, 0x7D, 0x07, 0x7F, 0x6F};
+constexpr u8 middle_bar = 0x40;
 
 static f32 digit_cover(u8 bars, const Display& display, s32 x, s32 y)
 {
@@ -121,17 +122,15 @@ static f32 digit_cover(u8 bars, const Display& display, s32 x, s32 y)
 
 Shape display_shape(char character, const Display& display)
 {
-    const bool is_digit = character >= '0' && character <= '9';
-    const s32 margin = is_digit, upper_dot = display.height / 4, lower_dot = display.height - upper_dot - display.bar;
-    Shape shape{0, -display.height, is_digit ? display.width + 2 * margin : display.bar, display.height};
+    const u8 bars = character >= '0' && character <= '9' ? bars_of_digit[character - '0'] : character == '-' ? middle_bar : 0;
+    const s32 margin = bars != 0, upper_dot = display.height / 4, lower_dot = display.height - upper_dot - display.bar;
+    Shape shape{0, -display.height, bars ? display.width + 2 * margin : display.bar, display.height};
     for (s32 y = 0; y < shape.height; ++y) {
         const auto is_dot_at = [&](s32 top) { return y >= top && y < top + display.bar; };
         const bool has_dot =
             character == ':' ? is_dot_at(upper_dot) || is_dot_at(lower_dot) : is_dot_at(shape.height - display.bar);
         for (s32 x = -margin; x < shape.width - margin; ++x)
-            shape.cover.push_back(!is_digit                     ? f32(has_dot)
-                                  : x < 0 || x >= display.width ? 0
-                                                                : digit_cover(bars_of_digit[character - '0'], display, x, y));
+            shape.cover.push_back(!bars ? f32(has_dot) : x < 0 || x >= display.width ? 0 : digit_cover(bars, display, x, y));
     }
     return shape;
 }

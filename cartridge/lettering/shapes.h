@@ -32,6 +32,6 @@ Shape word_shape(std::string_view word, const LetterStyle& style, s32 spacing = 
 struct Display {
     s32 width, height, bar;
 };
-Shape display_shape(char character, const Display& display);  // a digit, a colon or a point
+Shape display_shape(char character, const Display& display);  // a digit, a dash, a colon or a point
 
 }

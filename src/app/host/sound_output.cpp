@@ -34,7 +34,7 @@ bool SoundOutput::open_device()
 bool SoundOutput::open()
 {
     setenv("PULSE_LATENCY_MSEC", server_latency, false);
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && open_device()) return true;
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && open_device()) return was_opened = true;
     base::report_error("No audio device could be found. Please make sure an audio device is available.\n"
                        "Error opening audio device: " +
                        std::string(SDL_GetError()));
@@ -44,7 +44,7 @@ bool SoundOutput::open()
 // It is gone when it was unplugged, or when the sound server has ended.
 void SoundOutput::reopen_lost_device()
 {
-    if (SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) return;
+    if (!was_opened || SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) return;
     const auto now = std::chrono::steady_clock::now();
     if (now < next_attempt) return;
     next_attempt = now + std::chrono::seconds(1);

@@ -17,6 +17,7 @@ class SoundOutput {
     OutputPath path;
     mutable std::mutex device_mutex;  // held while the device is used or closed
     u32 device = 0;
+    std::atomic<bool> was_opened = false;
     std::chrono::steady_clock::time_point next_attempt{};  // to open it again
     std::atomic<u32> game_rate = OutputPath::output_rate;
 
@@ -26,9 +27,8 @@ class SoundOutput {
 public:
     explicit SoundOutput(const SoundOptions& options) : mixer(options.mode, hires), path(options, hires) {}
 
-    // On the main thread.
-    bool open();  // false, after a message to the player, without a device
-    void reopen_lost_device();
+    bool open();                // false, after a message to the player, without a device
+    void reopen_lost_device();  // on the main thread; nothing is lost before the first one was opened
 
     // On the signal processor's thread.
     void mix(const miravon::OSTask& task);

@@ -56,8 +56,8 @@ struct Scheduler {
     u32 ticks;
     GAP(0x280, 0x284)
 };
-constexpr u32 scheduler_address = 0x8002E8E8;
-inline constexpr Global<Scheduler> scheduler{scheduler_address};
+inline constexpr Global<Scheduler> scheduler{0x8002E8E8};
+constexpr u32 scheduler_address = 0x8002E8E8;  // for those that lie in it
 inline constexpr Global<Pacing> pacing{scheduler_address + u32(offsetof(Scheduler, pacing))};
 inline constexpr Global<Ptr<void>> waiting_picture{0x8002AFA4};  // finished, but its turn has not come
 

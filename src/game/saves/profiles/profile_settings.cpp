@@ -103,9 +103,11 @@ static bool can_be_chosen(Setting setting, s32 value)
     }
 }
 
+// A guest has no language of his own.
 void take_settings(ProfileReference profile)
 {
     for (u8 i = 0; i < general_settings; ++i) {
+        if (Setting(i) == Language && !(*profile)->note) continue;
         const s32 stored = read_save_setting(profile, Setting(i));
         settings[i] = can_be_chosen(Setting(i), stored) ? stored : default_setting_value(Setting(i));
     }
