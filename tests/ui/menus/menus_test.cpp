@@ -240,7 +240,7 @@ TEST_F(Menus, TheFocusComesBackAlsoWhenAllKeysFallIntoOneFrame)
 
 TEST_F(Menus, ThePlayerIsToldOnceThatNothingCanBeWritten)
 {
-    base::data_folder /= "missing";
+    remove_all(base::data_folder);
     choose("Controls");
     type({escape});
     EXPECT_THAT(screen(), HasSubstr("The settings could not be saved.|No such file or directory"));
@@ -253,7 +253,7 @@ TEST_F(Menus, ThePlayerIsToldOnceThatNothingCanBeWritten)
 
     start_program();
     change_resolution();
-    base::data_folder /= "missing";
+    remove_all(base::data_folder);
     type({SDL_SCANCODE_F});
     EXPECT_THAT(screen(), HasSubstr("could not be saved")) << "also of what is applied";
 }
