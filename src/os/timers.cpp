@@ -68,8 +68,9 @@ public:
 }
 
 static const Clock::time_point clock_start = Clock::now();
-static auto& timer_thread =
-    *new std::unique_ptr<TimerThread>;  // no exit handler may wait for it: a copy of the process has none
+
+// Never destroyed: a copy of the process, in which this thread doesn't run, would wait for it at its exit.
+static auto& timer_thread = *new std::unique_ptr<TimerThread>;
 
 std::chrono::nanoseconds time_since_start() { return Clock::now() - clock_start; }
 
