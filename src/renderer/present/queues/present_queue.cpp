@@ -61,10 +61,16 @@ bool PresentQueue::hasDrawn(uint64_t present) const
     return drawn >= present;
 }
 
-Clock::duration PresentQueue::patienceLeft() const
+void PresentQueue::waitUnlessHeldUp(const std::function<bool()>& condition)
+{
+    std::unique_lock lock(mutex);
+    waitInTime(lock, {}, patience, condition);
+}
+
+void PresentQueue::noteDrawnWorkload()
 {
     const std::lock_guard lock(mutex);
-    return timeLeft(patience);
+    changed.notify_all();
 }
 
 bool PresentQueue::waitForTurn(uint64_t present, const std::stop_token& stop)

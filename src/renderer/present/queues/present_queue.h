@@ -63,8 +63,9 @@ public:
     // Whether a present's first frame was drawn, or left out for a newer one.
     bool hasDrawn(uint64_t present) const;
 
-    // How long it takes at least until the display holds the queue up. Nothing when it does.
-    Clock::duration patienceLeft() const;
+    // Until the condition is met or the display holds the queue up. It is asked again after each workload that was drawn.
+    void waitUnlessHeldUp(const std::function<bool()>& condition);
+    void noteDrawnWorkload();
 
     // Until its picture may be drawn over: one of both is the case. False when the thread that waits shall stop.
     bool waitForTurn(uint64_t present, const std::stop_token& stop);

@@ -59,11 +59,11 @@ void WorkloadQueue::dropOvertaken(const Workload& newest)
 
 void WorkloadQueue::push(QueuedWorkload queued)
 {
-    // One is drawn while the next one waits; more would only make the player wait.
-    const auto hasRoom = [this] { return waiting.size() + beingDrawn.has_value() < 2; };
-    std::unique_lock lock(mutex);
-    for (Clock::duration left; !hasRoom() && (left = presents.patienceLeft()).count();)
-        time.wait(changed, lock, {}, left, hasRoom);
+    presents.waitUnlessHeldUp([this] {
+        const std::lock_guard lock(mutex);
+        return hasRoom();
+    });
+    const std::lock_guard lock(mutex);
     if (!hasRoom()) dropOvertaken(queued.workload);
     waiting.push_back(std::move(queued));
     changed.notify_all();
@@ -100,30 +100,44 @@ std::optional<QueuedWorkload> WorkloadQueue::stop()
     return std::move(last);
 }
 
+// One is drawn while the next one waits; more would only make the player wait.
+bool WorkloadQueue::hasRoom() const { return waiting.size() + beingDrawn.has_value() < 2; }
+
 bool WorkloadQueue::hasNext()
 {
     const std::lock_guard lock(mutex);
     return !waiting.empty();
 }
 
+std::optional<QueuedWorkload> WorkloadQueue::take(const std::stop_token& stop)
+{
+    std::unique_lock lock(mutex);
+    if (!changed.wait(lock, stop, [this] { return !waiting.empty(); }) || stop.stop_requested()) return {};
+    QueuedWorkload queued = std::move(waiting.front());
+    waiting.pop_front();
+    beingDrawn = queued.workload.id;
+    return queued;
+}
+
+void WorkloadQueue::finish(QueuedWorkload queued)
+{
+    const std::lock_guard lock(mutex);
+    beingDrawn.reset();
+    if (!queued.overwritten) {
+        if (last) spare = std::move(last->workload);
+        last = std::move(queued);
+    }
+    changed.notify_all();
+}
+
 void WorkloadQueue::run(const std::stop_token& stop)
 {
     base::name_thread("Vantor Workload");
-    for (std::unique_lock lock(mutex);
-         changed.wait(lock, stop, [this] { return !waiting.empty(); }) && !stop.stop_requested();) {
-        QueuedWorkload queued = std::move(waiting.front());
-        waiting.pop_front();
-        beingDrawn = queued.workload.id;
-        lock.unlock();
-        if (presents.waitForTurn(queued.lastPresent, stop)) drawFrames(queued);
-        queued.progress->end();
-        lock.lock();
-        beingDrawn.reset();
-        if (!queued.overwritten) {
-            if (last) spare = std::move(last->workload);
-            last = std::move(queued);
-        }
-        changed.notify_all();
+    while (std::optional<QueuedWorkload> queued = take(stop)) {
+        if (presents.waitForTurn(queued->lastPresent, stop)) drawFrames(*queued);
+        queued->progress->end();
+        finish(std::move(*queued));
+        presents.noteDrawnWorkload();
     }
 }
 

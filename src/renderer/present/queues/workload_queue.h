@@ -56,7 +56,10 @@ public:
 
 private:
     void run(const std::stop_token& stop);
+    std::optional<QueuedWorkload> take(const std::stop_token& stop);
     void drawFrames(QueuedWorkload& queued);
+    void finish(QueuedWorkload queued);
+    bool hasRoom() const;
     bool hasNext();
     void dropOvertaken(const Workload& newest);
 
@@ -66,7 +69,7 @@ private:
     FrameTimings* const timings;
     FramePlan plan;
 
-    std::mutex mutex;  // before that of the presents
+    std::mutex mutex;  // after that of the presents
     std::condition_variable_any changed;
     std::deque<QueuedWorkload> waiting;
     std::optional<uint64_t> beingDrawn;  // its id
