@@ -175,8 +175,8 @@ TEST_F(Scene, ClearsOnlyWithinTheScissor)
     EXPECT_EQ(show().at(10, 10), (Color{0, 0, 0, 255}));
     EXPECT_EQ(show().at(100, 100), (Color{255, 0, 0, 255}));
 
-    draw(list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) + clear(0) + list::fill(picture, Bits16, 320, 240, 0x00010001) +
-         scene() +
+    draw(List{list::depthImage(depth)} + list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) + clear(0) +
+         list::fill(picture, Bits16, 320, 240, 0x00010001) + scene() +
          List{list::otherMode(0x000CF0, 0x0F0A4010), list::no_texture, list::geometryMode(list::depth_buffer | list::shade),
               list::triangle(0, 1, 2), list::triangle(1, 2, 3)});
     EXPECT_EQ(show().at(120, 120)[0], 0) << "behind depths that were cleared to the nearest";
