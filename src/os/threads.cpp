@@ -40,6 +40,7 @@ struct Companion {
     std::atomic<bool> ended = false;  // shall unwind as soon as it wakes
     bool finished = false;            // can be joined
     bool yields = false;              // waits in yield_hook
+    u64 last_look = 0;                // at what it waits for there, counted over all threads
     u32 interruptions = 0;            // since its last call
     std::thread host;
 
@@ -273,9 +274,15 @@ void interrupt_thread()
 void yield_hook()
 {
     if (!this_companion) return yield_self();
+    static u64 looks = 0;
+    const u64 look_before = std::exchange(this_companion->last_look, ++looks);
+
+    // Another that yields, too, may look again when it hasn't since: it may have to go on before this one can. One that has would only
+    // hand the processor back.
+    const auto has_use = [&](const Companion* other) { return other && (!other->yields || other->last_look < look_before); };
     Companion* next = nullptr;
-    for (auto ready = first_ready; ready && (!next || next->yields); ready = ready->next) next = companions.find(*ready);
-    if (!next || next->yields) return yield_self();
+    for (auto ready = first_ready; ready && !has_use(next); ready = ready->next) next = companions.find(*ready);
+    if (!has_use(next)) return yield_self();
 
     thread_queue_remove(run_queue, *next->record);
     next->record->queue = nullptr;

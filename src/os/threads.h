@@ -64,7 +64,7 @@ void schedule_thread(OSThread& thread);  // makes it ready
 void check_running_queue();              // hands over to a ready thread of higher priority
 void wait_in_queue(ThreadQueue queue);   // until another thread makes this one ready
 
-// For loops that read a variable until another thread changes it. Lets one run that is not in such a loop itself.
+// For loops that read a variable until another thread changes it. Those in such loops take turns.
 void yield_hook();
 
 // Ends every game thread: at once where it waits, else at its next message call. False when some still run after the limit.

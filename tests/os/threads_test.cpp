@@ -152,11 +152,12 @@ GAME_ROUTINE(0x80900080, void, create_many)(u32)
     receive(*shared_queue);
 }
 
-// Two of these would hand over to each other for ever.
-GAME_ROUTINE(0x80900050, void, poll)(u32)
+// Two of these could hand over to each other for ever, or the higher one keep the lower one from what it waits for.
+GAME_ROUTINE(0x80900050, void, poll)(u32 count)
 {
-    while (shared_queue->count == 0) yield_hook();
+    while (u32(shared_queue->count) != count) yield_hook();
     note('p');
+    ++shared_queue->count;
     if (trace == "sendpp") finish();
 }
 
@@ -184,13 +185,13 @@ TEST_F(Threads, PassThousandsOfMessages)
     EXPECT_EQ(receive(queues[0]).address, 4 * test_threads::round_count);
 }
 
-TEST_F(Threads, PollWhatALowerOneWillChange)
+TEST_F(Threads, PollWhatLowerOnesWillChange)
 {
     trace.clear();
     *shared_queue = {};
     schedule_thread(create_thread(test_threads::send_late, 5));
-    schedule_thread(create_thread(test_threads::poll, 10));
-    run(create_thread(test_threads::poll, 10));
+    schedule_thread(create_thread(test_threads::poll, 8, 1));
+    run(create_thread(test_threads::poll, 10, 2));
 }
 
 TEST_F(Threads, BeginWithTheUsualRounding)
