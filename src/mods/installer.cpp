@@ -82,11 +82,12 @@ try {
     installed.check_game(manifest);
     if (std::ranges::count(result.entries, manifest.mod_id, &ModInstallEntry::mod_id))
         throw OpenFailure{ModOpenError::DuplicateMod, manifest.mod_id};
-    const std::optional<ModDetails> old = installed.get_mod_details(manifest.mod_id);
-    const bool is_folder = old && old->path != place && is_directory(old->path);  // somebody's work, which is not to be lost
-    if (is_folder)
-        refuse("Remove the folder " + name_of(old->path) + " first, which has the same mod as " + name_of(place) + ".");
-    return is_folder;
+    for (const ModDetails& old : installed.get_installed(manifest.mod_id, place.filename())) {
+        if (old.path == place || !is_directory(old.path)) continue;
+        refuse("Remove the folder " + name_of(old.path) + " first, which has the same mod as " + name_of(place) + ".");
+        return true;  // it is somebody's work, which is not to be lost
+    }
+    return false;
 } catch (const OpenFailure& failure) {
     refuse(name_of(place) + ": " + to_string(failure));
     return true;
@@ -94,11 +95,10 @@ try {
 
 void Installer::accept(const ModManifest& manifest, const Path& place)
 {
-    ModInstallEntry entry{manifest.mod_id, manifest.display_name, manifest.version, place, {}, {}, is_taken(place)};
-    for (const std::string& id : std::set{manifest.mod_id, installed.get_mod_id_from_filename(place.filename())})
-        if (std::optional<ModDetails> old = installed.get_mod_details(id)) entry.replaced.push_back(std::move(*old));
-    entry.needs_overwrite |= !entry.replaced.empty();
-    result.entries.push_back(std::move(entry));
+    std::vector<ModDetails> replaced = installed.get_installed(manifest.mod_id, place.filename());
+    const bool needs_overwrite = is_taken(place) || !replaced.empty();
+    result.entries.push_back(
+        {manifest.mod_id, manifest.display_name, manifest.version, place, {}, std::move(replaced), needs_overwrite});
 }
 
 void Installer::stage_mod_file(const Path& path)

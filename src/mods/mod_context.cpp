@@ -58,10 +58,10 @@ std::vector<ModPointer> ModContext::open_mods(std::string& problems) const
         base::log("Opening mod %s", path.stem().c_str());
         try {
             const auto mod = std::make_shared<const Mod>(open_mod(path, path.filename()));
-            if (!ids.insert(mod->id()).second) throw OpenFailure{ModOpenError::DuplicateMod, mod->id()};
             check_game(mod->manifest);
-            mod->config->load_config();
             mods.push_back(mod);
+            if (!ids.insert(mod->id()).second) throw OpenFailure{ModOpenError::DuplicateMod, mod->id()};
+            mod->config->load_config();
         } catch (const OpenFailure& failure) {
             const std::string problem = path.filename().string() + ": " + to_string(failure);
             base::log("Error opening mod %s", problem.c_str());
@@ -74,14 +74,15 @@ std::vector<ModPointer> ModContext::open_mods(std::string& problems) const
 void ModContext::scan_mods()
 {
     std::string found_problems;
-    const std::vector<ModPointer> mods = open_mods(found_problems);  // without the lock: damaged options make a message
+    std::vector<ModPointer> mods = open_mods(found_problems);  // without the lock: damaged options make a message
     const std::lock_guard lock(mutex);
     if (loaded) return;
+    installed = std::move(mods);
     problems = std::move(found_problems);
     opened.clear();
     auto place = list.order.begin();  // new mods come first
-    for (const ModPointer& mod : mods) {
-        opened[mod->id()] = mod;
+    for (const ModPointer& mod : installed) {
+        if (!opened.try_emplace(mod->id(), mod).second) continue;
         mod->config->applied_callback = [this, manager = std::weak_ptr(lifetime)] {
             if (manager.expired()) return;
             const std::lock_guard lock(mutex);
@@ -213,12 +214,13 @@ std::optional<ModDetails> ModContext::get_mod_details(Id id) const
     return mod ? std::optional(details_of(*mod)) : std::nullopt;
 }
 
-std::string ModContext::get_mod_id_from_filename(const Path& filename) const
+std::vector<ModDetails> ModContext::get_installed(Id id, const Path& filename) const
 {
     const std::lock_guard lock(mutex);
-    for (const auto& [id, mod] : opened)
-        if (mod->path.filename() == filename) return id;
-    return {};
+    std::vector<ModDetails> details;
+    for (const ModPointer& mod : installed)
+        if (mod->id() == id || mod->path.filename() == filename) details.push_back(details_of(*mod));
+    return details;
 }
 
 std::string ModContext::get_mod_thumbnail(Id id) const

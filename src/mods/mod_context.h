@@ -47,9 +47,9 @@ public:
 
     std::vector<ModDetails> get_all_mod_details(Id game) const;  // in their order
     std::optional<ModDetails> get_mod_details(Id mod) const;
-    std::string get_mod_id_from_filename(const base::Path& filename) const;
-    std::string get_mod_thumbnail(Id mod) const;                   // the bytes of a DDS or PNG file
-    std::shared_ptr<config::Config> get_mod_config(Id mod) const;  // whoever changes it saves it
+    std::vector<ModDetails> get_installed(Id mod, const base::Path& filename) const;  // all with that id or that file's name
+    std::string get_mod_thumbnail(Id mod) const;                                      // the bytes of a DDS or PNG file
+    std::shared_ptr<config::Config> get_mod_config(Id mod) const;                     // whoever changes it saves it
 
     // A game mode is a mod that is only loaded when the player starts the game with it; the game itself has an empty id.
     std::size_t num_custom_gamemode_mods(Id game) const;  // of those that are enabled or needed
@@ -66,7 +66,8 @@ private:
 
     mutable std::mutex mutex;  // taken before that of any Config
     ModList list;
-    std::map<std::string, ModPointer> opened;  // by id
+    std::vector<ModPointer> installed;         // all that the folder has
+    std::map<std::string, ModPointer> opened;  // by id, of which only the first counts
     std::string problems;
     std::set<std::string> auto_enabled;
     std::unique_ptr<const LoadedMods> loaded;  // while a game runs

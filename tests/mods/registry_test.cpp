@@ -137,7 +137,6 @@ TEST_F(Mods, AreFoundAsFoldersAndPackages)
                                        "h.vxk: Error reading mod file(s) (mod.json)\n"
                                        "w: Mod is for a different game (chess)");
     EXPECT_EQ(context->get_mod_thumbnail("a") + context->get_mod_thumbnail("b") + context->get_mod_thumbnail("c"), "pngdds");
-    EXPECT_EQ(context->get_mod_id_from_filename("b.vxk"), "b");
     EXPECT_FALSE(context->get_mod_details("b")->runtime_toggleable);
     EXPECT_TRUE(context->get_mod_details("c")->runtime_toggleable);
     EXPECT_EQ(state_of(*context, "other"), "C");
@@ -259,7 +258,7 @@ TEST_F(Mods, AreReplacedByTheirUpdatesWhateverTheFilesAreCalled)
         EXPECT_TRUE(installation.entries.at(0).needs_overwrite);
         EXPECT_THAT(commit_staged_installation(installation), IsEmpty());
     };
-    write(mods, {{"a-1.0.vxk", package("a", "1.0.0")}});
+    write(mods, {{"a-0.9.vxk", package("a", "0.9.0")}, {"a-1.0.vxk", package("a", "1.0.0")}});
     install_all({{"a-1.1.vxk", package("a", "1.1.0")}});
     EXPECT_THAT(installed(), ElementsAre("a-1.1.vxk"));
     EXPECT_EQ(to_string(start()->get_mod_details("a")->manifest.version), "1.1.0");
