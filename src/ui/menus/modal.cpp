@@ -1,6 +1,7 @@
 #include "ui/menus/modal.h"
 
 #include "ui/elements/document.h"
+#include "ui/widgets/long_text.h"
 
 namespace zarnui {
 
@@ -68,7 +69,9 @@ Element* Modal::start_dialog(float width, std::string_view title, std::string_vi
     body->set_padding(40);
     body->set_padding_top(48);
     body->create_child<Label>(title, Typography::Header3)->set_line_height(44);
-    add_paragraph(body, text)->set_max_height(480);
+    auto* const words = body->create_child<LongText>();
+    words->set_text(text);
+    words->set_max_height(480);
     return body;
 }
 

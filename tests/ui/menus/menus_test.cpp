@@ -13,6 +13,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <regex>
 #include <set>
 #include <thread>
 
@@ -534,25 +535,32 @@ TEST_F(ModMenus, KeysMoveAModToo)
     EXPECT_FALSE(mods->is_mod_enabled("a")) << "it is still the selected one";
 }
 
-TEST_F(ModMenus, TheArrowsLeadToTheEndOfALongDescription)
+TEST_F(ModMenus, TheArrowsLeadToTheEndsOfLongTexts)
 {
-    std::string text;
-    for (int line = 0; line < 100; ++line) text += "What the mod does. ";
-    text += "The end.";
-    folder.add_mod("a", R"("description": ")" + text + '"');
+    std::string description;
+    for (int line = 0; line < 100; ++line) description += "What the mod does. ";
+    description += "The end.";
+    folder.add_mod("a", R"("description": ")" + description + '"');
+    for (char damaged = 'b'; damaged < 'm'; ++damaged)
+        ModFolder::write(folder.mods, {{damaged + std::string(".vxk"), "no zip"}});
     start_program();
     open_mods();
+    const auto read = [&](const std::string& text) {
+        const auto lines_below = [&] {
+            frame();
+            const zarnui::ContextScope scope(shown_context());
+            const zarnui::Node& paragraph = *find(text).parent();
+            return paragraph.box.scroll_range().y - paragraph.scroll.y;
+        };
+        ASSERT_GT(lines_below(), 0);
+        for (int presses = 0; presses < 20; ++presses) type({down});
+        while (lines_below() > 0) std::this_thread::yield();  // it glides there
+    };
     go_to("Mod a");
     type({right, up});
-    const auto lines_below = [&] {
-        frame();
-        const zarnui::ContextScope scope(shown_context());
-        const zarnui::Node& paragraph = *find(text).parent();
-        return paragraph.box.scroll_range().y - paragraph.scroll.y;
-    };
-    ASSERT_GT(lines_below(), 0);
-    for (int presses = 0; presses < 20; ++presses) type({down});
-    while (lines_below() > 0) std::this_thread::yield();  // it glides there
+    read(description);
+    set("Open Mods Folder", up);
+    read(std::regex_replace(mods->get_problems(), std::regex("\n"), "<br/>"));
 }
 
 TEST_F(ModMenus, TellWhereTheModsAreWhenNothingCanShowThem)

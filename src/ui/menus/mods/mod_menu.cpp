@@ -13,12 +13,10 @@ ModMenu::ModMenu(ResourceId id, Element* parent, ModLibrary& mods, ModInstaller&
     body->set_align_items(AlignItems::Stretch);
     body->set_as_navigation_container(NavigationType::Horizontal);
 
-    problems = add_small(this, "", ThemeColor::SecondaryL);
-    problems->set_line_height(28);
-    pad(problems, 16, 24);
-    problems->set_max_height(140);
-    problems->set_flex_shrink(0);
-    problems->set_overflow_y(Overflow::Auto);
+    problems = create_child<LongText>();
+    problems->set_margin(8);  // for the ring of its focus
+    pad(problems, 8, 16);
+    problems->set_max_height(136);
 
     Element* const footer = add_footer(this);
     Button* const install =
@@ -44,7 +42,7 @@ void ModMenu::create_mod_list()
     body->clear_children();
     const std::string found_problems = mods.manager.get_problems();
     problems->set_text(found_problems);
-    problems->set_display(found_problems.empty() ? Display::None : Display::Block);
+    problems->set_display(found_problems.empty() ? Display::None : Display::Flex);
     if (mods.in_order().empty()) {
         Element* const notice = add_row(body);
         fill_rest(notice);

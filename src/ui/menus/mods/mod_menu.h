@@ -20,7 +20,7 @@ private:
     ModLibrary& mods;
     ModOptionsModal& options;
     Element* body;
-    Label* problems;  // of mods that are not in the list
+    LongText* problems;  // of mods that are not in the list
     ModList* list = nullptr;
     std::optional<std::pair<int, bool>> shown;  // which scan, and whether a game had been started
 };
