@@ -4,19 +4,35 @@
 
 namespace dravik {
 
+void TexturePacks::open()
+{
+    std::vector<Vantor::TexturePackSource> sources;
+    for (const base::Path& path : own) sources.push_back({path});
+    for (const base::Path& path : of_mods) sources.push_back({path});
+    const auto before = opened.packs();
+    opened.loadReplacementDirectories(sources);
+    if (opened.packs() != before) changes.push(opened);
+}
+
 void TexturePacks::change(std::vector<base::Path>& packs, std::vector<base::Path> wanted)
 {
     const std::lock_guard lock(mutex);
     packs = std::move(wanted);
-    std::vector<Vantor::TexturePackSource> sources;
-    for (const base::Path& path : own) sources.push_back({path});
-    for (const base::Path& path : of_mods) sources.push_back({path});
-    opened.loadReplacementDirectories(sources);
-    changes.push(opened);
+    open();
 }
 
 void TexturePacks::set_mod_packs(std::vector<base::Path> packs) { change(of_mods, std::move(packs)); }
 void TexturePacks::trigger_texture_pack_update(std::vector<base::Path> own_packs) { change(own, std::move(own_packs)); }
+
+void TexturePacks::open_missing()
+{
+    const auto now = std::chrono::steady_clock::now();
+    if (now < next_attempt) return;
+    next_attempt = now + std::chrono::seconds(1);
+    const std::unique_lock lock(mutex, std::try_to_lock);
+    const auto can_open = [](const Vantor::TexturePackSource& source) { return Vantor::openFileSystem(source) != nullptr; };
+    if (lock && std::ranges::any_of(opened.missing(), can_open)) open();
+}
 
 std::optional<Vantor::PackSet> TexturePacks::take_change()
 {

@@ -17,7 +17,10 @@ public:
     // The port's own packs, which those of mods win over. Call it again when their manifests were written anew.
     void trigger_texture_pack_update(std::vector<base::Path> own_packs);
 
-    // For the renderer: all packs, the strongest last, if anything was called since it last asked.
+    // For the main thread, in each of its rounds: somebody may still be copying what can't be opened.
+    void open_missing();
+
+    // For the renderer: all packs, the strongest last, if they have changed since it last asked.
     std::optional<Vantor::PackSet> take_change();
 
 private:
@@ -25,7 +28,9 @@ private:
     std::vector<base::Path> own, of_mods;
     Vantor::PackSet opened;
     base::Mailbox<Vantor::PackSet> changes;
+    std::chrono::steady_clock::time_point next_attempt;
 
+    void open();
     void change(std::vector<base::Path>& packs, std::vector<base::Path> wanted);
 };
 

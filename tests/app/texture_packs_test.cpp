@@ -7,27 +7,49 @@
 
 using namespace dravik;
 
-TEST(TexturePackDoor, OpensOwnPacksBelowThoseOfMods)
-{
+class TexturePackDoor : public testing::Test {
+protected:
     const PackFolder folder;
     TexturePacks packs;
-    const auto make = [&](const char* name) { return folder.make(name, {manifest({})}).path; };
-    const auto change = [&] {
+
+    base::Path make(const char* name, const std::vector<std::string>& entries = {}) const
+    {
+        return folder.make(name, {manifest(entries), {"a.dds", dds(4)}}).path;
+    }
+    std::string change()
+    {
         const auto opened = packs.take_change();
-        if (!opened) return std::string("no change");
+        if (!opened) return "no change";
         std::string names;
-        for (const auto& pack : opened->packs()) names += pack->source.path.filename().string() + ' ';
+        for (const auto& pack : opened->packs())
+            names += pack->source.path.filename().string() + (pack->resolved.empty() ? " " : "* ");
         return names;
-    };
+    }
+};
+
+TEST_F(TexturePackDoor, OpensOwnPacksBelowThoseOfMods)
+{
     EXPECT_EQ(change(), "no change");
-    const std::vector mods{make("z.vtz"), make("m.vxk"), make("a")};
-    packs.set_mod_packs(mods);
+    packs.set_mod_packs({make("z.vtz"), make("m.vxk"), make("a")});
     packs.trigger_texture_pack_update({make("font"), make("title")});
     EXPECT_EQ(change(), "font title z.vtz m.vxk a ");
     EXPECT_EQ(change(), "no change");
-    std::ofstream(mods[0]) << "damaged while the game runs";
-    packs.trigger_texture_pack_update({});
-    EXPECT_EQ(change(), "m.vxk a ");
+}
+
+TEST_F(TexturePackDoor, KeepsAPackUntilItsNewVersionIsCopied)
+{
+    const std::vector mods{make("a.vtz"), make("new.vtz"), make("z")};
+    std::ofstream(mods[1]) << "the first bytes";
+    packs.set_mod_packs(mods);
+    EXPECT_EQ(change(), "a.vtz z ");
+    std::ofstream(mods[0]) << "the first bytes";
+    packs.trigger_texture_pack_update({make("font")});
+    EXPECT_EQ(change(), "font a.vtz z ");
+
+    make("a.vtz", {entry(1, "a")});
+    make("new.vtz", {entry(1, "a")});
+    packs.open_missing();
+    EXPECT_EQ(change(), "font a.vtz* new.vtz* z ");
 }
 
 // One frame of a race is drawn again and again while the game rests. Its pixels come back to the console's memory.

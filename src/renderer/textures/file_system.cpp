@@ -119,13 +119,13 @@ std::shared_ptr<const FileSystem> openFileSystem(const TexturePackSource& source
     if (fs::is_regular_file(status)) {
         if (auto archive = base::ZipArchive::from_file(source.path))
             return std::make_shared<FileSystemZip>(std::move(*archive), source.archiveFolder);
-        base::log("Failed to load file system as a pack for replacements.");
+        base::log_once("Failed to load file system as a pack for replacements.");
     } else if (fs::is_directory(status)) {
         const fs::directory_iterator attempt(source.path, error);
         if (!error) return std::make_shared<FileSystemDirectory>(source.path);
-        base::log("Failed to load file system as a directory for replacements.");
+        base::log_once("Failed to load file system as a directory for replacements.");
     } else {
-        base::log("Failed to identify what type of filesystem the path is.");
+        base::log_once("Failed to identify what type of filesystem the path is.");
     }
     return nullptr;
 }

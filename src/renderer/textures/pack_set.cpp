@@ -21,12 +21,8 @@ static ReplacementDatabase readDatabase(const FileSystem& files)
     return empty;
 }
 
-std::shared_ptr<const TexturePack> PackSet::open(const TexturePackSource& source) const
+static std::shared_ptr<const TexturePack> openPack(const TexturePackSource& source, uint64_t stamp)
 {
-    const uint64_t stamp = stampOfFiles(source.path);
-    for (const auto& known : loaded)
-        if (known->source == source && known->stamp == stamp) return known;
-
     const std::shared_ptr<const FileSystem> files = openFileSystem(source);
     if (!files) return nullptr;
     std::error_code ignored;
@@ -41,13 +37,20 @@ std::shared_ptr<const TexturePack> PackSet::open(const TexturePackSource& source
 
 bool PackSet::loadReplacementDirectories(const std::vector<TexturePackSource>& sources)
 {
-    std::vector<std::shared_ptr<const TexturePack>> opened;
+    const auto known = std::exchange(loaded, {});
+    unopened.clear();
     for (const TexturePackSource& source : sources) {
-        if (auto pack = open(source)) opened.push_back(std::move(pack));
-        else base::log("The texture pack %s can't be opened.", source.path.c_str());
+        const uint64_t stamp = stampOfFiles(source.path);
+        const auto found = std::ranges::find(known, source, [](const auto& pack) { return pack->source; });
+        const auto before = found == known.end() ? nullptr : *found;
+        const auto now = before && before->stamp == stamp ? before : openPack(source, stamp);
+        if (!now) {
+            base::log_once("The texture pack " + source.path.string() + " can't be opened.");
+            unopened.push_back(source);
+        }
+        if (const auto& pack = now ? now : before) loaded.push_back(pack);
     }
-    loaded = std::move(opened);
-    return loaded.size() == sources.size();
+    return unopened.empty();
 }
 
 void PackSet::reload()

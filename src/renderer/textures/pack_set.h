@@ -23,12 +23,14 @@ public:
         const ReplacementResolvedPath& resolved;
     };
 
-    // A later pack wins. What can't be opened is left out, and the result is false. Those that are loaded already and whose
-    // files have not changed stay as they are, so that their pictures need not be read again.
+    // A later pack wins. Those that are loaded already and whose files have not changed stay as they are, so that their pictures
+    // need not be read again. The result is false when one can't be opened, as while it is copied: then it also stays as it is,
+    // or is left out if it is new.
     bool loadReplacementDirectories(const std::vector<TexturePackSource>& sources);
     void reload();  // what has changed since
 
     const std::vector<std::shared_ptr<const TexturePack>>& packs() const { return loaded; }
+    const std::vector<TexturePackSource>& missing() const { return unopened; }
     std::optional<Match> findReplacement(uint64_t hash) const;
 
     // For makers of packs. What follows does nothing unless one folder is the only pack, and has our kind of hashes.
@@ -43,8 +45,8 @@ public:
 
 private:
     std::vector<std::shared_ptr<const TexturePack>> loaded;
+    std::vector<TexturePackSource> unopened;
 
-    std::shared_ptr<const TexturePack> open(const TexturePackSource& source) const;
     void edit(const std::function<void(ReplacementDatabase&)>& change);
     void editEntries(uint64_t hash, const std::function<void(ReplacementTexture&)>& change);
 };
