@@ -107,13 +107,6 @@ Text put(Text place, const std::string& bytes)
     return place;
 }
 
-std::string get(Text text)
-{
-    std::string bytes;
-    for (s32 i = 0; i < text_byte_size(text, whole_text) - 1; ++i) bytes += char(text[i]);
-    return bytes;
-}
-
 std::string pairs(const std::string& text)
 {
     std::string result = "\xFF";

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/library/vector.h"
-#include "game/text/text.h"
+#include "game/text/text_layer.h"
 #include "tests/system.h"
 
 #include <map>
@@ -31,8 +31,14 @@ private:
 const game::Text first_text{free_memory + 0x10000}, second_text{free_memory + 0x20000};
 
 game::Text put(game::Text place, const std::string& bytes);
-std::string get(game::Text text);
 std::string pairs(const std::string& text);  // with two bytes for each character
+
+inline std::string get(game::Text text)
+{
+    std::string bytes;
+    for (s32 i = 0; i < game::text_byte_size(text, game::whole_text) - 1; ++i) bytes += char(text[i]);
+    return bytes;
+}
 
 // Every character is 5 pixels wide and 1 apart, a line 12 high.
 void make_font();

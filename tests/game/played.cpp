@@ -10,6 +10,7 @@
 #include "game/scene/flat.h"
 #include "game/scene/nodes.h"
 #include "game/scene/quads.h"
+#include "tests/game/game.h"
 
 #include <future>
 
@@ -148,6 +149,21 @@ bool Played::walk_to(u32 state)
     if (state_flags & (state_start | state_boot_screen) || !state_flags) std::ignore = reach(state_start_screen, 10);
     for (s32 i = 0; i < most_presses && !has_arrived(); ++i) press(pad_start);
     return has_arrived();
+}
+
+std::string Played::words_on_screen()
+{
+    static std::map<std::pair<s16, s16>, std::string> texts;
+    texts.clear();
+    pass(0.3f);
+    draw_text.instead = [](u8*, zarn_context* call) {
+        texts[{s16(call->r[reg::a0 + 1]), s16(call->r[reg::a0])}] = get(Text(u32(call->r[reg::a0 + 2])));
+    };
+    pass(0.1f);
+    draw_text.instead = nullptr;
+    std::string words = "|";
+    for (const auto& [place, text] : texts) words += text + '|';
+    return words;
 }
 
 void Played::leave_results()

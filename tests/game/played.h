@@ -36,6 +36,9 @@ protected:
     // On through the menus with what they suggest, by the first controller, to a screen or to where a race is loaded.
     [[nodiscard]] bool walk_to(u32 state);
 
+    // The texts of the next picture, as one reads them.
+    static std::string words_on_screen();
+
     // Past the pages that follow a race, and from its menu to the start screen.
     void leave_results();
 

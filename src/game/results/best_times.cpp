@@ -26,7 +26,8 @@ static Text list_title() { return grouped_text(list_titles, shown_list); }
 
 static Text name_of_owner(s32 owner)
 {
-    return u32(owner) < name_table.size() ? address_of(name_table[owner]) : address_of((*ProfileReference(u32(owner)))->name);
+    if (is_made_up(owner)) return made_up_drivers[owner - most_names];
+    return owner >= 0 ? address_of(name_table[owner]) : address_of((*ProfileReference(u32(owner)))->name);
 }
 
 static void list_time(s32 place, Text format, f32 time)

@@ -60,7 +60,10 @@ GAME_ROUTINE(0x800F084C, bool, censor_name)(Text name)
     return censored;
 }
 
-static std::span<s32> all_owners() { return {&record_tables[0][0][0], record_tables.size() * ranked_lists * ranked_places}; }
+static std::span<const s32> all_owners()
+{
+    return {&record_tables[0][0][0], record_tables.size() * ranked_lists * ranked_places};
+}
 
 // A free one, else one that owns no record, else the one that was entered longest ago. Who has entered no name may own some too.
 static s32 place_for_name()
@@ -72,7 +75,7 @@ static s32 place_for_name()
     for (s32 number = 0; number < count; ++number)
         if (owns_nothing(number)) return number;
     const s32 oldest = s32(std::ranges::max_element(name_ages, {}, [](u16 age) { return age; }) - name_ages.begin());
-    std::ranges::replace(all_owners(), oldest, nobody);
+    remove_best_times(oldest);
     return oldest;
 }
 
@@ -116,9 +119,7 @@ static void sign_records(s32 player)
     censor_name(name);
     enters_name[player] = 0;
     const s32 number = last_name_of(player) = record_owners[player] = store_name_in_table(name);
-    for (s32 list = 0; list < ranked_lists; ++list)
-        for (s32 place = 0; place < ranked_places; ++place)
-            if (record_setters[list][place] == player) record_tables[results_course][list][place] = number;
+    sign_best_times(player, number);
 }
 
 GAME_ROUTINE(0x800F207C, void, update_name_entry, s0)(s32 player)

@@ -48,8 +48,7 @@ static void add_time(CourseRecord& record, s32 list, f32 time, s32 player)
 {
     if (&record != &course_record_ram[selected_course()]) return void(insert_time(record.times[list], time));
     const ProfileReference profile = player_inputs[player].save_profile;
-    const s32 place = insert_best_time(selected_course(), list, time, (*profile)->note ? s32(profile.address) : nobody);
-    if (place < ranked_places) insert_at(record_setters[list], place, player);
+    insert_best_time(selected_course(), list, time, (*profile)->note ? s32(profile.address) : nobody, player);
 }
 
 static void add_distance(CourseRecord& record, s32 player)

@@ -76,6 +76,19 @@ GAME_ROUTINE(0x800C9404, void, reset_menu_state_tables)()
     clear(series_record_ram);
 }
 
+// A ranked list takes a thing at its place, and loses its last one.
+template <class T> static void insert_at(T (&list)[ranked_places], s32 place, auto value)
+{
+    std::copy_backward(list + place, list + ranked_places - 1, list + ranked_places);
+    list[place] = value;
+}
+
+template <class T> static void remove_at(T (&list)[ranked_places], s32 place, auto last)
+{
+    std::copy(list + place + 1, list + ranked_places, list + place);
+    list[ranked_places - 1] = last;
+}
+
 s32 insert_time(f32 (&times)[ranked_places], f32 time)
 {
     const s32 place = s32(std::ranges::find_if(times, [=](f32 other) { return other == 0 || other > time; }) - times);
@@ -83,19 +96,34 @@ s32 insert_time(f32 (&times)[ranked_places], f32 time)
     return place;
 }
 
-s32 insert_best_time(s32 course, s32 list, f32 time, s32 owner)
+void insert_best_time(s32 course, s32 list, f32 time, s32 owner, s32 setter)
 {
     const s32 place = insert_time(course_record_ram[course].times[list], time);
-    if (place < ranked_places) insert_at(record_tables[course][list], place, owner);
-    return place;
+    if (place == ranked_places) return;
+    insert_at(record_tables[course][list], place, owner);
+    if (course == selected_course()) insert_at(record_setters[list], place, setter);
 }
 
-static void remove_times(f32 (&times)[ranked_places], s32 (&owners)[ranked_places], s32 owner)
+static void remove_best_time(s32 course, s32 list, s32 place)
 {
-    s32 kept = 0;
-    for (s32 place = 0; place < ranked_places; ++place)
-        if (owners[place] != owner) owners[kept] = owners[place], times[kept++] = times[place];
-    for (; kept < ranked_places; ++kept) owners[kept] = nobody, times[kept] = 0;
+    remove_at(course_record_ram[course].times[list], place, 0.0f);
+    remove_at(record_tables[course][list], place, nobody);
+    if (course == selected_course()) remove_at(record_setters[list], place, nobody);
+}
+
+void remove_best_times(s32 owner)
+{
+    for (u32 course = 0; course < record_tables.size(); ++course)
+        for (s32 list = 0; list < ranked_lists; ++list)
+            for (s32 place = ranked_places - 1; place >= 0; --place)
+                if (record_tables[course][list][place] == owner) remove_best_time(s32(course), list, place);
+}
+
+void sign_best_times(s32 setter, s32 owner)
+{
+    for (s32 list = 0; list < ranked_lists; ++list)
+        for (s32 place = 0; place < ranked_places; ++place)
+            if (record_setters[list][place] == setter) record_tables[selected_course()][list][place] = owner;
 }
 
 void clear_best_times()
@@ -117,9 +145,7 @@ GAME_ROUTINE(0x800C734C, void, merge_save_best_times)(ProfileReference profile)
 
 GAME_ROUTINE(0x80094A54, void, remove_profile_from_records)(ProfileReference profile)
 {
-    for (u32 course = 0; course < record_tables.size(); ++course)
-        for (s32 list = 0; list < ranked_lists; ++list)
-            remove_times(course_record_ram[course].times[list], record_tables[course][list], s32(profile.address));
+    remove_best_times(s32(profile.address));
 }
 
 }

@@ -50,22 +50,6 @@ struct Choices : Played {
         press(pad_a);
     }
 
-    // The texts of the next picture, as one reads them.
-    static std::string words_on_screen()
-    {
-        static std::map<std::pair<s16, s16>, std::string> texts;
-        texts.clear();
-        pass(0.3f);
-        draw_text.instead = [](u8*, zarn_context* call) {
-            texts[{s16(call->r[reg::a0 + 1]), s16(call->r[reg::a0])}] = get(Text(u32(call->r[reg::a0 + 2])));
-        };
-        pass(0.1f);
-        draw_text.instead = nullptr;
-        std::string words = "|";
-        for (const auto& [place, text] : texts) words += text + '|';
-        return words;
-    }
-
     void go_to(race_options::Option option)
     {
         for (s32 i = 0; i < race_options::listed_count && race_options::chosen_option() != option; ++i) press(pad_down);

@@ -4,7 +4,9 @@
 #include "game/core/data/resources.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
+#include "game/frontend/modes.h"
 #include "game/frontend/race_options/options.h"
+#include "game/frontend/records/state.h"
 #include "game/menus/pause_box.h"
 #include "game/race/cameras/follow.h"
 #include "game/race/cameras/onlookers.h"
@@ -491,18 +493,31 @@ TEST_F(WholeRace, RecordsAndSettingsOutlastTheNextRaces)
             const s32 owner = record_tables[selected_track][best_laps][place];
             const f32 time = course_record_ram[selected_track].times[best_laps][place];
             EXPECT_EQ(owner != nobody, time > 0) << "place " << place;
-            if (owner != nobody) listed[time] = get(address_of(name_table[owner]));
+            if (owner != nobody && !is_made_up(owner)) listed[time] = get(address_of(name_table[owner]));
         }
         EXPECT_THAT(listed, testing::IsSupersetOf(driven));
         press_each({pad_a, pad_up, pad_a});
         ASSERT_TRUE(reach(state_main_menu, 5));
         pass(0.5f);
     };
+    const auto best_laps_of_everybody = [&] {
+        press_each({pad_down, pad_a, pad_a, pad_down});
+        while (records::pages[0] != records::FirstTimesPage) press(pad_right);
+        const std::string words = words_on_screen();
+        press_each({pad_b, pad_b, pad_up});
+        return words;
+    };
     play([&] {
         settle_at_start_screen(10);
         std::ranges::fill(made_up_times, 60);  // whoever drives here is not the best
+        ASSERT_TRUE(walk_to(state_race_load));
+        ASSERT_TRUE(reach(state_race_runs, 10));
+        choose_in_pause(PauseItem::Leave, 0);
+        settle_at_start_screen(5);
+        ASSERT_TRUE(walk_to(state_main_menu));
+        EXPECT_THAT(best_laps_of_everybody(), testing::HasSubstr("|Best laps|-|-|-|-|-|"));
         race("H", {pad_down, pad_a, pad_start});
-        press_each({pad_down, pad_a, pad_a, pad_b, pad_b, pad_up});
+        EXPECT_THAT(best_laps_of_everybody(), testing::ContainsRegex("\\|Best laps\\|00:[0-9.]+\\|-\\|-\\|-\\|-\\|"));
         race("", {pad_b, pad_start});
         press_each({pad_down, pad_down, pad_a, pad_right, pad_b, pad_up, pad_up});
         const std::vector<s8> chosen(settings.begin(), settings.begin() + general_settings);

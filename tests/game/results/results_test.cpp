@@ -340,7 +340,7 @@ TEST_F(Results, NamesAreCensoredAndTheOldestMakesRoom)
     record_tables[7][2][0] = nobody;
     EXPECT_EQ(record_tables[7][2][0] = store('Y'), 7) << "it owned nothing";
     EXPECT_EQ(store('Z'), 1);
-    EXPECT_EQ(record_tables[1][2][0], nobody);
+    EXPECT_EQ(record_tables[1][2][0], 13) << "the oldest has lost his record, and the next one moves up";
 }
 
 TEST_F(Results, TheMenuOffersWhatTheModeAllowsAboveItsTables)

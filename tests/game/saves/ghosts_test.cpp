@@ -141,7 +141,6 @@ TEST_F(Ghosts, ThePageAsksBeforeItReplacesOneAndKeepsWhatIsNotSaved)
     init_hud_element_pool();
     race_mode = RaceMode::Ghost;
     player_count = view_count = 1;
-    std::ranges::fill(record_tables[0][best_ghost_races], nobody);
     const auto eligible_hook = std::exchange(dravik::ghost_save_eligible_hook, [](bool, bool) { return true; });
     const auto name_hook = std::exchange(dravik::ghost_save_hook, [](bool, bool has_whole_name) { return has_whole_name; });
 

@@ -1,6 +1,7 @@
 #include "game/core/race_rules.h"
 #include "game/library/memory.h"
 #include "game/menus/bindings.h"
+#include "game/results/names.h"
 #include "game/results/results.h"
 #include "game/saves/awards.h"
 #include "game/saves/coins.h"
@@ -10,7 +11,11 @@
 #include "game/saves/profiles/profile_files.h"
 #include "game/saves/profiles/profile_settings.h"
 #include "game/saves/records.h"
+#include "game/text/element_table.h"
+#include "game/text/font.h"
+#include "game/text/text_bank.h"
 #include "game/vehicle/player.h"
+#include "game/vehicle/progress.h"
 #include "tests/game/saves/with_paks.h"
 
 #include <gmock/gmock.h>
@@ -123,6 +128,48 @@ TEST_F(Paks, GetWhatARaceHasAddedAsSoonAsItIsOver)
     restart();
     ASSERT_TRUE(load_profile(first_profile()));
     EXPECT_EQ(records_of(first_profile())->courses[0].distance, 10u);
+}
+
+TEST_F(Paks, ThatComeAsARaceEndsLeaveItsTimesToWhoDrove)
+{
+    create_lock(*Ptr<MessageQueue>(0x801497A8), Ptr<Message>(0x80152730));  // of the controllers
+    use(select_font_locked, select_font, register_2d_element);
+    init_text_bank();
+    init_hud_element_pool();
+    const ProfileReference fast = create(1, "FAST");
+    records_of(fast)->courses[0].times[best_laps][0] = 20;
+    seal_record(fast, 0);
+    pak_file_release(fast);
+    plug(1, false);
+    ASSERT_EQ(names(), "");
+
+    for (auto& list : record_setters) std::ranges::fill(list, nobody);
+    player_count = 1;
+    profile_of(player_inputs[0]);
+    update_award_tables();
+    lap_times[0][0] = 30;
+    result_laps[0] = 1;
+    plug(1, true, false);
+    update_results();
+    ASSERT_EQ(names(), "FAST@1 ");
+    ASSERT_EQ(results_page, ResultsPage::Names);
+    player_inputs[0].input.pressed = button_start;
+    update_results(), update_results();
+    ASSERT_EQ(results_page, ResultsPage::BestTimes);
+    EXPECT_THAT(course_record_ram[0].times[best_laps], ElementsAre(20, 30, 0, 0, 0));
+    EXPECT_THAT(record_tables[0][best_laps],
+                ElementsAre(first_profile().address, last_name_numbers[0], nobody, nobody, nobody));
+}
+
+TEST_F(Paks, BringOnlySettingsThatCanBeChosen)
+{
+    const ProfileReference forged = create(0, "FORGED");
+    const std::pair<Setting, s8> cases[] = {{Setting::Radar, 127}, {Setting::MusicVolume, 55}, {Setting::ScreenX, 100}};
+    for (const auto& [which, value] : cases) store_save_setting(forged, which, value);
+    pak_file_release(forged);
+    restart();
+    ASSERT_EQ(names(), "FORGED@0 ");
+    for (const auto& [which, value] : cases) EXPECT_EQ(s32(setting(which)), default_setting_value(which)) << s32(which);
 }
 
 TEST_F(Paks, OpenEverythingForOneName)

@@ -2,6 +2,7 @@
 
 #include "game/core/upwards.h"
 #include "game/saves/paks/note_names.h"
+#include "game/saves/records.h"
 #include "os/devices.h"
 #include "tests/output_of.h"
 
@@ -57,6 +58,7 @@ void WithPaks::restart(const std::function<void()>& meanwhile)
 
     LoadedGame::SetUp();
     init_race_globals();
+    clear_best_times();
     for (s32 port = 0; port < port_count; ++port) report(port, true);
     const Instead no_motors(osStartThread, [](u8*, zarn_context*) {});
     start_pak_thread(with_paks::show_message);
@@ -64,11 +66,11 @@ void WithPaks::restart(const std::function<void()>& meanwhile)
     pak_scan_game_notes(0, 0);
 }
 
-void WithPaks::plug(s32 port, bool is_in)
+void WithPaks::plug(s32 port, bool is_in, bool at_once)
 {
     report(port, is_in);
     detect_pak_changes();
-    pak_scan_game_notes(0, 0);
+    if (at_once) pak_scan_game_notes(0, 0);
 }
 
 void WithPaks::put_note(s32 port, const std::string& name, const std::string& extension, std::string content)

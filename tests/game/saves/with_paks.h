@@ -22,8 +22,8 @@ public:
     // Switches the console off and on: the game knows only what is on the disk. A test may change that in between.
     void restart(const std::function<void()>& meanwhile = [] {});
 
-    // Puts a pak in or takes it out, and lets the game see it.
-    static void plug(s32 port, bool is_in);
+    // Puts a pak in or takes it out, and lets the game see it: at once, or when it looks for paks next.
+    static void plug(s32 port, bool is_in, bool at_once = true);
 
     // A file as another game or another player has left it. The game finds it at its next start.
     static void put_note(s32 port, const std::string& name, const std::string& extension, std::string content);

@@ -12,6 +12,7 @@
 #include "game/text/times.h"
 
 #include <algorithm>
+#include <array>
 
 namespace game::frontend::records {
 
@@ -94,9 +95,10 @@ template <class Record> static const Record& record_of(auto ProfileRecords::*own
     return (records ? address_of((*records).*own) : sums)[number];
 }
 
+static s32 number_of_course() { return subject / 2 + subject % 2 * circuits; }
 static const CourseRecord& chosen_course()
 {
-    return record_of(&ProfileRecords::courses, address_of(course_record_ram), subject / 2 + subject % 2 * circuits);
+    return record_of(&ProfileRecords::courses, address_of(course_record_ram), number_of_course());
 }
 static const TrickRecord& chosen_tricks()
 {
@@ -121,6 +123,16 @@ GAME_ROUTINE(0x803AD0D4, void, draw_stats_page_track)()
     frame(widest_box, places.y);
 }
 
+// Without those of the made-up drivers, who are only there to be beaten in a race.
+static std::array<f32, ranked_places> driven_times(s32 list)
+{
+    std::array<f32, ranked_places> times{};
+    for (s32 place = 0, driven = 0; place < ranked_places; ++place)
+        if (source || !is_made_up(record_tables[number_of_course()][list][place]))
+            times[driven++] = chosen_course().times[list][place];
+    return times;
+}
+
 GAME_ROUTINE(0x803ACF5C, void, draw_stats_page_times, s4)(s32 list)
 {
     const s32 line = get_line_height();
@@ -128,11 +140,12 @@ GAME_ROUTINE(0x803ACF5C, void, draw_stats_page_times, s4)(s32 list)
     lines.add(grouped_text(list_names, list));
     select_font_locked(time_font);
     const Formatted time;
-    for (s32 place = 0; place < ranked_places; ++place) {
-        format_race_time(time, chosen_course().times[list][place]);
-        draw_centred(screen_middle, lines.y + place * line, time);
+    for (const f32 seconds : driven_times(list)) {
+        format_race_time(time, seconds);
+        draw_centred(screen_middle, lines.y, time);
+        lines.y += line;
     }
-    frame(60, lines.y + ranked_places * line);
+    frame(60, lines.y);
 }
 
 GAME_ROUTINE(0x803ACD5C, void, draw_stats_page_counts)()

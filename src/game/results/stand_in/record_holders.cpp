@@ -2,7 +2,6 @@
 // made-up drivers, whom one must beat to stand there.
 
 #include "game/results/best_times.h"
-#include "game/results/names.h"
 #include "game/saves/records.h"
 #include "game/vehicle/upwards.h"
 
@@ -29,9 +28,9 @@ static void fill_list(s32 list)
     const s32 course = selected_course();
     const f32& last_time = course_record_ram[course].times[list][ranked_places - 1];
     for (s32 driver = 0; driver < ranked_places && last_time == 0; ++driver) {
-        const s32 name = store_name_in_table(made_up_drivers[(course + list + driver) % ranked_places]);
-        if (std::ranges::count(record_tables[course][list], name) == 0)
-            insert_best_time(course, list, made_up_time(list, driver), name);
+        const s32 owner = most_names + (course + list + driver) % ranked_places;
+        if (std::ranges::count(record_tables[course][list], owner) == 0)
+            insert_best_time(course, list, made_up_time(list, driver), owner);
     }
 }
 
