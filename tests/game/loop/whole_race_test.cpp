@@ -552,23 +552,24 @@ TEST_F(WholeRace, WhatIsChangedInThePauseIsKeptAsSoonAsItGoesOn)
 
 TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
 {
-    const auto begin_last_lap = [&] {
-        race_mode = RaceMode::Ghost;
-        ASSERT_TRUE(load_profile(player_inputs[0].save_profile = open_profiles->first.as<Ptr<Profile>>()));
-        ASSERT_TRUE(begin_race(1));
-        for (s32 car = 0; car < car_count; ++car) cars[car].laps_done = race_laps - 1;
+    const auto begin_ghost_race = [&](const std::vector<u16>& keys_for_profile) {
+        ASSERT_TRUE(walk_to(state_profiles));
+        press_each(keys_for_profile);
+        ASSERT_EQ(state_flags, state_race_kinds);
+        while (modes::selected != s32(RaceMode::Ghost)) press(pad_down);
+        ASSERT_TRUE(walk_to(state_race_load));
+        ASSERT_TRUE(reach(state_countdown, 2));
     };
     f32 time = 0;
     const auto usual_hook = std::exchange(dravik::ghost_save_eligible_hook, [](bool, bool has_note) { return has_note; });
     play([&] {
         settle_at_start_screen(10);
-        create_profile(0, put(first_text, "ZOE"));
-        begin_last_lap();
+        begin_ghost_race({pad_down, pad_down, pad_a, pad_a, pad_start, pad_a});  // a new one, named A
         for (const HostInput input : {HostInput{}, {.buttons = pad_a, .stick_x = 1}, {.buttons = pad_b, .stick_x = -1}, {}}) {
             host.inputs[0] = input;
             pass(0.5f);
         }
-        ASSERT_TRUE(drive_to_results(80));
+        ASSERT_TRUE(drive_to_results(150));
         time = players[0].finish_time;
         pass(0.2f);
         ASSERT_EQ(results_page, ResultsPage::Ghost);
@@ -577,14 +578,13 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
     });
     dravik::ghost_save_eligible_hook = usual_hook;
     const std::string seconds = std::to_string(std::lround(time));
-    EXPECT_THAT(notes_on_disk(0), testing::EndsWith("ZOE1F] ZOE, " + seconds + " s, 0/00, 127/f0, -127/0f, 0/00\n"));
+    EXPECT_THAT(notes_on_disk(0), testing::EndsWith("A1F] A, " + seconds + " s, 0/00, 127/f0, -127/0f, 0/00\n"));
 
     restart();
     play([&] {
         const u32 free_memory = settle_at_start_screen(10);
         EXPECT_EQ(course_record_ram[0].times[best_ghost_races][0], time);
-        car_ghosts[1] = open_ghosts->first.as<Ptr<GhostRecord>>();
-        begin_last_lap();
+        begin_ghost_race({pad_down, pad_down, pad_a});
         ASSERT_EQ(car_count, 2);
 
         // The second controller moves the view to the ghost.
@@ -596,7 +596,7 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
         pass(2);
         const Vec3 shown = node_get_transform(Node{s16(players[0].node)})->position;
         EXPECT_LT(vec3_length(shown - players[0].position), 1) << "the player's own car drives on";
-        ASSERT_TRUE(pass_until([] { return players[1].finished != 0; }, 80));
+        ASSERT_TRUE(pass_until([] { return players[1].finished != 0; }, 150));
         EXPECT_NEAR(players[1].finish_time, time, 1e-3);
 
         race_end_request = 1;
