@@ -107,38 +107,31 @@ RomAnswer select_rom(const Path& path, const std::string& game_id, const std::st
     return answer;
 }
 
+// As it was stored. When storing another one failed half way, that is the backup.
 static std::optional<std::string> read_stored_rom(const GameEntry& game)
 {
-    const Path path = stored_rom(game);
     const std::optional<std::string> expected = base::read_file(stored_hash(game));
-    if (!expected) return {};
-    const auto is_intact = [&](const std::string& image) { return hash_line(image) == *expected; };
-
-    std::error_code error;
-    std::optional<std::string> image = base::read_file(path, error);
-    if (image && is_intact(*image)) return image;
-    if (error == std::errc::no_such_file_or_directory) return {};
-    if (error) {
-        base::report_error("The stored ROM " + path.string() + " can't be read: " + error.message());
-        return {};
-    }
-    if (image = base::read_file(base::backup_of(path)); image && is_intact(*image)) return image;
-    base::report_error("The stored ROM is damaged and must be loaded again. It is kept as " + base::put_aside(path).string());
+    for (const Path& path : {stored_rom(game), base::backup_of(stored_rom(game))})
+        if (auto image = base::read_file(path); image && hash_line(*image) == expected) return image;
     return {};
+}
+
+// Another installation has left it, or the player has put it there, or it has changed since.
+static void take_over(const Path& path, const std::string& game_id)
+{
+    const RomAnswer answer = select_rom(path, game_id);
+    if (answer.error == RomValidationError::Valid) return base::log("[rom] %s wasn't stored as it is now", path.c_str());
+    if (!answer.reason.empty()) return base::report_error(describe(answer));
+    base::report_error("The stored ROM is damaged or another game's, and must be loaded again. It is kept as " +
+                       base::put_aside(path).string());
 }
 
 void check_all_stored_roms()
 {
     std::error_code ignored;
-    for (const auto& [id, game] : registry) {
-        if (std::filesystem::exists(stored_hash(game), ignored)) {
-            if (read_stored_rom(game)) note_valid(game);
-        } else if (std::filesystem::exists(stored_rom(game), ignored)) {
-            const RomAnswer answer = select_rom(stored_rom(game), id);
-            if (answer.error != RomValidationError::Valid)
-                base::log("[rom] %s isn't used: %s", stored_rom(game).c_str(), describe(answer).c_str());
-        }
-    }
+    for (const auto& [id, game] : registry)
+        if (read_stored_rom(game)) note_valid(game);
+        else if (std::filesystem::exists(stored_rom(game), ignored)) take_over(stored_rom(game), id);
 }
 
 bool is_rom_valid(const std::string& game_id)

@@ -46,8 +46,8 @@ std::string describe(const RomAnswer& answer);  // for the player
 // everything is as it was. Who is told to stop gives any answer.
 RomAnswer select_rom(const base::Path& path, const std::string& game_id, const std::stop_token& stop = {});
 
-// Reads the stored images; one that has changed since it was stored is set aside. Those that another installation has left, or
-// the player has put there, are checked and count from then on.
+// Reads the stored images. One that isn't as it was stored may come from another installation or from the player: it counts
+// from then on if it is right, and is set aside if not.
 void check_all_stored_roms();
 bool is_rom_valid(const std::string& game_id);  // stored, as far as that has been checked; from any thread
 

@@ -134,8 +134,6 @@ TEST_F(Games, KeepTheirStoredImageUntilItIsWrong)
 
     run("rm data/test.z64.bak");
     EXPECT_FALSE(load_stored_rom(id));
-    EXPECT_THAT(errors.text, testing::HasSubstr("The stored ROM is damaged"));
-    EXPECT_TRUE(base::read_file("data/test.z64.damaged") == changed);
     EXPECT_TRUE(is_inserted(right));
 }
 
@@ -194,13 +192,27 @@ TEST_F(Games, AreSearchedForUntilToldToStop)
     EXPECT_FALSE(std::filesystem::exists("data"));
 }
 
-TEST_F(Games, CountWithoutTheirHashToo)
+// Another installation has left them, or the player has put them there.
+TEST_F(Games, CountWhoeverStoredThem)
 {
-    run("mkdir data; dd if=right of=data/test.z64 conv=swab");
-    check_all_stored_roms();
-    EXPECT_TRUE(is_stored() && load_stored_rom(id));
-
-    run("cp other data/test.z64; rm data/test.hash*");
-    check_all_stored_roms();
-    EXPECT_FALSE(load_stored_rom(id));
+    const std::string refused = "The stored ROM is damaged or another game's, and must be loaded again. It is kept as ";
+    const std::pair<const char*, std::string> files[] = {
+        {"dd if=right of=data/test.z64 conv=swab", ""},
+        {"cp right data/test.z64; echo 1 > data/test.hash", ""},
+        {"cp other data/test.z64", refused},
+        {"head -c 4100 right > data/test.z64; echo 1 > data/test.hash", refused},
+        {"true > data/test.z64", refused},
+        {"true", ""},
+    };
+    for (const auto& [command, error] : files) {
+        run("rm -rf data; mkdir data");
+        run(command);
+        const auto put_there = base::read_file("data/test.z64");
+        const ShownErrors errors;
+        check_all_stored_roms();
+        EXPECT_EQ(errors.text, error.empty() ? "" : error + (base::data_folder / "test.z64.damaged").string()) << command;
+        EXPECT_EQ(load_stored_rom(id), is_stored()) << command;
+        EXPECT_EQ(is_stored(), put_there && error.empty()) << command;
+        EXPECT_EQ(base::read_file("data/test.z64.damaged").has_value(), !error.empty()) << command;
+    }
 }
