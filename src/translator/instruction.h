@@ -59,10 +59,7 @@ enum class Operation : u8 {
     Round,
     Ceiling,
     Floor,
-    EqualFloat,
-    LessFloat,
-    LessEqualFloat,
-    NeverFloat,
+    CompareFloats,
     ReadStatus,
     WriteStatus,
     ReadFloatControl,
@@ -140,10 +137,7 @@ constexpr Kind kind_of(Operation operation)
     case Round:
     case Ceiling:
     case Floor: return Kind::Float;
-    case EqualFloat:
-    case LessFloat:
-    case LessEqualFloat:
-    case NeverFloat: return Kind::FloatCompare;
+    case CompareFloats: return Kind::FloatCompare;
     case ReadStatus:
     case WriteStatus:
     case ReadFloatControl:
