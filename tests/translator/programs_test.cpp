@@ -1,14 +1,45 @@
+#include "guest/interruption.h"
 #include "tests/console.h"
 #include "tests/mips/code.h"
 #include "tests/output_of.h"
 
-using Programs = Console;
+// Other threads may change all of the PC's registers that a call may change.
+[[gnu::naked]] static void change_registers(u8*, zarn_context*)
+{
+    asm(R"(
+        .irp name, rax, rcx, rdx, rsi, rdi, r8, r9, r10, r11
+            not %\name
+        .endr
+        .irp number, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15
+            pcmpeqd %xmm\number, %xmm\number
+        .endr
+        ret)");
+}
+
+// Once undisturbed, and once with an interruption in each round of each loop.
+class Programs : public Console, public testing::WithParamInterface<bool> {
+protected:
+    N64Zarn::LiveGeneratorInputs inputs;
+
+    void SetUp() override
+    {
+        Console::SetUp();
+        if (GetParam()) inputs.yield = inputs.let_others_run = change_registers;
+        guest::interruption() = GetParam();
+    }
+    void TearDown() override
+    {
+        guest::interruption() = false;
+        Console::TearDown();
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, Programs, testing::Bool());
 
 // Whole programs with loops, calls, tables and floats give what they give under qemu-mips.
-TEST_F(Programs, GiveTheConsolesResults)
+TEST_P(Programs, GiveTheConsolesResults)
 {
     const MipsCode code("programs");
-    const auto output = code.translate();
+    const auto output = code.translate(inputs);
     ASSERT_TRUE(output.good);
     const char* const names[] = {"checksum", "sort", "multiply_matrices", "decode_picture"};
     for (int i = 0; i < 4; ++i) {
@@ -23,10 +54,10 @@ TEST_F(Programs, GiveTheConsolesResults)
 
 // Delay slots that change what their branch looks at or are jumped to, calls that depend on a condition, backward tail calls,
 // two jumps through one table.
-TEST_F(Programs, FindTheirWay)
+TEST_P(Programs, FindTheirWay)
 {
     const MipsCode code("control");
-    const auto output = code.translate();
+    const auto output = code.translate(inputs);
     ASSERT_TRUE(output.good);
     for (std::size_t i = 0; i < output.functions.size(); ++i)
         zarn::overlays::add_loaded_function(code.context.functions[i].address, output.functions[i]);
