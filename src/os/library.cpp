@@ -21,7 +21,6 @@ GAME_ROUTINE(0x8000D5C0, u32, osVirtualToPhysical)(u32 address) { return virtual
     extern Routine<void()> name;      \
     GAME_ROUTINE(address, void, name)() {}
 WITHOUT_EFFECT(0x80006A30, osCreateViManager)
-WITHOUT_EFFECT(0x800071D0, noop_800071d0)
 WITHOUT_EFFECT(0x80007810, noop_80007810)
 WITHOUT_EFFECT(0x8000794C, noop_8000794c)
 WITHOUT_EFFECT(0x80007B00, noop_80007b00)

@@ -42,6 +42,7 @@ struct Companion {
     bool yields = false;              // waits in yield_hook
     u64 last_look = 0;                // at what it waits for there, counted over all threads
     u32 interruptions = 0;            // since its last call
+    u32 interrupt_mask = ~0u;
     std::thread host;
 
     Companion(u32 number, OSThread& thread) : number(number), record(address_of(thread)) {}
@@ -266,6 +267,7 @@ void interrupt_thread()
     const u32 count = ++this_companion->interruptions;
     if (count == 1s / time_between_interruptions)
         base::log("Game thread %d has run for a second without a call", this_thread()->id);
+    if (this_companion->interrupt_mask == no_interrupts) return;
     deliver_external_messages();
     let_higher_ones_run();
     if (count >= patience) let_lower_ones_run();
@@ -392,6 +394,11 @@ bool stop_threads(std::chrono::milliseconds limit)
     first_ready = nullptr;
     forget_external_messages();
     return true;
+}
+
+GAME_ROUTINE(0x800071D0, u32, set_interrupt_mask)(u32 mask)
+{
+    return this_companion ? std::exchange(this_companion->interrupt_mask, mask) : mask;
 }
 
 GAME_ROUTINE(0x8000C490, s32, osGetThreadPri)(Ptr<OSThread> thread) { return this_or(thread).priority; }

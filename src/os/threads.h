@@ -47,6 +47,10 @@ extern Routine<void(Ptr<OSThread> thread)> osStopThread, osDestroyThread;
 extern Routine<void(Ptr<OSThread> thread, s32 priority)> osSetThreadPri;
 extern Routine<s32(Ptr<OSThread> thread)> osGetThreadPri, osGetThreadId;
 
+// Whoever may not be interrupted (interruption.h) sets this, and afterwards the one that it gave. Each thread has its own.
+extern Routine<u32(u32 mask)> set_interrupt_mask;
+constexpr u32 no_interrupts = 1;
+
 // Null in threads that are not the game's.
 Ptr<OSThread> this_thread();
 

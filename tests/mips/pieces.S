@@ -176,6 +176,14 @@
     jr $ra
     nop
 
+    starts works_for_long
+    lui $t0, 0x0200
+1:  addiu $t0, $t0, -1
+    bnez $t0, 1b
+    sw $t0, 8($a0)
+    jr $ra
+    lw $v0, 0($a0)
+
     starts runs_many_short_loops
     li $s0, 0x400
 1:  li $t0, -1

@@ -154,6 +154,18 @@ GAME_ROUTINE(0x808F1050, void, call_piece)(u32 address)
     finish();
 }
 
+extern Routine<void(u32 address)> hold_off_interrupts;
+GAME_ROUTINE(0x808F10A0, void, hold_off_interrupts)(u32 address)
+{
+    Ptr<s32(Ptr<u32>)> work;
+    work.address = address;
+    const u32 mask = miravon::set_interrupt_mask(miravon::no_interrupts);
+    result = work(flag);
+    miravon::set_interrupt_mask(mask);
+    while (!work(flag)) {}
+    finish();
+}
+
 struct Case {
     const char* function;
     s32 result;
@@ -277,6 +289,14 @@ TEST_F(Pieces, EndTheirWaits)
         constexpr const char* with_a_limit[] = {"gives_up_at_last"};
         if (level[0] != '0') end_waits(with_a_limit);  // else its counter stands in memory, and it takes long enough by itself
     }
+}
+
+TEST_F(Pieces, AreInterruptedOnlyWhenTheyAllowIt)
+{
+    *pieces::flag = 0;
+    schedule_thread(create_thread(pieces::raise_flag, 15));
+    run(create_thread(pieces::hold_off_interrupts, 10, symbols.at("works_for_long")));
+    EXPECT_EQ(pieces::result, 0);
 }
 
 TEST_F(Pieces, CantStopOthersForGood)
