@@ -359,6 +359,7 @@ TEST_F(Pool, ThrowsAwayWhatComesForAPackThatHasLeft)
         held.waitForOne();
         load({folder.make("new.vtz", {manifest({entry(1, "a", stalls)}), {"a.dds", dds(16)}})});
     }
+    while (pool->getStatistics().averageLoadTime.count() == 0) std::this_thread::yield();  // it comes, and took its time
     EXPECT_EQ(sizeOf(1), 16u);
     EXPECT_EQ(pool->getStatistics().cached, bytes_of_16);
     load({});
