@@ -85,7 +85,7 @@ void create_window(int width, int height)
     // Without Vulkan there is still a window, and the renderer tells what is wrong.
     for (const Uint32 vulkan : {Uint32(SDL_WINDOW_VULKAN), Uint32(0)}) {
         window = SDL_CreateWindow(base::program_name, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,
-                                  SDL_WINDOW_RESIZABLE | vulkan);
+                                  SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | vulkan);
         if (window) return;
     }
     base::fail("Failed to create window: %s", SDL_GetError());

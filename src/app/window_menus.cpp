@@ -12,7 +12,7 @@ WindowMenus::WindowMenus(zarninput::Input& input, zarn::mods::ModContext& mods, 
 {
     zarnui::own_file_dialogs(window);
     int width = 0, height = 0;
-    SDL_GetWindowSize(window, &width, &height);
+    SDL_GetWindowSizeInPixels(window, &width, &height);
     first_picture = std::async(std::launch::async, [this, size = zarnui::Point{float(width), float(height)}] {
         interface.update(size, std::chrono::steady_clock::now());
     });

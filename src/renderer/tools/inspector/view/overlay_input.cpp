@@ -28,6 +28,9 @@ bool OverlayInput::take(const SDL_Event& event)
     const bool isInput = event.type >= SDL_KEYDOWN && event.type <= SDL_MOUSEWHEEL;
     if (!isInput) return false;  // the rest may come on any thread
     serveDesktop();
+    int width = 0;
+    SDL_GetWindowSize(SDL_GetWindowFromID(event.window.windowID), &width, nullptr);
+    windowWidth = width;
     switch (event.type) {
     case SDL_MOUSEMOTION:
     case SDL_MOUSEWHEEL:
@@ -92,13 +95,13 @@ static bool press(bool& state, bool& hasChanged, bool isDown)
     return true;
 }
 
-static bool apply(const SDL_Event& event, ImGuiIO& io, bool& hasChanged)
+static bool apply(const SDL_Event& event, float pixelsPerPoint, ImGuiIO& io, bool& hasChanged)
 {
     constexpr int buttons[] = {ImGuiMouseButton_Left, ImGuiMouseButton_Middle, ImGuiMouseButton_Right};
     switch (event.type) {
     case SDL_MOUSEMOTION:
         if (hasChanged) return false;  // a click stays where it was
-        io.MousePos = {float(event.motion.x), float(event.motion.y)};
+        io.MousePos = {float(event.motion.x) * pixelsPerPoint, float(event.motion.y) * pixelsPerPoint};
         return true;
     case SDL_MOUSEWHEEL:
         io.MouseWheel += float(event.wheel.y);
@@ -108,7 +111,7 @@ static bool apply(const SDL_Event& event, ImGuiIO& io, bool& hasChanged)
     case SDL_MOUSEBUTTONUP:
         if (event.button.button < SDL_BUTTON_LEFT || event.button.button > SDL_BUTTON_RIGHT) return true;
         if (!press(io.MouseDown[buttons[event.button.button - 1]], hasChanged, event.type == SDL_MOUSEBUTTONDOWN)) return false;
-        io.MousePos = {float(event.button.x), float(event.button.y)};
+        io.MousePos = {float(event.button.x) * pixelsPerPoint, float(event.button.y) * pixelsPerPoint};
         return true;
     case SDL_TEXTINPUT: io.AddInputCharactersUTF8(event.text.text); return true;
     default:
@@ -123,9 +126,10 @@ static bool apply(const SDL_Event& event, ImGuiIO& io, bool& hasChanged)
 void OverlayInput::feed(ImGuiIO& io)
 {
     io.MouseDrawCursor = hidesCursor;
+    const float pixelsPerPoint = windowWidth > 0 ? io.DisplaySize.x / float(windowWidth) : 1;
     bool hasChanged = false;
     do {
-        if (next && !apply(*next, io, hasChanged)) return;
+        if (next && !apply(*next, pixelsPerPoint, io, hasChanged)) return;
         next = events.try_pop();
     } while (next);
 }

@@ -28,6 +28,7 @@ private:
     base::Mailbox<SDL_Event> events;
     std::optional<SDL_Event> next;
     std::atomic<bool> wantsMouse = false, wantsKeyboard = false, wantsText = false, hidesCursor = false;
+    std::atomic<int> windowWidth = 0;  // in the points of the mouse's events
     bool hasStartedText = false;
     Shared<std::optional<std::string>> copied;  // for the desktop's clipboard
     std::string clipboard;
