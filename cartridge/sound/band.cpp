@@ -83,9 +83,9 @@ Orchestra add_band_to(Bank& bank, u16 song_count)
         u8 volume, pan;
     } players[] = {
         {Bass, one_shot(bank.add_sample(bass()), {envelope(9, 400, 0.7, 40)}), 35, 64},
-        {Chords, one_shot(bank.add_sample(strings()), {envelope(120, 0, 1, 160)}), 18, 32},
+        {Chords, one_shot(bank.add_sample(strings()), {envelope(120, 0, 1, 160)}), 18, 41},
         {Arpeggio, one_shot(voice, {envelope(9, 140, 0.1, 40)}), 16, 118},
-        {Tune, tune, 30, 84},
+        {Tune, tune, 30, 94},
         {Echo, tune, 9, 20},
         {Kick, drum(kick()), 42, 64},
         {Snare, drum(snare()), 35, 64},
