@@ -207,13 +207,6 @@ std::vector<ModDetails> ModContext::get_all_mod_details(Id game) const
     return details;
 }
 
-std::optional<ModDetails> ModContext::get_mod_details(Id id) const
-{
-    const std::lock_guard lock(mutex);
-    const ModPointer mod = find(id);
-    return mod ? std::optional(details_of(*mod)) : std::nullopt;
-}
-
 std::vector<ModDetails> ModContext::get_installed(Id id, const Path& filename) const
 {
     const std::lock_guard lock(mutex);

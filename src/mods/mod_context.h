@@ -45,8 +45,7 @@ public:
 
     void set_mod_index(Id game, Id mod, std::size_t index);  // its place among the mods of that game
 
-    std::vector<ModDetails> get_all_mod_details(Id game) const;  // in their order
-    std::optional<ModDetails> get_mod_details(Id mod) const;
+    std::vector<ModDetails> get_all_mod_details(Id game) const;                       // in their order
     std::vector<ModDetails> get_installed(Id mod, const base::Path& filename) const;  // all with that id or that file's name
     std::string get_mod_thumbnail(Id mod) const;                                      // the bytes of a DDS or PNG file
     std::shared_ptr<config::Config> get_mod_config(Id mod) const;                     // whoever changes it saves it

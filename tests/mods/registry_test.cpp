@@ -137,8 +137,8 @@ TEST_F(Mods, AreFoundAsFoldersAndPackages)
                                        "h.vxk: Error reading mod file(s) (mod.json)\n"
                                        "w: Mod is for a different game (chess)");
     EXPECT_EQ(context->get_mod_thumbnail("a") + context->get_mod_thumbnail("b") + context->get_mod_thumbnail("c"), "pngdds");
-    EXPECT_FALSE(context->get_mod_details("b")->runtime_toggleable);
-    EXPECT_TRUE(context->get_mod_details("c")->runtime_toggleable);
+    EXPECT_FALSE(context->get_installed("b", {}).at(0).runtime_toggleable);
+    EXPECT_TRUE(context->get_installed("c", {}).at(0).runtime_toggleable);
     EXPECT_EQ(state_of(*context, "other"), "C");
 }
 
@@ -261,7 +261,7 @@ TEST_F(Mods, AreReplacedByTheirUpdatesWhateverTheFilesAreCalled)
     write(mods, {{"a-0.9.vxk", package("a", "0.9.0")}, {"a-1.0.vxk", package("a", "1.0.0")}});
     install_all({{"a-1.1.vxk", package("a", "1.1.0")}});
     EXPECT_THAT(installed(), ElementsAre("a-1.1.vxk"));
-    EXPECT_EQ(to_string(start()->get_mod_details("a")->manifest.version), "1.1.0");
+    EXPECT_EQ(to_string(start()->get_installed("a", {}).at(0).manifest.version), "1.1.0");
 
     install_all({{"a-1.1.vxk", package("b", "1.0.0")}, {"a-1.2.vxk", package("a", "1.2.0")}});
     EXPECT_THAT(installed(), ElementsAre("a-1.1.vxk", "a-1.2.vxk")) << "another mod has taken the old one's place";

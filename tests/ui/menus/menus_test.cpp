@@ -642,7 +642,7 @@ TEST_F(ModMenus, OverwritingAsksFirst)
         wait_for(question);
         type(keys);
         EXPECT_EQ(installed_files(), 1);
-        return to_string(mods->get_mod_details("a").value().manifest.version);
+        return to_string(mods->get_installed("a", {}).at(0).manifest.version);
     };
     EXPECT_EQ(answer(R"("version": "2.0.0")", "Overwrite Mods?|Mod a (1.2.3 -&gt; 2.0.0)", {accept}), "1.2.3");
     EXPECT_EQ(answer(R"("display_name": "New")", "Mod a (1.2.3) -&gt; New (1.2.3)", {escape}), "1.2.3");
