@@ -12,7 +12,6 @@ const zarn::GameEntry game_entry{
     .entrypoint_address = 0x80000400,
     .is_right_image = game::is_game_cartridge,
     .decompress_code = game::decompress_game_code,
-    .get_pak_bank_count = [](s32) -> s32 { return pak_banks_for_game(); },
     .image_is_known = update_scene_availability,
 };
 

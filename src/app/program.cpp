@@ -107,7 +107,7 @@ try {
     host.input.load();
     pace_the_game();
     MusicTickCounts& music_ticks = skip_late_music_ticks();
-    rumble_beside_paks();
+    plug_in_accessories();
     lift_race_limits();
     follow_scenes();
     offer_rewind([&host] { return host.is_rewind_held(); });

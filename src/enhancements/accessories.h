@@ -1,8 +1,9 @@
-// A controller of the console has one slot. The port's can hold a controller pak and rumble all the same.
+// What the player has plugged into the controllers. One of the console has a single slot; the port's can hold a controller pak
+// and rumble all the same.
 #pragma once
 
 namespace dravik {
 
-void rumble_beside_paks();
+void plug_in_accessories();
 
 }

@@ -24,8 +24,6 @@ struct GameEntry {
     // Inflates the game's code for whoever reads or changes it.
     std::vector<u8> (*decompress_code)(std::span<const u8> image) = nullptr;
 
-    s32 (*get_pak_bank_count)(s32 port) = nullptr;
-
     // Told when the player's image of it is there, by whichever thread has found it.
     void (*image_is_known)() = [] {};
 };

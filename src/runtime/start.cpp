@@ -4,7 +4,6 @@
 #include "base/folders.h"
 #include "base/mailbox.h"
 #include "os/cartridge.h"
-#include "os/paks.h"
 #include "os/video.h"
 #include "runtime/cartridge_code.h"
 #include "runtime/games.h"
@@ -71,7 +70,6 @@ static bool run_game(const GameEntry& game, const std::string& game_mode, const 
     if (!mods_end) return false;
     init_heap(*mods_end);
     start_saves(base::data_folder / (is_real ? "saves" : "demonstration_saves"), game.game_id);
-    miravon::pak_banks = game.get_pak_bank_count;
     miravon::game_is_running = true;
     run_entry(routine_at(game.entrypoint_address));
     return true;

@@ -20,7 +20,7 @@ void EnhancedRaces::play_enhanced(const std::function<void()>& script)
 {
     dravik::rewind_enabled = dravik::save_ghosts_on = true;
     play([&] {
-        dravik::rumble_beside_paks();
+        dravik::plug_in_accessories();
         dravik::lift_race_limits();
         dravik::follow_scenes();
         dravik::offer_rewind([this] { return is_held; });

@@ -135,13 +135,10 @@ public:
 s32 Options::free_pages()
 {
     constexpr s32 port = 3, page = 256;
-    const auto banks_of_the_others = std::exchange(miravon::pak_banks, [](s32) -> s32 { return dravik::pak_banks_for_game(); });
     host.connected[port] = {miravon::ConnectedDevice::Controller, miravon::ConnectedPak::Other};
     const Local<miravon::OSPfs> pak;
-    const bool is_there = miravon::osPfsInitPak(nullptr, *pak, port) == 0;
-    miravon::pak_banks = banks_of_the_others;
     const Local<s32> bytes;
-    if (is_there) osPfsFreeBlocks(*pak, *bytes);
+    if (miravon::osPfsInitPak(nullptr, *pak, port) == 0) osPfsFreeBlocks(*pak, *bytes);
     return *bytes / page;
 }
 

@@ -442,8 +442,7 @@ TEST_F(Loading, AfterAFailureThePlayerCanStartAgain)
                          .display_name = "Game",
                          .mod_game_id = "dravik",
                          .entrypoint_address = game::boot_entry.address,
-                         .decompress_code = game::decompress_game_code,
-                         .get_pak_bank_count = miravon::pak_banks});
+                         .decompress_code = game::decompress_game_code});
     add_mod("boot", R"("custom_gamemode": true)", handmade([](Handmade& mod) {
                 mod.code = {0x3C088090 /* lui t0, 0x8090 */, jr_ra, 0xAD080000 /* sw t0, 0(t0) */, nop};
                 mod.replacements = {0, 0x1000, game::boot_entry.address, 0};
