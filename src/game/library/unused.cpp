@@ -23,7 +23,6 @@ extern Routine<s32(Ptr<s32> pak, Ptr<u16> pages, s32 wanted, s32& first, u8 bank
     pak_claim_pages;
 extern Routine<u16(Ptr<u8> start, s32 size)> pak_byte_sum;
 extern Routine<s32(Ptr<u16> id, u16& sum, u16& complement)> pak_id_checksum;
-extern Routine<void(Ptr<u8> format, ...)> noop_800086f0, noop_8000870c;
 
 GAME_ROUTINE(0x80007840, Ptr<OSTask>, virtual_to_physical_task)(const OSTask& task)
 {
@@ -37,8 +36,6 @@ GAME_ROUTINE(0x80007840, Ptr<OSTask>, virtual_to_physical_task)(const OSTask& ta
 
 GAME_ROUTINE(0x80009C00, u32, physical_to_kseg0)(u32 address) { return address | 0x80000000; }
 GAME_ROUTINE(0x8000C660, u32, read_word_8002c460)() { return word_8002c460; }
-GAME_ROUTINE(0x800086F0, void, noop_800086f0)(Ptr<u8>, Ptr<u32>) {}
-GAME_ROUTINE(0x8000870C, void, noop_8000870c)(Ptr<u8>, Ptr<u32>) {}
 
 GAME_ROUTINE(0x8000A8D8, s32, pak_release_pages)(Ptr<s32> pak, Ptr<u16> pages, u8 first, u8 bank, u16& end)
 {

@@ -15,8 +15,6 @@ constexpr Ptr<HudElement> TextPanel::*parts[] = {&TextPanel::top, &TextPanel::le
 constexpr u8 inside_blue = 16, frame_blue = 192;
 constexpr s32 title_top = 10, title_margin = 4, title_side_margin = 8;
 
-extern Routine<void()> panel_routine_noop_1, panel_routine_noop_2, panel_routine_noop_3, panel_routine_noop_4;
-
 static void colour_parts(TextPanel& panel)
 {
     for (const auto part : parts) {
@@ -111,11 +109,6 @@ GAME_ROUTINE(0x800B45BC, void, close_text_panels)(s32 kept_too)
     for (TextPanel& panel : text_panels)
         if (kept_too || !panel.kept) close_hud_group(address_of(panel));
 }
-
-GAME_ROUTINE(0x800B41B8, void, panel_routine_noop_1)() {}
-GAME_ROUTINE(0x800B42E8, void, panel_routine_noop_2)() {}
-GAME_ROUTINE(0x800B45B4, void, panel_routine_noop_3)() {}
-GAME_ROUTINE(0x800B7498, void, panel_routine_noop_4)() {}
 
 void fit_page_title(Ptr<TextPanel>& panel, Text title)
 {
