@@ -119,23 +119,23 @@ static void round(RegisterCode& code, const Instruction& in)
     code.write_float(in.output, x86::xmm0, false);
 }
 
-// The instruction's lowest bits say when it holds: if one is no number, if both are equal, if the first is less. To the PC what is
-// no number is both equal and less, so a "less" that must not hold for it is asked the other way round.
+// What isn't a number is neither equal nor less.
 static void compare_floats(RegisterCode& code, const Instruction& in)
 {
-    using enum x86::CondCode;
-    constexpr x86::CondCode flags[] = {kO /* never */, kP, kE, kE, kA, kB, kAE, kBE};
-    constexpr u32 no_number = 1, equal = 2, less = 4;
-    const u32 holds_if = in.word & 7;
     const bool whole = in.source == Type::Double;
     x86::Xmm first = code.float_value(in.first, x86::xmm0, whole), second = code.float_value(in.second, x86::xmm1, whole);
-    if ((holds_if & (less | no_number)) == less) std::swap(first, second);
+    if (in.operation != EqualFloat) std::swap(first, second);
     if (whole) code.ucomisd(first, second);
     else code.ucomiss(first, second);
-    code.set(flags[holds_if], x86::al);
-    if (holds_if == equal) {
+    switch (in.operation) {
+    case EqualFloat:
+        code.sete(x86::al);
         code.setnp(x86::cl);
         code.and_(x86::al, x86::cl);
+        break;
+    case LessFloat: code.seta(x86::al); break;
+    case LessEqualFloat: code.setae(x86::al); break;
+    default: code.xor_(x86::eax, x86::eax);
     }
     code.movzx(x86::eax, x86::al);
     code.write(float_condition, rax);

@@ -59,7 +59,10 @@ enum class Operation : u8 {
     Round,
     Ceiling,
     Floor,
-    CompareFloats,
+    EqualFloat,
+    LessFloat,
+    LessEqualFloat,
+    NeverFloat,
     ReadStatus,
     WriteStatus,
     ReadFloatControl,
@@ -137,7 +140,10 @@ constexpr Kind kind_of(Operation operation)
     case Round:
     case Ceiling:
     case Floor: return Kind::Float;
-    case CompareFloats: return Kind::FloatCompare;
+    case EqualFloat:
+    case LessFloat:
+    case LessEqualFloat:
+    case NeverFloat: return Kind::FloatCompare;
     case ReadStatus:
     case WriteStatus:
     case ReadFloatControl:

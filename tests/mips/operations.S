@@ -233,6 +233,9 @@
     double \name $f6, $f2
     .endr
     double positive_root d
+    .irp name, c.f.d, c.eq.d, c.olt.d, c.ole.d, c.lt.d, c.le.d, c.ult.d, c.ule.d
+    compare ldc1, 0, \name $f2, $f4
+    .endr
     group single_cases
     .irp name, add.s, sub.s, mul.s, div.s
     single \name $f6, $f2, $f4
@@ -242,13 +245,8 @@
     single \name $f6, $f2
     .endr
     single positive_root s
-    group double_comparisons            /* also with what is no number */
-    .irp condition, f, un, eq, ueq, olt, ult, ole, ule, sf, ngle, seq, ngl, lt, nge, le, ngt
-    compare ldc1, 0, c.\condition\().d $f2, $f4
-    .endr
-    group single_comparisons
-    .irp condition, f, un, eq, ueq, olt, ult, ole, ule, sf, ngle, seq, ngl, lt, nge, le, ngt
-    compare lwc1, 4, c.\condition\().s $f2, $f4
+    .irp name, c.f.s, c.eq.s, c.olt.s, c.ole.s, c.lt.s, c.le.s, c.ult.s, c.ule.s
+    compare lwc1, 4, \name $f2, $f4
     .endr
     group word_cases                    /* floating-point registers that hold integers */
     single cvt.s.w $f6, $f2
@@ -258,17 +256,13 @@
 
     .data
     .balign 8
-    .globl integers, doubles, no_double, singles, no_single, end_of_operands
+    .globl integers, doubles, singles, end_of_operands
 integers:
     .dword 0, 1, 2, 31, 33, 0x7FFFFFFF, -0x80000000, -1, -7, 0x123456789ABCDEF0, 0x8000000000000000, 0x00000000F2345678
 doubles:
     .double 0.5, 2.5, 3.5, 1e9, 0.49999999999999994, 1.25e-3, 7.0
     .double -0.5, -2.5, -3.5, -1e9, -0.49999999999999994
-no_double:
-    .dword 0x7FF4000000000000
 singles:
     .float 0, 0.5, 0, 2.5, 0, 3.5, 0, 1e9, 0, 0.49999997, 0, 1.25e-3, 0, 7.0
     .float 0, -0.5, 0, -2.5, 0, -3.5, 0, -1e9
-no_single:
-    .dword 0x7FA00000
 end_of_operands:

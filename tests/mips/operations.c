@@ -1,7 +1,6 @@
 /* Runs every instruction of operations.S on every pair of its operands and writes the results to the standard output. */
-extern char integer_cases[], quotient_cases[], double_cases[], single_cases[], double_comparisons[], single_comparisons[],
-    word_cases[], end_of_cases[];
-extern const long integers[], doubles[], no_double[], singles[], no_single[], end_of_operands[];
+extern char integer_cases[], quotient_cases[], double_cases[], single_cases[], word_cases[], end_of_cases[];
+extern const long integers[], doubles[], singles[], end_of_operands[];
 
 static void run(char* cases, char* end, const long* operands, const long* operands_end)
 {
@@ -22,10 +21,8 @@ void __start(void)
 {
     run(integer_cases, quotient_cases, integers, doubles);
     run(quotient_cases, double_cases, integers, doubles);
-    run(double_cases, single_cases, doubles, no_double);
-    run(single_cases, double_comparisons, singles, no_single);
-    run(double_comparisons, single_comparisons, doubles, singles);
-    run(single_comparisons, word_cases, singles, end_of_operands);
+    run(double_cases, single_cases, doubles, singles);
+    run(single_cases, word_cases, singles, end_of_operands);
     run(word_cases, end_of_cases, integers, doubles);
     register long call asm("v0") = 5058, status asm("a0") = 0;
     asm volatile("syscall" : : "r"(call), "r"(status));

@@ -171,6 +171,27 @@ TEST_F(TranslatedMod, GivesTheLowestWordForFloatsThatAreTooLarge)
         }
 }
 
+TEST_F(TranslatedMod, FindsWhatIsNoNumberNeitherEqualNorLess)
+{
+    constexpr u32 compare_f2_with_f4 = 0x46041000, set_v0 = 0x24020000;
+    for (const u32 condition : {0x32 /* c.eq.s */, 0x3C /* c.lt.s */, 0x3E /* c.le.s */})
+        add_function({compare_f2_with_f4 | condition, set_v0 | 1, 0x45010002 /* bc1t */, nop, set_v0, jr_ra, nop});
+    const auto output = translate();
+    constexpr f32 no_number = std::numeric_limits<f32>::quiet_NaN();
+    const struct {
+        f32 first, second;
+        s32 equal, less, less_or_equal;
+    } cases[] = {
+        {1, 1, 1, 0, 1}, {1, 2, 0, 1, 1}, {no_number, 1, 0, 0, 0}, {1, no_number, 0, 0, 0}, {no_number, no_number, 0, 0, 0}};
+    for (const auto& [first, second, equal, less, less_or_equal] : cases) {
+        cpu->f[2] = std::bit_cast<u32>(first);
+        cpu->f[4] = std::bit_cast<u32>(second);
+        EXPECT_EQ(run(output.functions[0]), equal) << first << ' ' << second;
+        EXPECT_EQ(run(output.functions[1]), less) << first << ' ' << second;
+        EXPECT_EQ(run(output.functions[2]), less_or_equal) << first << ' ' << second;
+    }
+}
+
 // Game threads end by an exception, which passes through translated code.
 TEST_F(TranslatedMod, LetsExceptionsPass)
 {

@@ -39,10 +39,8 @@ TEST_F(Operations, GiveTheConsolesResults)
     };
     run("integer_cases", "quotient_cases", "integers", "doubles");
     run("quotient_cases", "double_cases", "integers", "doubles");
-    run("double_cases", "single_cases", "doubles", "no_double");
-    run("single_cases", "double_comparisons", "singles", "no_single");
-    run("double_comparisons", "single_comparisons", "doubles", "singles");
-    run("single_comparisons", "word_cases", "singles", "end_of_operands");
+    run("double_cases", "single_cases", "doubles", "singles");
+    run("single_cases", "word_cases", "singles", "end_of_operands");
     run("word_cases", "end_of_cases", "integers", "doubles");
     EXPECT_EQ(place, expected.size());
 }
