@@ -42,7 +42,6 @@ struct Perform {
 
     void operator()(const OSTask& task) const
     {
-        post_event(OSEvent::SignalProcessor);
         context.send_dl(task);
         post_event(OSEvent::DisplayProcessor);
     }

@@ -23,8 +23,9 @@ void TaskThread::stop()
 
 GAME_ROUTINE(0x80007AB4, void, osSpTaskStartGo)(Ptr<OSTask> task)
 {
-    if (task->type == graphics_task) devices().graphics.push(*task);
-    else devices().tasks.push(*task);
+    if (task->type != graphics_task) return devices().tasks.push(*task);
+    post_event(OSEvent::SignalProcessor);  // sound needs it next, however long the renderer is busy with an older picture
+    devices().graphics.push(*task);
 }
 
 }

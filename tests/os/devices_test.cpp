@@ -44,6 +44,22 @@ TEST_F(Devices, DrawBetweenTheTwoMessages)
     EXPECT_EQ(host.display_lists.pop_until(soon())->data.address, 0x80123456);
 }
 
+TEST_F(Devices, FreeTheSignalProcessorForSoundWhileAnOlderPictureIsDrawn)
+{
+    listen();
+    base::Semaphore may_draw;
+    host.draw = [&](const OSTask&) { may_draw.acquire(); };
+    task->type = graphics_task;
+    for (int i = 0; i < 2; ++i) {
+        osSpTaskStartGo(task);
+        EXPECT_EQ(wait_for_message(*queue), signal_processor_done);
+    }
+    for (int i = 0; i < 2; ++i) {
+        may_draw.release();
+        EXPECT_EQ(wait_for_message(*queue), display_processor_done);
+    }
+}
+
 // Else the game would wait for the rest of that task for ever.
 TEST_F(Devices, TellOfTheirWorkAlsoWhenTheQueueIsFull)
 {
@@ -54,8 +70,9 @@ TEST_F(Devices, TellOfTheirWorkAlsoWhenTheQueueIsFull)
     task->type = graphics_task;
     for (int i = 0; i < 2; ++i) osSpTaskStartGo(task);
     for (int i = 0; i < 2; ++i) is_drawing.acquire();
-    for (const Message message : {signal_processor_done, display_processor_done, signal_processor_done, display_processor_done})
-        EXPECT_EQ(wait_for_message(*queue), message);
+    std::map<u32, int> heard;
+    for (int i = 0; i < 4; ++i) ++heard[wait_for_message(*queue).address];
+    EXPECT_EQ(heard, (std::map<u32, int>{{signal_processor_done.address, 2}, {display_processor_done.address, 2}}));
 }
 
 TEST_F(Devices, RunOtherTasksOnTheSignalProcessor)
