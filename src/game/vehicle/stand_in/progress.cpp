@@ -70,8 +70,10 @@ static void time_lap(s32 player, s32 lap, f32 time)
 
 static bool all_players_have_arrived()
 {
-    for (s32 player = 0; player < player_count; ++player)
-        if (cars[player_inputs[player].car].laps_done < race_laps) return false;
+    for (s32 player = 0; player < player_count; ++player) {
+        const s32 car = player_inputs[player].car;
+        if (!is_ghost(car) && cars[car].laps_done < race_laps) return false;
+    }
     return true;
 }
 
