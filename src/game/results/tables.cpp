@@ -101,7 +101,12 @@ static void draw_table(const Table& table, const auto& box_colour, const auto& w
     end_texts();
 }
 
-static Table summary_table(s32 columns) { return {player_count + 1, columns, 36, 14}; }
+// Ghosts have a place too, though they count as players no more.
+static Table summary_table(s32 columns)
+{
+    return {1 + (race_mode == RaceMode::Ghost ? car_count : player_count), columns, 36, 14};
+}
+
 static Table centred_table(s32 rows, s32 first_lower_row)
 {
     return {rows, player_count + 1, 110 - 8 * rows, 16, first_lower_row};

@@ -29,6 +29,7 @@
 
 #include <cmath>
 #include <map>
+#include <regex>
 #include <set>
 
 using namespace game;
@@ -603,5 +604,35 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
         settle_at_start_screen(10);
         pak_file_release(player_inputs[0].save_profile);
         EXPECT_NEAR(count_free_memory(), free_memory, sizeof(HeapBlock));
+    });
+}
+
+// The ghosts are the player's own races of before.
+TEST_F(WholeRace, AGhostRaceEndsForWhoeverWinsLosesOrLeaves)
+{
+    const auto race = [&](f32 how_daring, const std::function<bool()>& race_to_end, const std::string& results) {
+        ASSERT_TRUE(reach(state_countdown, 5));
+        daring = how_daring;
+        ASSERT_TRUE(race_to_end());
+        while (state_flags == state_results) press(pad_start);
+        const std::regex time("[0-9]+:[0-9.]+");
+        EXPECT_THAT(std::regex_replace(words_on_screen(), time, "0:00"), testing::HasSubstr(results + "|Lap times|"));
+        press_each({pad_down, pad_a});  // once more
+    };
+    const auto finish = [&] { return drive_until([] { return players[0].finished != 0; }, 150) && drive_to_results(10); };
+    const auto leave = [&] {
+        if (!drive_until([] { return race_clock > 20; }, 25)) return false;
+        press_each({pad_start, pad_up, pad_a, pad_right, pad_a});
+        return reach(state_results, 1);
+    };
+    play([&] {
+        settle_at_start_screen(10);
+        ASSERT_TRUE(walk_to(state_race_kinds));
+        while (modes::selected != s32(RaceMode::Ghost)) press(pad_down);
+        ASSERT_TRUE(walk_to(state_race_load));
+        race(0.9f, finish, "|Best lap|Player 1|0:00|0:00");
+        race(1.5f, finish, "|Place|Player 1|0:00|0:00|1st|Rival|-|0:00|2nd");
+        race(0.8f, finish, "|Place|Rival|0:00|0:00|1st|Rival|0:00|0:00|2nd|Player 1|0:00|0:00|3rd");
+        race(0.8f, leave, "|Place|Rival|-|-|1st|Rival|-|-|2nd|Rival|-|-|3rd|Player 1|-|-|4th");
     });
 }
