@@ -561,6 +561,8 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
         ASSERT_TRUE(walk_to(state_race_load));
         ASSERT_TRUE(reach(state_countdown, 2));
     };
+    const std::span<const f32> best_times = course_record_ram[0].times[best_ghost_races];
+    std::vector<f32> listed;
     f32 time = 0;
     const auto usual_hook = std::exchange(dravik::ghost_save_eligible_hook, [](bool, bool has_note) { return has_note; });
     play([&] {
@@ -576,6 +578,7 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
         ASSERT_EQ(results_page, ResultsPage::Ghost);
         press_each({pad_down, pad_a, pad_down, pad_a});
         EXPECT_EQ(results_page, ResultsPage::BestTimes);
+        listed.assign(best_times.begin(), best_times.end());
     });
     dravik::ghost_save_eligible_hook = usual_hook;
     const std::string seconds = std::to_string(std::lround(time));
@@ -584,8 +587,9 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
     restart();
     play([&] {
         const u32 free_memory = settle_at_start_screen(10);
-        EXPECT_EQ(course_record_ram[0].times[best_ghost_races][0], time);
+        EXPECT_EQ(best_times[0], time);
         begin_ghost_race({pad_down, pad_down, pad_a});
+        EXPECT_THAT(best_times, testing::ElementsAreArray(listed)) << "whoever was faster still is";
         ASSERT_EQ(car_count, 2);
 
         // The second controller moves the view to the ghost.

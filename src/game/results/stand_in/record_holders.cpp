@@ -23,11 +23,11 @@ static f32 made_up_time(s32 list, s32 place)
     }
 }
 
+// Players' times may have come before theirs, from a pak.
 static void fill_list(s32 list)
 {
     const s32 course = selected_course();
-    const f32& last_time = course_record_ram[course].times[list][ranked_places - 1];
-    for (s32 driver = 0; driver < ranked_places && last_time == 0; ++driver) {
+    for (s32 driver = 0; driver < ranked_places; ++driver) {
         const s32 owner = most_names + (course + list + driver) % ranked_places;
         if (std::ranges::count(record_tables[course][list], owner) == 0)
             insert_best_time(course, list, made_up_time(list, driver), owner);
