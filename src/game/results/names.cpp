@@ -65,13 +65,13 @@ static std::span<const s32> all_owners()
     return {&record_tables[0][0][0], record_tables.size() * ranked_lists * ranked_places};
 }
 
-// A free one, else one that owns no record, else the one that was entered longest ago. Who has entered no name may own some too.
+// A free one, else one that owns no record, else the one that was entered longest ago.
 static s32 place_for_name()
 {
     const s32 count = name_table.size();
     const auto owns_nothing = [](s32 number) { return std::ranges::count(all_owners(), number) == 0; };
     for (s32 number = 0; number < count; ++number)
-        if (!name_table[number][0] && owns_nothing(number)) return number;
+        if (!name_table[number][0]) return number;
     for (s32 number = 0; number < count; ++number)
         if (owns_nothing(number)) return number;
     const s32 oldest = s32(std::ranges::max_element(name_ages, {}, [](u16 age) { return age; }) - name_ages.begin());
@@ -113,12 +113,14 @@ GAME_ROUTINE(0x800F2888, void, prepare_name_entry)()
     }
 }
 
+// Who enters no name is listed as the results call him, and begins without one the next time too.
 static void sign_records(s32 player)
 {
     const Text name = address_of(entered_names[player]);
     censor_name(name);
     enters_name[player] = 0;
-    const s32 number = last_name_of(player) = record_owners[player] = store_name_in_table(name);
+    const s32 number = record_owners[player] = store_name_in_table(*name ? name : Text(PlayerName(player)));
+    last_name_of(player) = *name ? number : nobody;
     sign_best_times(player, number);
 }
 

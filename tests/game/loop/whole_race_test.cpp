@@ -519,7 +519,7 @@ TEST_F(WholeRace, RecordsAndSettingsOutlastTheNextRaces)
         EXPECT_THAT(best_laps_of_everybody(), testing::HasSubstr("|Best laps|-|-|-|-|-|"));
         race("H", {pad_down, pad_a, pad_start});
         EXPECT_THAT(best_laps_of_everybody(), testing::ContainsRegex("\\|Best laps\\|00:[0-9.]+\\|-\\|-\\|-\\|-\\|"));
-        race("", {pad_b, pad_start});
+        race("Player 1", {pad_b, pad_start});  // who enters no name
         press_each({pad_down, pad_down, pad_a, pad_right, pad_b, pad_up, pad_up});
         const std::vector<s8> chosen(settings.begin(), settings.begin() + general_settings);
         race("HH", {pad_down, pad_a, pad_a, pad_start});

@@ -252,7 +252,7 @@ TEST_F(Results, TimesAreRankedAndGuestsSignThem)
     press(0), press(0);
 
     ASSERT_EQ(results_page, ResultsPage::BestTimes);
-    EXPECT_THAT(shown(results_element), HasSubstr("Best laps|1|st|H|0:29.500|2|nd||0:31.000|3|rd|H|0:31.000|"));
+    EXPECT_THAT(shown(results_element), HasSubstr("Best laps|1|st|H|0:29.500|2|nd|Player 2|0:31.000|3|rd|H|0:31.000|"));
     press(button_right);
     const std::string averages = shown(results_element);
     EXPECT_THAT(averages, testing::ContainsRegex(R"(1\|st\|H\|0:32.166\|.*3\|rd\|[A-Z]+ [A-Z]\.\|0:33\.[0-9]{3}\|)"));

@@ -1,7 +1,6 @@
 #include "game/core/race_rules.h"
 #include "game/library/memory.h"
 #include "game/menus/bindings.h"
-#include "game/results/names.h"
 #include "game/results/results.h"
 #include "game/saves/awards.h"
 #include "game/saves/coins.h"
@@ -157,8 +156,8 @@ TEST_F(Paks, ThatComeAsARaceEndsLeaveItsTimesToWhoDrove)
     update_results(), update_results();
     ASSERT_EQ(results_page, ResultsPage::BestTimes);
     EXPECT_THAT(course_record_ram[0].times[best_laps], ElementsAre(20, 30, 0, 0, 0));
-    EXPECT_THAT(record_tables[0][best_laps],
-                ElementsAre(first_profile().address, last_name_numbers[0], nobody, nobody, nobody));
+    constexpr s32 first_name = 0;
+    EXPECT_THAT(record_tables[0][best_laps], ElementsAre(first_profile().address, first_name, nobody, nobody, nobody));
 }
 
 TEST_F(Paks, BringOnlySettingsThatCanBeChosen)
