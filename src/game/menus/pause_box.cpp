@@ -48,7 +48,7 @@ extern Routine<void()> close_menu_boxes;
 static s32 width_of(Text text) { return measure_text_width(text, whole_text); }
 static Text item_text(s32 item) { return grouped_text(pause_texts, 1 + item); }
 static bool asks_something() { return open_menu_box() == MenuBox::Restart || open_menu_box() == MenuBox::Leave; }
-static const Place& rumble_place(s32 player) { return rumble_places[player_count - 1][player]; }
+static const Place& rumble_place(s32 player) { return rumble_places[view_count - 1][player]; }
 static const Place& rumble_warning_place() { return rumble_places[0][1]; }  // one player leaves it free
 
 // The panels of rumble paks have none.
@@ -116,7 +116,7 @@ static void open_rumble_paks()
 
     select_font_locked(plain_font);
     const s32 width = std::max(width_of(text_bank_strings[rumble_pak_text]), width_of(text_bank_strings[no_rumble_pak_text]));
-    for (s32 player = 0; player < player_count; ++player)
+    for (s32 player = 0; player < view_count; ++player)
         open_panel_behind(rumble_place(player).x, rumble_place(player).y - get_line_height(), width, 2);
     open_group(title_group, pause_title);
     open_group(rumble_group, pause_rumble_paks);
@@ -188,13 +188,13 @@ GAME_ROUTINE(0x8010B9C8, HudResult, draw_pause_confirm)(HudElement& element)
 GAME_ROUTINE(0x8010BC84, HudResult, draw_pause_rumble_status)(HudElement& element)
 {
     if (set_hidden(element, open_menu_box() != MenuBox::RumblePaks)) return HudResult::Keep;
-    if (!std::ranges::all_of(std::views::iota(0, s32(player_count)), player_has_rumble_pak)) {
+    if (!std::ranges::all_of(std::views::iota(0, s32(view_count)), player_has_rumble_pak)) {
         select_font_locked(large_font);
         const Place& warning = rumble_warning_place();
         draw_centred(warning.x, warning.y - get_line_height() / 2, pulsing_colour, text_bank_strings[insert_rumble_pak_text]);
     }
     select_font_locked(plain_font);
-    for (s32 player = 0; player < player_count; ++player) {
+    for (s32 player = 0; player < view_count; ++player) {
         const Place& place = rumble_place(player);
         draw_centred(place.x, place.y - get_line_height(), player_text_colours[player], PlayerName(player));
         draw_centred(place.x, place.y, normal_colour,

@@ -104,7 +104,7 @@ GAME_ROUTINE(0x80094F88, s32, set_2d_element_variant)(HudElement& element, s8 hi
 GAME_ROUTINE(0x80094FE8, HudResult, hud_check_rumble_paks)(HudElement& element)
 {
     bool all_rumble = true;
-    for (s32 player = 0; player < player_count; ++player) all_rumble &= player_has_rumble_pak(player);
+    for (s32 player = 0; player < view_count; ++player) all_rumble &= player_has_rumble_pak(player);
     set_hidden(element, all_rumble);
     return HudResult::Keep;
 }

@@ -626,7 +626,9 @@ TEST_F(WholeRace, AGhostRaceEndsForWhoeverWinsLosesOrLeaves)
     const auto finish = [&] { return drive_until([] { return players[0].finished != 0; }, 150) && drive_to_results(10); };
     const auto leave = [&] {
         if (!drive_until([] { return race_clock > 20; }, 25)) return false;
-        press_each({pad_start, pad_up, pad_a, pad_right, pad_a});
+        press_each({pad_start, pad_up, pad_up, pad_up, pad_a});
+        EXPECT_THAT(words_on_screen(), testing::Not(testing::HasSubstr("No rumble pak|No rumble pak"))) << "ghosts need none";
+        press_each({pad_b, pad_down, pad_down, pad_a, pad_right, pad_a});
         return reach(state_results, 1);
     };
     play([&] {
