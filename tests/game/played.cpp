@@ -147,7 +147,7 @@ bool Played::walk_to(u32 state)
     constexpr s32 most_presses = 12;
     const auto has_arrived = [=] { return state_flags == state || (state == state_race_load && state_flags & race_stages); };
     if (state_flags & (state_start | state_boot_screen) || !state_flags) std::ignore = reach(state_start_screen, 10);
-    for (s32 i = 0; i < most_presses && !has_arrived(); ++i) press(pad_start);
+    for (s32 i = 0; i < most_presses * player_count && !has_arrived(); ++i) press(pad_start, i % player_count);
     return has_arrived();
 }
 

@@ -33,7 +33,7 @@ protected:
     void press_each(const std::vector<u16>& buttons, s32 port = 0);
     void connect(s32 players);  // who then take part
 
-    // On through the menus with what they suggest, by the first controller, to a screen or to where a race is loaded.
+    // On through the menus with what they suggest, by all who take part, to a screen or to where a race is loaded.
     [[nodiscard]] bool walk_to(u32 state);
 
     // The texts of the next picture, as one reads them.

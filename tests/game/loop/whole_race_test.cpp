@@ -110,6 +110,12 @@ protected:
         press(pad_a, port);
     }
 
+    // With 0:00 for each time.
+    static std::string results_on_screen()
+    {
+        return std::regex_replace(words_on_screen(), std::regex("[0-9]+:[0-9.]+"), "0:00");
+    }
+
     // What the paks hold is there again.
     void restart()
     {
@@ -619,8 +625,7 @@ TEST_F(WholeRace, AGhostRaceEndsForWhoeverWinsLosesOrLeaves)
         daring = how_daring;
         ASSERT_TRUE(race_to_end());
         while (state_flags == state_results) press(pad_start);
-        const std::regex time("[0-9]+:[0-9.]+");
-        EXPECT_THAT(std::regex_replace(words_on_screen(), time, "0:00"), testing::HasSubstr(results + "|Lap times|"));
+        EXPECT_THAT(results_on_screen(), testing::HasSubstr(results + "|Lap times|"));
         press_each({pad_down, pad_a});  // once more
     };
     const auto finish = [&] { return drive_until([] { return players[0].finished != 0; }, 150) && drive_to_results(10); };
@@ -640,5 +645,62 @@ TEST_F(WholeRace, AGhostRaceEndsForWhoeverWinsLosesOrLeaves)
         race(1.5f, finish, "|Place|Player 1|0:00|0:00|1st|Rival|-|0:00|2nd");
         race(0.8f, finish, "|Place|Rival|0:00|0:00|1st|Rival|0:00|0:00|2nd|Player 1|0:00|0:00|3rd");
         race(0.8f, leave, "|Place|Rival|-|-|1st|Rival|-|-|2nd|Rival|-|-|3rd|Player 1|-|-|4th");
+    });
+}
+
+// The first player drives, the others stand where they were.
+TEST_F(WholeRace, EveryKindOfRaceEndsAndListsAllWhoTookPart)
+{
+    using enum RaceMode;
+    using namespace race_options;
+    constexpr f32 never = 1000;
+    const struct {
+        RaceMode mode;
+        s32 players;
+        f32 left_at;
+        std::vector<std::tuple<Option, Setting, s8>> options;
+        std::string results;
+    } races[] = {
+        {Single, 1, never, {{Laps, Setting::Laps, 1}}, "|Place|Player 1|0:00|0:00|6th|Lap times|"},
+        {Single, 2, 50, {{Laps, Setting::Laps, 1}}, "|Place|Player 1|0:00|0:00|5th|Player 2|-|-|6th|Lap times|"},
+        {Practice, 2, 20, {}, "|Results|Other track|"},
+        {Series, 1, never, {}, "|Place|Player 1|0:00|0:00|6th|Lap times|Go on with the series|"},
+        {Series, 1, 20, {}, "|Best lap|Player 1|-|-|Lap times|Main menu|"},
+        {Tricks, 4, never, {{TrickMinutes, Setting::TrickMinutes, 1}}, "|Player 1|0|0|Player 2|0|0|Player 3|0|0|Player 4|0|0|"},
+        {Obstacles, 1, never, {}, "|Best lap|Player 1|0:00|0:00|Lap times|"},
+        {Obstacles, 2, never, {}, "|Place|Player 1|0:00|0:00|1st|Player 2|-|-|2nd|Lap times|"},
+        {Battle, 2, 20, {}, "|Wrecks|Player 1|0|0|Player 2|0|0|Details|"},
+        {Battle,
+         4,
+         never,
+         {{GoalOfBattle, Setting::BattleGoal, 1}, {BattleMinutes, Setting::BattleMinutes, 1}},
+         "|Wrecks|Player 1|0|0|Player 2|0|0|Player 3|0|0|Player 4|0|0|Details|"},
+    };
+    play([&] {
+        for (const auto& race : races) {
+            SCOPED_TRACE(testing::Message() << "mode " << s32(race.mode) << ", " << race.players << " players");
+            ASSERT_TRUE(walk_to(state_main_menu));
+            connect(race.players);
+            ASSERT_TRUE(walk_to(state_race_kinds));
+            while (modes::selected != s32(race.mode)) press(pad_down);
+            ASSERT_TRUE(walk_to(state_race_options));
+            for (const auto& [option, which, value] : race.options) {
+                while (chosen_option() != option) press(pad_down);
+                while (setting(which) != value) press(pad_left);
+            }
+            ASSERT_TRUE(walk_to(state_race_load));
+            ASSERT_TRUE(reach(state_race_runs, 10));
+            const auto is_over = [&] {
+                for (s32 player = 1; player < race.players; ++player) host.inputs[player].emplace();
+                return race_clock > race.left_at || state_flags & (state_results | state_race_menu);
+            };
+            ASSERT_TRUE(drive_until(is_over, 400));
+            if (state_flags == state_race_runs) press_each({pad_start, pad_up, pad_a, pad_right, pad_a});
+            ASSERT_TRUE(pass_until([] { return state_flags & (state_results | state_race_menu); }, 1));
+            for (s32 player = 0; state_flags == state_results; ++player) press(pad_start, player % race.players);
+            EXPECT_THAT(results_on_screen(), testing::HasSubstr(race.results));
+            player_count = 1;
+            leave_results();
+        }
     });
 }
