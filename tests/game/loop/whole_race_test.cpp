@@ -110,6 +110,22 @@ protected:
         press(pad_a, port);
     }
 
+    using ChosenOption = std::tuple<race_options::Option, Setting, s8>;
+
+    // By the menus, up to its green light.
+    void choose_race(RaceMode mode, const std::vector<ChosenOption>& options)
+    {
+        ASSERT_TRUE(walk_to(state_race_kinds));
+        while (modes::selected != s32(mode)) press(pad_down);
+        ASSERT_TRUE(walk_to(state_race_options));
+        for (const auto& [option, which, value] : options) {
+            while (race_options::chosen_option() != option) press(pad_down);
+            while (setting(which) != value) press(pad_left);
+        }
+        ASSERT_TRUE(walk_to(state_race_load));
+        ASSERT_TRUE(reach(state_race_runs, 10));
+    }
+
     // With 0:00 for each time.
     static std::string results_on_screen()
     {
@@ -658,7 +674,7 @@ TEST_F(WholeRace, EveryKindOfRaceEndsAndListsAllWhoTookPart)
         RaceMode mode;
         s32 players;
         f32 left_at;
-        std::vector<std::tuple<Option, Setting, s8>> options;
+        std::vector<ChosenOption> options;
         std::string results;
     } races[] = {
         {Single, 1, never, {{Laps, Setting::Laps, 1}}, "|Place|Player 1|0:00|0:00|6th|Lap times|"},
@@ -681,15 +697,7 @@ TEST_F(WholeRace, EveryKindOfRaceEndsAndListsAllWhoTookPart)
             SCOPED_TRACE(testing::Message() << "mode " << s32(race.mode) << ", " << race.players << " players");
             ASSERT_TRUE(walk_to(state_main_menu));
             connect(race.players);
-            ASSERT_TRUE(walk_to(state_race_kinds));
-            while (modes::selected != s32(race.mode)) press(pad_down);
-            ASSERT_TRUE(walk_to(state_race_options));
-            for (const auto& [option, which, value] : race.options) {
-                while (chosen_option() != option) press(pad_down);
-                while (setting(which) != value) press(pad_left);
-            }
-            ASSERT_TRUE(walk_to(state_race_load));
-            ASSERT_TRUE(reach(state_race_runs, 10));
+            choose_race(race.mode, race.options);
             const auto is_over = [&] {
                 for (s32 player = 1; player < race.players; ++player) host.inputs[player].emplace();
                 return race_clock > race.left_at || state_flags & (state_results | state_race_menu);
@@ -702,5 +710,19 @@ TEST_F(WholeRace, EveryKindOfRaceEndsAndListsAllWhoTookPart)
             player_count = 1;
             leave_results();
         }
+    });
+}
+
+TEST_F(WholeRace, TricksEndWithTheLastWreckThoughItHappensInTheAir)
+{
+    using namespace race_options;
+    play([&] {
+        settle_at_start_screen(10);
+        choose_race(RaceMode::Tricks,
+                    {{GoalOfTricks, Setting::TrickGoal, s8(TrickGoal::Wrecks)}, {TrickWrecks, Setting::TrickWrecks, 2}});
+        host.inputs[0] = {.buttons = pad_a, .stick_x = 0.3f};
+        ASSERT_TRUE(pass_until([] { return race_finished != 0; }, 60));
+        EXPECT_GT(cars[0].clearance[FrontLeft], 5);
+        EXPECT_TRUE(reach(state_race_menu, 5));
     });
 }

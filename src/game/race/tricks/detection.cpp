@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace game {
 
@@ -302,10 +303,15 @@ static bool watch_player(s32 player, f32 two_wheel_seconds)
     return true;
 }
 
+// A car that is out of the race stays where it was wrecked, perhaps in the air.
+static bool does_a_trick(s32 player)
+{
+    return players[player].race_state <= RaceState::Races && trick_states[player].bits & tricks_run;
+}
+
 static void wait_for_last_tricks()
 {
-    const auto is_busy = [](const TrickState& state) { return state.bits & tricks_run; };
-    if (std::any_of(trick_states.begin(), trick_states.begin() + player_count, is_busy)) {
+    if (std::ranges::any_of(std::views::iota(0, s32(player_count)), does_a_trick)) {
         idle_seconds = 0;
     } else {
         idle_seconds = idle_seconds + clock_frame_seconds;
