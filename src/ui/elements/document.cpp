@@ -35,6 +35,16 @@ void Document::let_go()
     node.tree.blur();
 }
 
+void Document::follow_pointer(bool keeps_focus)
+{
+    const ContextScope scope(context);
+    const EventGuard guard;
+    const Node *const focused = node.tree.focused(), *const pointed = node.tree.hovered();
+    if (!focused || !pointed || focused->holds(pointed) || focused->field()) return;
+    if (!keeps_focus) node.tree.blur();
+    else if (hovered_element && hovered_element->node.holds(pointed)) hovered_element->focus();
+}
+
 void Document::set_key_receiver(Element* element) { node.tree.key_receiver = element ? &element->node : nullptr; }
 
 void Document::capture_focus() { last_focused_element = of(node.tree.focused()); }

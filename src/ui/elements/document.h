@@ -18,6 +18,9 @@ public:
     void blur();
     void set_key_receiver(Element* element);  // of the keys that come while nothing has the focus
 
+    // Takes the focus from what the pointer has left, or to what it is on: else two things would look chosen.
+    void follow_pointer(bool keeps_focus);
+
     // For a context that is hidden: nothing is hovered, pressed or focused any more.
     void let_go();
 

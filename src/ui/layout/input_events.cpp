@@ -17,7 +17,9 @@ std::optional<InputEvent> to_input_event(const SDL_Event& event, float pixels_pe
     case SDL_MOUSEMOTION: return PointerMoved{Point{float(event.motion.x), float(event.motion.y)} * pixels_per_point};
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: return to_button_event(event.button, pixels_per_point);
-    case SDL_MOUSEWHEEL: return WheelTurned{{event.wheel.preciseX, -event.wheel.preciseY}};
+    case SDL_MOUSEWHEEL:
+        return WheelTurned{Point{float(event.wheel.mouseX), float(event.wheel.mouseY)} * pixels_per_point,
+                           {event.wheel.preciseX, -event.wheel.preciseY}};
     case SDL_KEYDOWN:
         return KeyPressed{event.key.keysym.sym, bool(event.key.keysym.mod & KMOD_SHIFT),
                           bool(event.key.keysym.mod & KMOD_CTRL)};

@@ -21,6 +21,7 @@ struct PointerButton {
     bool pressed;
 };
 struct WheelTurned {
+    Point position;
     Point notches;  // to the right and down
 };
 struct KeyPressed {

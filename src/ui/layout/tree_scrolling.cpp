@@ -81,7 +81,7 @@ void Tree::handle(Stage& stage, const WheelTurned& event)
 {
     constexpr float notch = 100;  // dp
     const Point distance = event.notches * (notch * stage.dp());
-    for (Node* node = hovered(); node; node = node->parent()) {
+    for (Node* node = order.hit(event.position).node; node; node = node->parent()) {
         const bool across = can_scroll(*node, Across), down = can_scroll(*node, Downwards);
         if (!across && !down) continue;
         // Most mice have one wheel, which then serves whichever way there is.

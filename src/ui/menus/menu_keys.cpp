@@ -31,13 +31,16 @@ void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
     case SDL_USEREVENT:  // the axis has just become a binding, and is still pushed
         pushed_axes.emplace(std::pair(screens.last_controller, event.user.code), SDLK_UNKNOWN);
         return;
-    case SDL_MOUSEMOTION: move_mouse({float(event.motion.x), float(event.motion.y)}); break;
+    case SDL_MOUSEMOTION:
+        if (!move_mouse({float(event.motion.x), float(event.motion.y)})) return;
+        break;
     case SDL_WINDOWEVENT:  // a controller's buttons are not always heard while another window is in front
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) held_menu_key = SDLK_UNKNOWN;
         break;
     case SDL_MOUSEBUTTONDOWN: screens.enter_mouse_mode(); break;
     }
     if (const std::optional<InputEvent> input = to_input_event(event, pixels_per_point)) send(*input);
+    if (event.type == SDL_MOUSEMOTION) screens.follow_mouse();
 }
 
 void MenuKeys::press_key(const SDL_KeyboardEvent& event, Time now)
@@ -54,8 +57,8 @@ void MenuKeys::press_key(const SDL_KeyboardEvent& event, Time now)
 
     press({meant, bool(symbol.mod & KMOD_SHIFT), bool(symbol.mod & KMOD_CTRL)});
     if (symbol.sym == SDLK_ESCAPE) return;
-    screens.restore_focus();
-    screens.mouse_active = screens.controller_active = false;
+    leave_mouse_mode();
+    screens.controller_active = false;
 }
 
 SDL_Keycode MenuKeys::key_of(const SDL_ControllerButtonEvent& event) const
@@ -79,13 +82,21 @@ void MenuKeys::move_stick(const SDL_ControllerAxisEvent& event, Time now)
     if (const auto push = pushed_axes.extract(axis); push && push.mapped() == held_menu_key) held_menu_key = SDLK_UNKNOWN;
 }
 
-void MenuKeys::move_mouse(Point position)
+// While keys or a controller lead, a mouse that hardly moves is not heard of, or what lies under it would look chosen as well.
+bool MenuKeys::move_mouse(Point position)
 {
     constexpr float jitter = 100;
     if (!last_mouse) last_mouse = position;  // a window that opens under the pointer hears of it as a motion
-    if (!screens.mouse_active && std::hypot(position.x - last_mouse->x, position.y - last_mouse->y) < jitter) return;
+    if (!screens.mouse_active && std::hypot(position.x - last_mouse->x, position.y - last_mouse->y) < jitter) return false;
     last_mouse = position;
     if (!screens.controller_active) screens.enter_mouse_mode();
+    return screens.mouse_active;
+}
+
+void MenuKeys::leave_mouse_mode()
+{
+    screens.restore_focus();
+    if (std::exchange(screens.mouse_active, false)) send(PointerLeft{});
 }
 
 void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
@@ -96,8 +107,7 @@ void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
     screens.last_controller = controller;
     screens.controller_active = true;
     if (key != SDLK_UNKNOWN) press({key});
-    screens.restore_focus();
-    screens.mouse_active = false;
+    leave_mouse_mode();
 }
 
 void MenuKeys::repeat(Time now)

@@ -66,6 +66,12 @@ void Screens::enter_mouse_mode()
     if (const ContextScope scope{context, std::try_to_lock}) context.get_root_element()->blur();
 }
 
+void Screens::follow_mouse() const
+{
+    if (stack.empty()) return;  // a mod may rely on the focus that a click gave
+    if (const ContextScope scope{top(), std::try_to_lock}) top().get_root_element()->follow_pointer(top() == question);
+}
+
 void Screens::change_controls(const std::function<void(Controls&)>& change)
 {
     input.change_controls(change);

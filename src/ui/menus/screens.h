@@ -35,6 +35,7 @@ public:
     void settle();
     bool restore_focus() const;  // unless the topmost has it already; false while that is busy
     void enter_mouse_mode();
+    void follow_mouse() const;  // what it has left keeps no focus
 
     void change_controls(const std::function<void(zarninput::Controls&)>& change);
     const zarninput::InputProfile& menu_profile(zarninput::InputDevice device) const;

@@ -205,7 +205,7 @@ TEST_F(Pointing, Scrolling)
     frame();
     EXPECT_EQ(last.corner().y, 60);
 
-    after({PointerMoved{{10, 70}}, WheelTurned{{0, -1}}});
+    after({WheelTurned{{10, 70}, {0, -1}}});
     frame();
     EXPECT_TRUE(box.scroll.y < 240 && box.scroll.y > 140);
     for (int i = 0; i < 30; ++i) frame();

@@ -218,6 +218,15 @@ protected:
         return node.corner() + zarnui::Point{5, node.box.border_box.size.y / 2};
     }
 
+    // What the focus and the pointer are on.
+    static std::string chosen()
+    {
+        const zarnui::ContextScope scope(shown_context());
+        const zarnui::Node *const focused = scope.tree().focused(), *pointed = scope.tree().hovered();
+        while (pointed && !pointed->is_tab_stop()) pointed = pointed->parent();
+        return (focused ? texts_below(*focused) : "") + (pointed && pointed != focused ? texts_below(*pointed) : "");
+    }
+
     // Files are chosen and staged on threads of their own.
     void wait_for(const std::string& text)
     {
@@ -311,6 +320,33 @@ TEST_F(Menus, AQuestionHearsTheFirstKeyAlsoAfterAClick)
     EXPECT_THAT(screen(), HasSubstr("unapplied changes"));
     type({left, accept});
     EXPECT_THAT(file("graphics.json"), HasSubstr("Original2x")) << "Apply is left of Discard";
+}
+
+TEST_F(Menus, OnlyOneThingLooksChosen)
+{
+    const auto move_to = [&](const std::string& text, int aside = 0) {
+        const zarnui::Point place = place_of(text);
+        point(SDL_MOUSEMOTION, int(place.x) + aside, int(place.y));
+    };
+    move_to("Settings");
+    EXPECT_EQ(chosen(), "Play Demonstration|") << "the window has opened under the mouse";
+    point(SDL_MOUSEMOTION, 5, 5);
+    move_to("Mods");
+    EXPECT_EQ(chosen(), "Mods|");
+    type({up, up});
+    EXPECT_EQ(chosen(), "Settings|");
+    move_to("Mods", 1);
+    EXPECT_EQ(chosen(), "Settings|") << "somebody has knocked against the table";
+
+    click("Settings");
+    click("Graphics");
+    click("Original 2x");
+    move_to("Sound");
+    EXPECT_EQ(chosen(), "Sound|") << "not what was clicked before, too";
+    click("Sound");
+    EXPECT_EQ(chosen(), "Discard|");
+    move_to("Apply");
+    EXPECT_EQ(chosen(), "Apply|") << "Return accepts what looks chosen";
 }
 
 TEST_F(Menus, EveryPageFitsIntoHalfAScreen)
