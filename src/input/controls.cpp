@@ -69,6 +69,24 @@ int Controls::get_controller_profile_for(SDL_JoystickID controller) const
     return own == no_profile ? sp_controller_profile_index : own;
 }
 
+int Controls::get_keyboard_profile_for_menus() const
+{
+    for (int player = 0; player < max_players; ++player)
+        if (const int profile = get_player_profile_index(player, InputDevice::Keyboard); profile != no_profile) return profile;
+    return sp_keyboard_profile_index;
+}
+
+bool Controls::toggles_menus(const SDL_Event& event) const
+{
+    const auto is_toggle = [&](int profile, InputField field) {
+        return profiles[profile].is_bound(GameInput::TOGGLE_MENU, field);
+    };
+    if (event.type == SDL_CONTROLLERBUTTONDOWN)
+        return is_toggle(get_controller_profile_for(event.cbutton.which), button(event.cbutton.button));
+    const SDL_Scancode code = event.key.keysym.scancode;
+    return event.type == SDL_KEYDOWN && (code == SDL_SCANCODE_ESCAPE || is_toggle(get_keyboard_profile_for_menus(), key(code)));
+}
+
 void Controls::reset_profile_bindings(int profile)
 {
     profiles[profile].reset_bindings();

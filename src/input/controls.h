@@ -57,6 +57,9 @@ public:
 
     // The profile with which a controller steers the menus, also when no player holds it.
     int get_controller_profile_for(SDL_JoystickID controller) const;
+    int get_keyboard_profile_for_menus() const;
+
+    bool toggles_menus(const SDL_Event& event) const;
 
     // Only the first player at the keyboard gets the default keys: others would press the same ones.
     void reset_profile_bindings(int profile);

@@ -165,6 +165,12 @@ Controls Input::get_controls() const
     return controls;
 }
 
+bool Input::toggles_menus(const SDL_Event& event) const
+{
+    const std::lock_guard lock(mutex);
+    return controls.toggles_menus(event);
+}
+
 void Input::change_controls(const std::function<void(Controls&)>& change)
 {
     const std::lock_guard lock(mutex);

@@ -57,6 +57,8 @@ public:
 
     std::atomic<bool> game_input_blocked = false;  // they set it while they take all input
 
+    bool toggles_menus(const SDL_Event& event) const;
+
     // They look at a copy, for as long as they like. A change must be brief, and must not call this object.
     Controls get_controls() const;
     void change_controls(const std::function<void(Controls&)>& change);

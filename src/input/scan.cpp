@@ -11,10 +11,8 @@ bool Scan::is_cancelled_by(const SDL_Event& event, const Controls& controls) con
     if (event.type != SDL_CONTROLLERBUTTONDOWN) return false;
 
     // Whoever asked for a key with a controller may have no keyboard at hand.
-    const SDL_JoystickID controller = event.cbutton.which;
-    if (device == InputDevice::Controller && !controls.drives(controller, player)) return false;
-    const InputProfile& profile = controls.profiles[controls.get_controller_profile_for(controller)];
-    return profile.is_bound(GameInput::TOGGLE_MENU, button(event.cbutton.button));
+    if (device == InputDevice::Controller && !controls.drives(event.cbutton.which, player)) return false;
+    return controls.toggles_menus(event);
 }
 
 std::optional<InputField> Scan::binding_from(const SDL_Event& event, const Controls& controls) const

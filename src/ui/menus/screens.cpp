@@ -36,7 +36,6 @@ void Screens::settle()
 {
     const ContextId wanted = top();
     if (!has_changed && settled == wanted) return;
-    input.game_input_blocked = !wanted.is_none();
     if (!settled.is_none()) {
         const ContextScope scope(settled, std::try_to_lock);
         if (scope) settled.get_root_element()->let_go();
@@ -81,10 +80,7 @@ void Screens::change_controls(const std::function<void(Controls&)>& change)
 const InputProfile& Screens::menu_profile(InputDevice device) const
 {
     if (device == InputDevice::Controller) return controls.profiles[controls.get_controller_profile_for(last_controller)];
-    for (int player = 0; player < max_players; ++player)
-        if (const int profile = controls.get_player_profile_index(player, device); profile != no_profile)
-            return controls.profiles[profile];
-    return controls.profiles[sp_keyboard_profile_index];
+    return controls.profiles[controls.get_keyboard_profile_for_menus()];
 }
 
 GameInput get_menu_action_input(MenuAction action)

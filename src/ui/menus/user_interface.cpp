@@ -14,8 +14,11 @@ UserInterface::~UserInterface() { destroy_all_contexts(); }
 void UserInterface::queue_event(const SDL_Event& event)
 {
     constexpr std::size_t most_waiting = 4096;  // a window that is not drawn takes none
+    const bool toggles = screens.input.toggles_menus(event);
     const std::lock_guard lock(events_mutex);
-    if (queued_events.size() < most_waiting) queued_events.push_back(event);
+    if (queued_events.size() >= most_waiting) return;
+    queued_events.push_back(event);
+    if (toggles) is_toggle_queued = screens.input.game_input_blocked = true;  // the next key is meant for the menus already
 }
 
 bool UserInterface::should_show_cursor() const
@@ -57,6 +60,7 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
     {
         const std::lock_guard lock(events_mutex);
         events.swap(queued_events);
+        is_toggle_queued = false;
     }
     if (!events.empty() || !screens.shown().empty()) screens.controls = screens.input.get_controls();
     screens.of_mods = mod_interface.get_shown_contexts();
@@ -75,6 +79,10 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
     if (shall_ask) open_quit_game_prompt();
     prompt.tell_of_failed_save();
     screens.settle();
+    {
+        const std::lock_guard lock(events_mutex);
+        screens.input.game_input_blocked = is_toggle_queued || !screens.top().is_none();
+    }
 
     std::vector<ContextId> drawn = screens.of_mods;
     drawn.insert(drawn.end(), screens.shown().begin(), screens.shown().end());

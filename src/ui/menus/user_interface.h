@@ -41,6 +41,7 @@ private:
 
     std::mutex events_mutex;
     std::vector<SDL_Event> queued_events;
+    bool is_toggle_queued = false;
     std::atomic<bool> is_quit_requested = false;
     std::atomic<bool> mouse_in_use = true;  // until something else has been
     MenuKeys::Time last_mouse_motion;

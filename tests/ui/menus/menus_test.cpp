@@ -484,6 +484,12 @@ TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
             type({code});
             note();
         }
+        within_one_frame([&] {
+            type({escape, down});
+            input.poll_input();
+            EXPECT_EQ(input.get_n64_input(0).y, 0) << "meant for the settings, though they are not drawn yet";
+        });
+        type({escape});
         for (const SDL_Scancode answer : {down, left}) {
             interface->ask_before_quitting();
             frame();
@@ -496,7 +502,7 @@ TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
         }
         std::fputs(story.c_str(), stderr);
         std::filesystem::remove_all(folder.data.parent_path());
-        std::_Exit(!zarn::is_game_started());
+        std::_Exit(!zarn::is_game_started() || HasFailure());
     };
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(play(), testing::ExitedWithCode(0), "menu game menu game game exit");
