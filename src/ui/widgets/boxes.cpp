@@ -100,6 +100,7 @@ Label* add_paragraph(Element* parent, std::string_view text)
     label->set_color(ThemeColor::TextDim);
     label->set_line_height(30);
     label->set_overflow_y(Overflow::Auto);
+    label->set_overflow_wrap(OverflowWrap::Anywhere);  // of a long path the end counts most
     return label;
 }
 

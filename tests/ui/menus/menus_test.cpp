@@ -720,6 +720,17 @@ TEST_F(ModMenus, ErrorsWithoutAMessageBoxComeOneAtATime)
     }
 }
 
+TEST_F(ModMenus, ALongPathIsReadToItsEnd)
+{
+    const std::string path = "/home/player/" + std::string(200, 'x') + "/controller_pak_1.mpk";
+    zarnui::queue_error("Failed to write to the save file.", path);
+    frame();
+    const zarnui::ContextScope scope(shown_context());
+    const zarnui::Node& text = find(path);
+    EXPECT_LE(text.box.extent.x, text.box.client_area().size.x);
+    EXPECT_GT(text.box.border_box.size.y, 2 * text.style.line_height());
+}
+
 TEST_F(ModMenus, AGameModeIsChosenAndItsScreensTakeWhatTheyAskFor)
 {
     const auto play = [&] {

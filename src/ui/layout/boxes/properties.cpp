@@ -57,7 +57,7 @@ ComputedStyle ComputedStyle::below(const ComputedStyle& parent)
     static const ComputedStyle plain;
     ComputedStyle style = plain;
     for (const P inherited : {P::FontSize, P::LetterSpacing, P::LineHeight, P::Cursor, P::PointerEvents, P::FontStyle,
-                              P::FontWeight, P::TextAlign, P::WhiteSpace, P::TextTransform, P::Color})
+                              P::FontWeight, P::TextAlign, P::WhiteSpace, P::OverflowWrap, P::TextTransform, P::Color})
         style.copy(inherited, parent);
     return style;
 }

@@ -37,6 +37,7 @@ enum class Cursor : uint32_t { None, Pointer };
 enum class FontStyle : uint32_t { Normal, Italic };
 enum class TextAlign : uint32_t { Left, Right, Center, Justify };
 enum class WhiteSpace : uint32_t { Normal, Pre, Nowrap, PreWrap, PreLine };
+enum class OverflowWrap : uint32_t { Normal, Anywhere };
 enum class TextTransform : uint32_t { None, Capitalize, Uppercase, Lowercase };
 enum class Drag : uint32_t { None, Drag, DragDrop, Block, Clone };
 enum class TabIndex : uint32_t { None, Auto };
@@ -57,7 +58,7 @@ enum class Property : uint8_t {
 
     Position, Display, OverflowX, OverflowY, FlexDirection, JustifyContent, AlignItems,
     Visibility, Drag, TabIndex, Focus, Cursor, PointerEvents,
-    FontStyle, FontWeight, TextAlign, WhiteSpace, TextTransform,
+    FontStyle, FontWeight, TextAlign, WhiteSpace, OverflowWrap, TextTransform,
 
     BackgroundColor, BorderLeftColor, BorderTopColor, BorderRightColor, BorderBottomColor, ImageColor, Color,
 

@@ -48,6 +48,7 @@ constexpr Name names[] = {
     {"font-style", P::FontStyle, 1, "normal italic"},
     {"text-align", P::TextAlign, 1, "left right center justify"},
     {"white-space", P::WhiteSpace, 1, "normal pre nowrap pre-wrap pre-line"},
+    {"overflow-wrap", P::OverflowWrap, 1, "normal anywhere"},
     {"text-transform", P::TextTransform, 1, "none capitalize uppercase lowercase"},
     {"nav-up", P::NavUp, 1, none_or_auto}, {"nav-right", P::NavRight, 1, none_or_auto},
     {"nav-down", P::NavDown, 1, none_or_auto}, {"nav-left", P::NavLeft, 1, none_or_auto},

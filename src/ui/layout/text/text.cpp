@@ -28,6 +28,7 @@ void Text::restyle(const Node& node, Stage& stage)
 
     const auto mode = node.style.keyword<WhiteSpace>(Property::WhiteSpace);
     wraps = mode != WhiteSpace::Pre && mode != WhiteSpace::Nowrap;
+    breaks_words = wraps && node.style.keyword<OverflowWrap>(Property::OverflowWrap) == OverflowWrap::Anywhere;
     words.clear();
     glyphs.clear();
     width_of_lines.reset();
@@ -81,10 +82,11 @@ void Text::add_word(Fonts& fonts, Word::Kind kind, std::size_t look_index, std::
     words.push_back(word);
 }
 
-// Blanks at its end take no room. What has no blank in it stays together, also where it is too long.
-Text::Line Text::take_line(std::size_t& next, float width) const
+constexpr float rounding = 0.02f;  // a text fits the box that was made for it
+
+// Blanks at its end take no room. What has no blank in it stays together.
+Text::Line Text::take_line(std::span<const Word> words, std::size_t& next, float width) const
 {
-    constexpr float rounding = 0.02f;  // a text fits the box that was made for it
     Line line{next, next, 0, 0, 0};
     float pen = 0;
     while (next < words.size()) {
@@ -108,23 +110,47 @@ Text::Line Text::take_line(std::size_t& next, float width) const
 float Text::longest_line(float width) const
 {
     float longest = 0;
-    for (std::size_t next = 0; next < words.size();) longest = std::max(longest, take_line(next, width).width);
+    for (std::size_t next = 0; next < words.size();) longest = std::max(longest, take_line(words, next, width).width);
     return longest;
 }
 
 float Text::widest() const { return longest_line(std::numeric_limits<float>::infinity()); }
-float Text::narrowest() const { return longest_line(0); }
+float Text::narrowest() const { return breaks_words ? 0 : longest_line(0); }
+
+// What is longer than a line gets blanks without a width where lines end.
+void Text::break_long_words(float width)
+{
+    broken.clear();
+    for (const Word& word : words) {
+        if (word.kind != Word::Letters || word.width <= width + rounding) {
+            broken.push_back(word);
+            continue;
+        }
+        float pen = 0;
+        for (std::size_t i = word.first_glyph; i < word.end_glyph; ++i) {
+            const float step = advance(glyphs[i], looks[word.look].size, looks[word.look].spacing);
+            if (pen > 0 && pen + step > width + rounding) {
+                broken.push_back({Word::Blank, word.look, i, i, 0});
+                pen = 0;
+            }
+            broken.push_back({Word::Letters, word.look, i, i + 1, step});
+            pen += step;
+        }
+    }
+}
 
 float Text::fit(float width)
 {
     if (std::exchange(width_of_lines, width) != width) {
+        if (breaks_words) break_long_words(width);
+        else broken = words;
         lines.clear();
-        for (std::size_t next = 0; next < words.size();) {
-            Line line = take_line(next, width);
+        for (std::size_t next = 0; next < broken.size();) {
+            Line line = take_line(broken, next, width);
             float above = looks[0].above, below = looks[0].below;
             for (std::size_t i = line.first_word; i < line.end_word; ++i) {
-                above = std::max(above, looks[words[i].look].above);
-                below = std::max(below, looks[words[i].look].below);
+                above = std::max(above, looks[broken[i].look].above);
+                below = std::max(below, looks[broken[i].look].below);
             }
             line.baseline = (lines.empty() ? 0 : lines.back().bottom) + above;
             line.bottom = line.baseline + below;
@@ -149,7 +175,7 @@ void Text::paint(const Node& node, Stage&, Canvas& canvas, const Rect& area)
 
 void Text::paint_line(Canvas& canvas, const Line& line, Point pen) const
 {
-    for (const Word& word : std::span(words).subspan(line.first_word, line.end_word - line.first_word)) {
+    for (const Word& word : std::span(broken).subspan(line.first_word, line.end_word - line.first_word)) {
         const Look& look = looks[word.look];
         for (std::size_t i = word.first_glyph; i < word.end_glyph; ++i) {
             if (word.kind == Word::Letters) canvas.letter(*look.font, glyphs[i], look.size, pen, look.color);
