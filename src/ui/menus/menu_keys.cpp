@@ -36,6 +36,7 @@ void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
         break;
     case SDL_WINDOWEVENT:  // a controller's buttons are not always heard while another window is in front
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) held_menu_key = SDLK_UNKNOWN;
+        if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) last_mouse.reset();
         break;
     case SDL_MOUSEBUTTONDOWN: screens.enter_mouse_mode(); break;
     }
@@ -86,7 +87,7 @@ void MenuKeys::move_stick(const SDL_ControllerAxisEvent& event, Time now)
 bool MenuKeys::move_mouse(Point position)
 {
     constexpr float jitter = 100;
-    if (!last_mouse) last_mouse = position;  // a window that opens under the pointer hears of it as a motion
+    if (!last_mouse) last_mouse = position;  // a window that opens or grows under the pointer hears of it as a motion
     if (!screens.mouse_active && std::hypot(position.x - last_mouse->x, position.y - last_mouse->y) < jitter) return false;
     last_mouse = position;
     if (!screens.controller_active) screens.enter_mouse_mode();

@@ -337,6 +337,12 @@ TEST_F(Menus, OnlyOneThingLooksChosen)
     EXPECT_EQ(chosen(), "Settings|");
     move_to("Mods", 1);
     EXPECT_EQ(chosen(), "Settings|") << "somebody has knocked against the table";
+    SDL_Event resized{.window = {}};
+    resized.type = SDL_WINDOWEVENT;
+    resized.window.event = SDL_WINDOWEVENT_SIZE_CHANGED;
+    happen(resized);
+    move_to("Mods", 130);
+    EXPECT_EQ(chosen(), "Settings|") << "the mouse stands still, only the window has another corner";
 
     click("Settings");
     click("Graphics");
