@@ -47,12 +47,12 @@ static Shape rendered(const FT_GlyphSlotRec& glyph)
     return shape;
 }
 
-// Columns with hardly any ink would only part a letter from its neighbour.
-static Shape trimmed(const Shape& shape)
+// Columns with hardly any ink would only part a letter from its neighbour: "Of f".
+static Shape trimmed(const Shape& shape, f32 faint)
 {
     const auto is_faint = [&](s32 x) {
         for (s32 y = shape.top; y < shape.top + shape.height; ++y)
-            if (shape.at(x, y) > 0.2f) return false;
+            if (shape.at(x, y) > faint) return false;
         return true;
     };
     Shape result{shape.left, shape.top, shape.width, shape.height};
@@ -76,10 +76,11 @@ std::vector<Shape> letter_shapes(std::string_view letters, const LetterStyle& st
 
     std::vector<Shape> shapes;
     const FT_Int32 hinting = style.italic ? FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_NORMAL;
+    const f32 faint = style.italic ? 0.2f : 0.4f;  // stems that stand upright fill their columns
     for (const char letter : letters) {
         if (FT_Load_Char(face, u8(letter), FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT | hinting))
             base::fail("Cartridge: can't draw the letter %c", letter);
-        shapes.push_back(letter == ' ' ? Shape{.width = style.size / 4} : trimmed(rendered(*face->glyph)));
+        shapes.push_back(letter == ' ' ? Shape{.width = style.size / 4} : trimmed(rendered(*face->glyph), faint));
     }
     FT_Done_FreeType(library);
     return shapes;
