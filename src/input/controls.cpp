@@ -83,8 +83,9 @@ bool Controls::toggles_menus(const SDL_Event& event) const
     };
     if (event.type == SDL_CONTROLLERBUTTONDOWN)
         return is_toggle(get_controller_profile_for(event.cbutton.which), button(event.cbutton.button));
+    if (event.type != SDL_KEYDOWN) return false;
     const SDL_Scancode code = event.key.keysym.scancode;
-    return event.type == SDL_KEYDOWN && (code == SDL_SCANCODE_ESCAPE || is_toggle(get_keyboard_profile_for_menus(), key(code)));
+    return code == SDL_SCANCODE_ESCAPE || is_toggle(get_keyboard_profile_for_menus(), key(code));
 }
 
 void Controls::reset_profile_bindings(int profile)

@@ -143,7 +143,7 @@ TEST_F(Paks, ThatComeAsARaceEndsLeaveItsTimesToWhoDrove)
     ASSERT_EQ(names(), "");
 
     for (auto& list : record_setters) std::ranges::fill(list, nobody);
-    player_count = 1;
+    player_count = view_count = 1;
     profile_of(player_inputs[0]);
     update_award_tables();
     lap_times[0][0] = 30;
