@@ -279,8 +279,8 @@ void yield_hook()
     static u64 looks = 0;
     const u64 look_before = std::exchange(this_companion->last_look, ++looks);
 
-    // Another that yields, too, may look again when it hasn't since: it may have to go on before this one can. One that has would only
-    // hand the processor back.
+    // Another that yields, too, may look again when it hasn't since: it may have to go on before this one can. One that has would
+    // only hand the processor back.
     const auto has_use = [&](const Companion* other) { return other && (!other->yields || other->last_look < look_before); };
     Companion* next = nullptr;
     for (auto ready = first_ready; ready && !has_use(next); ready = ready->next) next = companions.find(*ready);
