@@ -22,5 +22,5 @@ wait $started
 # What a PC may lack is told, and never an abort.
 DISPLAY= expect_failure WAYLAND_DISPLAY= "Failed to initialize SDL2"
 
-# The message is shown by a copy of the process, where the address sanitizer may wait for ever for a lock of another thread.
-ldd "$program" | grep -q libasan || expect_failure SDL_AUDIODRIVER=none "No audio device could be found"
+# The message is shown by a copy of the process, where a sanitizer may wait for ever for a lock of another thread.
+ldd "$program" | grep -q 'lib[at]san' || expect_failure SDL_AUDIODRIVER=none "No audio device could be found"
