@@ -113,8 +113,8 @@ void idle_loop()
     for (;;) {
         std::erase_if(held_back, deliver);
         check_running_queue();
-        if (const auto message = external_messages.pop()) deliver_or_hold(*message);
-        check_running_queue();
+        if (has_ready_threads()) yield_self();  // they poll, and look again soon
+        else if (const auto message = external_messages.pop()) deliver_or_hold(*message);
     }
 }
 

@@ -207,6 +207,8 @@ static Companion& next_ready()
     base::fail("No threads left to run!");
 }
 
+bool has_ready_threads() { return bool(first_ready); }
+
 void schedule_thread(OSThread& thread)
 {
     thread_queue_insert(run_queue, thread);

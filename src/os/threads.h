@@ -65,6 +65,7 @@ Ptr<OSThread> thread_queue_pop(ThreadQueue queue);
 bool thread_queue_remove(ThreadQueue queue, OSThread& thread);
 
 void schedule_thread(OSThread& thread);  // makes it ready
+bool has_ready_threads();                // beside the one that runs
 void check_running_queue();              // hands over to a ready thread of higher priority
 void wait_in_queue(ThreadQueue queue);   // until another thread makes this one ready
 

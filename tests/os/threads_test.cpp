@@ -126,7 +126,7 @@ TEST_F(Threads, QueuesAreOrderedByPriority)
 namespace test_threads {
 
 constexpr u32 round_count = 5000;
-extern Routine<void(u32)> pass_on, spin, create_many, poll, send_late, ask_for_nothing;
+extern Routine<void(u32)> pass_on, spin, create_many, poll, poll_from_the_start, send_late, ask_for_nothing;
 
 // Four threads in a ring: each takes a message from its queue and passes it on, one more.
 GAME_ROUTINE(0x80900030, void, pass_on)(u32 number)
@@ -161,6 +161,15 @@ GAME_ROUTINE(0x80900050, void, poll)(u32 count)
     if (trace == "sendpp") finish();
 }
 
+// When the others come, the idle thread has had a turn already, and must not wait for a device in its next one.
+GAME_ROUTINE(0x80900090, void, poll_from_the_start)(u32 count)
+{
+    yield_hook();
+    schedule_thread(thread('A'));
+    schedule_thread(thread('B'));
+    poll(count);
+}
+
 GAME_ROUTINE(0x80900060, void, send_late)(u32)
 {
     trace += "send";
@@ -189,9 +198,9 @@ TEST_F(Threads, PollWhatLowerOnesWillChange)
 {
     trace.clear();
     *shared_queue = {};
-    schedule_thread(create_thread(test_threads::send_late, 5));
-    schedule_thread(create_thread(test_threads::poll, 8, 1));
-    run(create_thread(test_threads::poll, 10, 2));
+    threads[0] = address_of(create_thread(test_threads::send_late, 5));
+    threads[1] = address_of(create_thread(test_threads::poll, 8, 1));
+    run(create_thread(test_threads::poll_from_the_start, 10, 2));
 }
 
 TEST_F(Threads, BeginWithTheUsualRounding)
