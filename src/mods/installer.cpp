@@ -220,8 +220,11 @@ std::vector<std::string> commit_staged_installation(const ModInstallation& insta
         if (errors.size() > errors_before) continue;
         for (const ModDetails& old : entry.replaced) {
             std::error_code error;
-            const bool is_written_over = std::ranges::count(installation.entries, old.path, &ModInstallEntry::mod_path) > 0;
-            if (!is_written_over) fs::remove(old.path, error);
+            const auto is_old = [&](const ModInstallEntry& other) {  // also where names differ only in their capitals
+                std::error_code missing;
+                return fs::equivalent(other.mod_path, old.path, missing);
+            };
+            if (std::ranges::none_of(installation.entries, is_old)) fs::remove(old.path, error);
             if (error) errors.push_back("Unable to remove " + name_of(old.path) + ".");
         }
     }
