@@ -40,6 +40,7 @@ extern Routine<void()> update_series_result_record;
 
 static ProfileReference series_profile() { return profile_of(player_inputs[series_player]); }
 static s32 series_port() { return player_inputs[series_player].port % port_count; }
+s32 ranked_drivers() { return player_count == 1 ? series_drivers : 4; }
 static s32 rounds_of(s32 kind) { return kind == drawn_kind ? ways_to_drive : 2; }
 
 static s32 courses_of(s32 kind)
@@ -132,21 +133,15 @@ static void set_place(SeriesRecord& series, s32 driver, u32 race, u32 place)
     }
 }
 
-// A console keeps no places of the last two drivers when two players race, so that both seem to have the same.
-static bool keeps_place(const SeriesRecord& series, s32 driver, u32 race)
-{
-    constexpr s32 last = series_drivers - 1;
-    return driver < last - 1 || place_in(series, last - 1, race) != place_in(series, last, race);
-}
-
 static void count_points(const SeriesRecord& series)
 {
     const s32 first_known = series.restored ? restored_races[series_port()] : 0;
     for (s32 driver = 0; driver < series_drivers; ++driver) {
         SeriesEntry& entry = series_entries[driver];
-        entry.points = series.restored ? restored_points[series_port()][driver] : 0;
+        const bool ranked = driver < ranked_drivers();
+        entry.points = ranked && series.restored ? restored_points[series_port()][driver] : 0;
         for (s32 race = 0; race < series_length; ++race) {
-            const bool known = race >= first_known && race < series.races_run && keeps_place(series, driver, u32(race));
+            const bool known = ranked && race >= first_known && race < series.races_run;
             const u8 place = known ? place_in(series, driver, u32(race)) : no_series_place;
             entry.places[race] = place;
             entry.points_won[race] = place == no_series_place ? 0 : series_points[place];
@@ -223,7 +218,8 @@ GAME_ROUTINE(0x800F45F8, void, record_series_race)(Ptr<u8> places, f32 seconds)
     const Ptr<SeriesRecord> series = current_series();
     if (!series) return;
     if (series_player) std::swap<u8>(places[0], places[1]);  // the first entry is that of the series player
-    for (s32 driver = 0; driver < series_drivers; ++driver) set_place(*series, driver, u8(series_race_number), places[driver]);
+    for (s32 driver = 0; driver < ranked_drivers(); ++driver)
+        set_place(*series, driver, u8(series_race_number), places[driver]);
     series->seconds += seconds;
     series->races_run += 1;
     rebuild_series();
@@ -270,8 +266,8 @@ static bool is_possible(const Fields& fields)
     const auto points = std::span(fields).subspan(Points);
     const auto sum = [](const auto& numbers) { return std::accumulate(numbers.begin(), numbers.end(), 0u); };
     const u32 kept = sum(points), won = races * sum(series_points);
-    // A console leaves out the last drivers of two players' series.
-    const bool adds_up = player_count == 1 ? kept == won : kept <= won;
+    // In the series of two players the points of the last drivers are not kept.
+    const bool adds_up = ranked_drivers() == series_drivers ? kept == won : kept <= won;
     return adds_up && fields[Stage] <= last_stage && std::ranges::max(points) <= races * series_points[0];
 }
 

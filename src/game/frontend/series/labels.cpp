@@ -97,11 +97,10 @@ GAME_ROUTINE(0x803A5658, void, draw_series_standings)()
 {
     constexpr s32 rows = 3, row_height = 24, name_width = 120;
     const bool totals = shown_race == record->races_run;
-    for (s32 driver = 0; driver < series_drivers; ++driver) {
+    for (s32 driver = 0; driver < ranked_drivers(); ++driver) {
         const SeriesEntry& entry = series_entries[driver];
         const s32 place = totals ? entry.standing : entry.places[shown_race];
         if (place >= no_series_place) {
-            if (driver > 0) return;  // a console's series of two players keeps four places
             select_font_locked(large_font);
             return draw_centred(screen_middle, 165, text(no_places_text));
         }
