@@ -20,6 +20,13 @@ Element* Document::first_tab_stop() const
     return stops.empty() ? nullptr : of(stops.front());
 }
 
+Element* Document::pointed_element() const
+{
+    const Node* hovered = node.tree.hovered();
+    while (hovered && !(of(hovered) && of(hovered)->hears(EventType::Hover))) hovered = hovered->parent();
+    return of(hovered);
+}
+
 void Document::blur()
 {
     const ContextScope scope(context);
@@ -37,28 +44,20 @@ void Document::let_go()
 
 void Document::follow_pointer(bool keeps_focus)
 {
-    const ContextScope scope(context);
-    const EventGuard guard;
-    const Node *const focused = node.tree.focused(), *const pointed = node.tree.hovered();
-    if (!focused || !pointed || focused->holds(pointed) || focused->field()) return;
-    if (!keeps_focus) node.tree.blur();
-    else if (hovered_element && hovered_element->node.holds(pointed)) hovered_element->focus();
+    Element* const pointed = pointed_element();
+    const Node* const focused = node.tree.focused();
+    if (Element* const wanted = pointed ? pointed : autofocus_element.load(); keeps_focus && wanted) wanted->focus();
+    else if (pointed && focused && !pointed->node.holds(focused) && !focused->field()) blur();
 }
 
 void Document::set_key_receiver(Element* element) { node.tree.key_receiver = element ? &element->node : nullptr; }
 
 void Document::capture_focus() { last_focused_element = of(node.tree.focused()); }
 
-void Document::set_hovered_element(Element* element)
-{
-    if (element->check_focusable() == FocusCheck::Focusable) hovered_element = element;
-}
-
 void Document::forget_element(Element* element)
 {
     if (last_focused_element == element) last_focused_element = nullptr;
     if (autofocus_element == element) autofocus_element = nullptr;
-    if (hovered_element == element) hovered_element = nullptr;
 }
 
 bool Document::handle_navigation(NavDirection direction)

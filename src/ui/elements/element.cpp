@@ -200,7 +200,6 @@ void Element::on_event(NodeEvent& event)
         if (hears(own.type)) deliver(own);
         event.stopped |= own.stopped;
     };
-    if (event.kind == NodeEvent::Enter) context.get_root_element()->set_hovered_element(this);
     if (event.kind == NodeEvent::Focus) context.get_root_element()->capture_focus();
 
     switch (event.kind) {

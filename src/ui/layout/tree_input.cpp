@@ -42,7 +42,11 @@ void Tree::handle(Stage&, const PointerMoved& event)
     if (draggable && dragging) send(*draggable, {NodeEvent::Drag, event.position});
 }
 
-void Tree::handle(Stage&, const PointerLeft&) { drop_pointer(); }
+// What is held is dragged on, also outside of the window.
+void Tree::handle(Stage&, const PointerLeft&)
+{
+    if (!pressed && !grip.node) drop_pointer();
+}
 
 void Tree::drop_pointer()
 {

@@ -84,7 +84,7 @@ void ConfigModal::show_tab(std::size_t index)
 void ConfigModal::select_tab(std::size_t index)
 {
     if (index != current && leave_tab(false)) show_tab(index);
-    if (!screens.mouse_active) tabs[current].button->focus();
+    if (screens.leader != Leader::Mouse) tabs[current].button->focus();
 }
 
 void ConfigModal::close()

@@ -9,7 +9,7 @@ using enum ThemeColor;
 using namespace zarninput;
 
 ConfigPageControls::ConfigPageControls(ResourceId id, Element* parent, Screens& screens, AssignPlayersModal& assignment)
-    : Element(id, parent), screens(screens), device(screens.controller_active ? InputDevice::Controller : InputDevice::Keyboard)
+    : Element(id, parent), screens(screens), device(screens.device_in_use())
 {
     every_frame(this, [this] { follow_players(); });  // first, since all else shows what it settles
     fill_rest(as_column(this));

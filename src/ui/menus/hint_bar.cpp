@@ -25,8 +25,7 @@ static bool is_worth_a_hint(InputField field)
 
 std::vector<InputField> HintBar::fields_of(const Hint& hint) const
 {
-    const InputProfile& profile =
-        screens.menu_profile(screens.controller_active ? InputDevice::Controller : InputDevice::Keyboard);
+    const InputProfile& profile = screens.menu_profile(screens.device_in_use());
     std::vector<InputField> fields;
     for (const GameInput input : hint.inputs) {
         const Bindings& bindings = profile.bindings(input);

@@ -32,16 +32,17 @@ void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
         pushed_axes.emplace(std::pair(screens.last_controller, event.user.code), SDLK_UNKNOWN);
         return;
     case SDL_MOUSEMOTION:
-        if (!move_mouse({float(event.motion.x), float(event.motion.y)})) return;
+        move_mouse(event.motion);
+        if (screens.leader != Leader::Mouse && !screens.shown().empty()) return;  // or what lies under it would look chosen too
         break;
     case SDL_WINDOWEVENT:  // a controller's buttons are not always heard while another window is in front
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) held_menu_key = SDLK_UNKNOWN;
         if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) last_mouse.reset();
         break;
-    case SDL_MOUSEBUTTONDOWN: screens.enter_mouse_mode(); break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: screens.enter_mouse_mode(); break;
     }
     if (const std::optional<InputEvent> input = to_input_event(event, pixels_per_point)) send(*input);
-    if (event.type == SDL_MOUSEMOTION) screens.follow_mouse();
 }
 
 void MenuKeys::press_key(const SDL_KeyboardEvent& event, Time now)
@@ -56,10 +57,8 @@ void MenuKeys::press_key(const SDL_KeyboardEvent& event, Time now)
     if (event.repeat && (screens.top() != pressed_on || (!edits && !is_arrow(meant)))) return;
     if (meant == SDLK_F8 && dravik::debug_mode) presenter.toggle_debugger();
 
-    press({meant, bool(symbol.mod & KMOD_SHIFT), bool(symbol.mod & KMOD_CTRL)});
-    if (symbol.sym == SDLK_ESCAPE) return;
-    leave_mouse_mode();
-    screens.controller_active = false;
+    press({meant, bool(symbol.mod & KMOD_SHIFT), bool(symbol.mod & KMOD_CTRL)},
+          symbol.sym == SDLK_ESCAPE ? screens.leader : Leader::Keyboard);
 }
 
 SDL_Keycode MenuKeys::key_of(const SDL_ControllerButtonEvent& event) const
@@ -83,21 +82,17 @@ void MenuKeys::move_stick(const SDL_ControllerAxisEvent& event, Time now)
     if (const auto push = pushed_axes.extract(axis); push && push.mapped() == held_menu_key) held_menu_key = SDLK_UNKNOWN;
 }
 
-// While keys or a controller lead, a mouse that hardly moves is not heard of, or what lies under it would look chosen as well.
-bool MenuKeys::move_mouse(Point position)
+// Somebody may only have knocked against the table, unless nothing else has been used yet.
+void MenuKeys::move_mouse(const SDL_MouseMotionEvent& event)
 {
-    constexpr float jitter = 100;
+    const Point position{float(event.x), float(event.y)};
     if (!last_mouse) last_mouse = position;  // a window that opens or grows under the pointer hears of it as a motion
-    if (!screens.mouse_active && std::hypot(position.x - last_mouse->x, position.y - last_mouse->y) < jitter) return false;
+    const float distance = std::hypot(position.x - last_mouse->x, position.y - last_mouse->y);
+    const bool is_first = screens.leader == Leader::Nobody && screens.top() != screens.question;
+    const bool leads = screens.leader == Leader::Mouse || event.state;  // which has the buttons that are held
+    if (!leads && distance < (is_first ? 1 : 100)) return;
     last_mouse = position;
-    if (!screens.controller_active) screens.enter_mouse_mode();
-    return screens.mouse_active;
-}
-
-void MenuKeys::leave_mouse_mode()
-{
-    screens.restore_focus();
-    if (std::exchange(screens.mouse_active, false)) send(PointerLeft{});
+    if (leads || screens.leader != Leader::Controller) screens.enter_mouse_mode();
 }
 
 void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
@@ -106,9 +101,7 @@ void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
     held_menu_key = is_arrow(key) ? key : SDLK_UNKNOWN;
     next_repeat_time = now + 500ms;
     screens.last_controller = controller;
-    screens.controller_active = true;
-    if (key != SDLK_UNKNOWN) press({key});
-    leave_mouse_mode();
+    press({key}, Leader::Controller);
 }
 
 void MenuKeys::repeat(Time now)
@@ -120,12 +113,16 @@ void MenuKeys::repeat(Time now)
     send(KeyPressed{held_menu_key});
 }
 
-void MenuKeys::press(const KeyPressed& key)
+void MenuKeys::press(const KeyPressed& key, Leader leader)
 {
+    const Leader before = std::exchange(screens.leader, leader);
     pressed_on = screens.top();
     if (screens.shown().empty() && key.key == SDLK_ESCAPE) open_settings();
     else send(key);
     screens.settle();
+    if (leader == Leader::Mouse) return;
+    screens.restore_focus();
+    if (before == Leader::Mouse && !screens.shown().empty()) send(PointerLeft{});
 }
 
 void MenuKeys::send(const InputEvent& event)

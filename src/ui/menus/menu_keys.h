@@ -21,11 +21,10 @@ private:
     bool is_meant_for_game(Time now) const;
     void press_key(const SDL_KeyboardEvent& event, Time now);
     void move_stick(const SDL_ControllerAxisEvent& event, Time now);
-    bool move_mouse(Point position);  // true when the mouse leads
-    void leave_mouse_mode();
+    void move_mouse(const SDL_MouseMotionEvent& event);
     SDL_Keycode key_of(const SDL_ControllerButtonEvent& event) const;
     void hold(SDL_Keycode key, SDL_JoystickID controller, Time now);
-    void press(const KeyPressed& key);
+    void press(const KeyPressed& key, Leader leader);
     void send(const InputEvent& event);
 
     Screens& screens;

@@ -35,7 +35,7 @@ Modal::Modal(Screens& screens, ThemeColor shade) : screens(screens)
 std::vector<Hint> Modal::hints() const
 {
     return {{{GameInput::ACCEPT_MENU}, "Accept"},
-            {{screens.controller_active ? GameInput::BACK_MENU : GameInput::TOGGLE_MENU}, "Cancel"}};
+            {{screens.leader == Leader::Controller ? GameInput::BACK_MENU : GameInput::TOGGLE_MENU}, "Cancel"}};
 }
 
 Element* Modal::start_page()

@@ -41,7 +41,7 @@ void Screens::settle()
         if (scope) settled.get_root_element()->let_go();
     }
     settled = wanted;
-    has_changed = (!mouse_active || wanted == question) && !restore_focus();
+    has_changed = (leader != Leader::Mouse || wanted == question) && !restore_focus();
 }
 
 bool Screens::restore_focus() const
@@ -51,23 +51,21 @@ bool Screens::restore_focus() const
     const ContextScope scope(context, std::try_to_lock);
     if (!scope) return false;
     const Document& root = *context.get_root_element();
-    for (Element* const candidate : {scope.get_focused_resource(), mouse_active ? root.hovered_element : nullptr,
-                                     root.last_focused_element.load(), root.autofocus_element.load(), root.first_tab_stop()})
+    for (Element* const candidate : {scope.get_focused_resource(), root.pointed_element(), root.last_focused_element.load(),
+                                     root.autofocus_element.load(), root.first_tab_stop()})
         if (candidate && candidate->check_focusable() == FocusCheck::Focusable && candidate->focus()) break;
     return true;
 }
 
 void Screens::enter_mouse_mode()
 {
-    controller_active = false;
-    const ContextId context = top();
-    if (std::exchange(mouse_active, true) || context.is_none() || context == question) return;
-    if (const ContextScope scope{context, std::try_to_lock}) context.get_root_element()->blur();
+    if (std::exchange(leader, Leader::Mouse) == Leader::Mouse || !stack.empty() || top().is_none()) return;
+    if (const ContextScope scope{top(), std::try_to_lock}) top().get_root_element()->blur();
 }
 
 void Screens::follow_mouse() const
 {
-    if (stack.empty()) return;  // a mod may rely on the focus that a click gave
+    if (leader != Leader::Mouse || stack.empty()) return;  // a mod may rely on the focus that a click gave
     if (const ContextScope scope{top(), std::try_to_lock}) top().get_root_element()->follow_pointer(top() == question);
 }
 
@@ -75,6 +73,11 @@ void Screens::change_controls(const std::function<void(Controls&)>& change)
 {
     input.change_controls(change);
     controls = input.get_controls();
+}
+
+InputDevice Screens::device_in_use() const
+{
+    return leader == Leader::Controller ? InputDevice::Controller : InputDevice::Keyboard;
 }
 
 const InputProfile& Screens::menu_profile(InputDevice device) const

@@ -6,14 +6,16 @@
 
 namespace zarnui {
 
+// Who was used last, and moves the choice now.
+enum class Leader { Nobody, Keyboard, Controller, Mouse };
+
 class Screens {
 public:
     explicit Screens(zarninput::Input& input) : input(input) {}
 
     zarninput::Input& input;
-    zarninput::Controls controls;  // as of this frame
-    bool mouse_active = false;     // then nothing is given the focus
-    bool controller_active = false;
+    zarninput::Controls controls;    // as of this frame
+    Leader leader = Leader::Nobody;  // while it is the mouse, nothing is given the focus
     SDL_JoystickID last_controller = -1;
 
     // Its keys are named below it and must do what they say, so it shows the focus from the start, also to the mouse.
@@ -35,9 +37,10 @@ public:
     void settle();
     bool restore_focus() const;  // unless the topmost has it already; false while that is busy
     void enter_mouse_mode();
-    void follow_mouse() const;  // what it has left keeps no focus
+    void follow_mouse() const;  // once a frame
 
     void change_controls(const std::function<void(zarninput::Controls&)>& change);
+    zarninput::InputDevice device_in_use() const;  // whose keys are shown
     const zarninput::InputProfile& menu_profile(zarninput::InputDevice device) const;
 
 private:

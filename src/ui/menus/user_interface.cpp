@@ -40,8 +40,7 @@ void UserInterface::interrupt()
 void UserInterface::open_quit_game_prompt()
 {
     interrupt();
-    screens.enter_mouse_mode();
-    mouse_in_use = true;
+    screens.leader = Leader::Nobody;  // the mouse is shown, but must not choose what comes up under it
     prompt.open_quit_game_prompt();
 }
 
@@ -70,15 +69,13 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
     screens.settle();
 
     const float pixels_per_point = window_width > 0 ? window_size.x / float(window_width) : 1;
-    for (const SDL_Event& event : events) {
-        keys.handle(event, pixels_per_point, now);
-        const bool is_typed = event.type == SDL_KEYDOWN && event.key.keysym.sym != SDLK_ESCAPE;
-        if (is_typed || screens.controller_active || screens.mouse_active) mouse_in_use = screens.mouse_active;
-    }
+    for (const SDL_Event& event : events) keys.handle(event, pixels_per_point, now);
     keys.repeat(now);
+    screens.follow_mouse();
     if (shall_ask) open_quit_game_prompt();
     prompt.tell_of_failed_save();
     screens.settle();
+    mouse_in_use = screens.leader == Leader::Mouse || screens.leader == Leader::Nobody;
     {
         const std::lock_guard lock(events_mutex);
         screens.input.game_input_blocked = is_toggle_queued || !screens.top().is_none();

@@ -292,7 +292,7 @@ TEST_F(Elements, AHandlerMayDestroyItsOwnElement)
     click({960, 30});
     frame();
     EXPECT_EQ(alive.use_count(), 1);
-    EXPECT_FALSE(root->autofocus_element || root->last_focused_element || root->hovered_element);
+    EXPECT_FALSE(root->autofocus_element || root->last_focused_element || root->pointed_element());
 }
 
 TEST_F(Elements, ModsHearOfTheNewestEvents)

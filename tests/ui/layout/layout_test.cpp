@@ -173,7 +173,8 @@ TEST_F(Pointing, ClicksAndDrags)
     button.set(Property::Drag, Keyword(Drag::Drag));
     EXPECT_EQ(after({down(10, 10), PointerMoved{{11, 10}}, up(11, 10)}), "enter focus press release click ");
     EXPECT_EQ(after({down(10, 10), PointerMoved{{30, 10}}, up(30, 10)}), "press start drag release end ");
-    EXPECT_EQ(after({down(10, 10), PointerMoved{{30, 10}}, PointerLeft{}}), "press start drag end leave ");
+    EXPECT_EQ(after({down(10, 10), PointerMoved{{30, 10}}, PointerLeft{}}), "press start drag ");
+    EXPECT_EQ(after({PointerMoved{{-9, 10}}, up(-9, 10), PointerLeft{}}), "leave drag end ") << "also outside of the window";
 }
 
 TEST_F(Pointing, TheTopmostBoxIsHit)

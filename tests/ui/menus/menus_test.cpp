@@ -36,6 +36,7 @@ protected:
     zarnui::MenuKeys::Time now;
     zarnui::Point window{1280, 720};
     bool frames_pass = true;
+    Uint32 held_buttons = 0;  // of the mouse
 
     void SetUp() override
     {
@@ -99,27 +100,37 @@ protected:
         }
     }
 
-    void point(Uint32 type, int x, int y)
+    void move(float x, float y) { happen({.motion = {SDL_MOUSEMOTION, 0, 0, 0, held_buttons, int(x), int(y), 0, 0}}); }
+
+    void press(float x, float y)
     {
-        SDL_Event event{.button = {}};
-        event.type = type;
-        event.button.button = SDL_BUTTON_LEFT;
-        event.button.x = event.motion.x = x;
-        event.button.y = event.motion.y = y;
-        happen(event);
+        held_buttons = SDL_BUTTON_LMASK;
+        happen({.button = {SDL_MOUSEBUTTONDOWN, 0, 0, 0, SDL_BUTTON_LEFT, SDL_PRESSED, 1, 0, int(x), int(y)}});
     }
 
-    void click(int x, int y)
+    void release(float x, float y)
     {
-        point(SDL_MOUSEBUTTONDOWN, x, y);
-        point(SDL_MOUSEBUTTONUP, x, y);
-        point(SDL_MOUSEMOTION, x, y);
+        held_buttons = 0;
+        happen({.button = {SDL_MOUSEBUTTONUP, 0, 0, 0, SDL_BUTTON_LEFT, SDL_RELEASED, 1, 0, int(x), int(y)}});
     }
 
-    void click(const std::string& text, int to_the_right = 0)
+    void move_to(const std::string& text, float aside = 0)
     {
         const zarnui::Point place = place_of(text);
-        click(int(place.x) + to_the_right, int(place.y));
+        move(place.x + aside, place.y);
+    }
+
+    void click(float x, float y)
+    {
+        press(x, y);
+        release(x, y);
+        move(x, y);
+    }
+
+    void click(const std::string& text, float to_the_right = 0)
+    {
+        const zarnui::Point place = place_of(text);
+        click(place.x + to_the_right, place.y);
     }
 
     // With the arrow keys, however many they take.
@@ -324,13 +335,10 @@ TEST_F(Menus, AQuestionHearsTheFirstKeyAlsoAfterAClick)
 
 TEST_F(Menus, OnlyOneThingLooksChosen)
 {
-    const auto move_to = [&](const std::string& text, int aside = 0) {
-        const zarnui::Point place = place_of(text);
-        point(SDL_MOUSEMOTION, int(place.x) + aside, int(place.y));
-    };
     move_to("Settings");
     EXPECT_EQ(chosen(), "Play Demonstration|") << "the window has opened under the mouse";
-    point(SDL_MOUSEMOTION, 5, 5);
+    move_to("Settings", 2);
+    EXPECT_EQ(chosen(), "Settings|") << "nobody has pressed a key yet";
     move_to("Mods");
     EXPECT_EQ(chosen(), "Mods|");
     type({up, up});
@@ -353,6 +361,55 @@ TEST_F(Menus, OnlyOneThingLooksChosen)
     EXPECT_EQ(chosen(), "Discard|");
     move_to("Apply");
     EXPECT_EQ(chosen(), "Apply|") << "Return accepts what looks chosen";
+}
+
+TEST_F(Menus, QuitIsChosenOnlyWhileTheMouseIsOnIt)
+{
+    const auto ask = [&] {
+        interface->ask_before_quitting();
+        frame();
+    };
+    ask();
+    const auto [x, y] = place_of("Quit");
+    type({escape});
+    for (const float way : {9.f, 0.f}) move(x, y + way);
+    ask();
+    move(x + 2, y);
+    EXPECT_EQ(chosen(), "Cancel|") << "the mouse lay there before the question came";
+    for (const float way : {300.f, 0.f}) move(x, y + way);
+    EXPECT_EQ(chosen(), "Quit|");
+    move(x, y + 300);
+    EXPECT_EQ(chosen(), "Cancel|");
+    click(x, y + 300);
+    EXPECT_EQ(chosen(), "Cancel|") << "beside it";
+}
+
+TEST_F(Menus, KeysGoOnWithWhatWasClicked)
+{
+    click("Settings");
+    click("25%", -50);
+    const double strength = dravik::rumble_strength;
+    move_to("Rumble Pak");
+    move(1200, 700);
+    type({right, left});
+    EXPECT_EQ(dravik::rumble_strength, strength - 1) << "the first key shows where the focus is";
+}
+
+TEST_F(Menus, WhatTheWheelBringsUnderTheMouseIsChosenAlone)
+{
+    click("Controls");
+    const auto [x, y] = place_of("Left Shift");
+    for (int clicks = 0; clicks < 2; ++clicks) click(x, y);
+    EXPECT_EQ(chosen(), "Left Shift|");
+    SDL_Event wheel{.wheel = {}};
+    wheel.type = SDL_MOUSEWHEEL;
+    wheel.wheel.preciseY = -2;
+    wheel.wheel.mouseX = int(x);
+    wheel.wheel.mouseY = int(y);
+    happen(wheel);
+    while (place_of("Left Shift").y > y - 60) frame();  // it glides there
+    frame();
+    EXPECT_THAT(chosen(), testing::Not(HasSubstr("Left Shift")));
 }
 
 TEST_F(Menus, EveryPageFitsIntoHalfAScreen)
@@ -391,6 +448,12 @@ TEST_F(Menus, TheMouseSetsASlider)
     click("Settings");
     click("25%", -50);
     EXPECT_NEAR(dravik::rumble_strength, 95, 5) << "the number stands right of the slider";
+
+    const auto [x, y] = place_of(std::to_string(int(dravik::rumble_strength)) + "%");
+    press(x - 50, y);
+    type({SDL_SCANCODE_LSHIFT});
+    move(x - 90, y);
+    EXPECT_LT(dravik::rumble_strength, 90) << "a key doesn't take it out of the hand";
 }
 
 TEST_F(Menus, AStickStepsOnceForEachPush)
@@ -556,11 +619,11 @@ TEST_F(ModMenus, ADraggedModKeepsItsPlaceAndTheSelection)
     for (const char* id : {"a", "b", "c"}) folder.add_mod(id);
     start_program();
     open_mods();
-    const auto drag = [&](const char* mod, int distance) {
+    const auto drag = [&](const char* mod, float distance) {
         const auto [x, y] = place_of(mod);
-        point(SDL_MOUSEBUTTONDOWN, int(x), int(y));
-        for (const int way : {distance / 3, distance}) point(SDL_MOUSEMOTION, int(x), int(y) + way);
-        point(SDL_MOUSEBUTTONUP, int(x), int(y) + distance);
+        press(x, y);
+        for (const float way : {distance / 3, distance}) move(x, y + way);
+        release(x, y + distance);
         return order();
     };
     EXPECT_EQ(drag("Mod a", 30), Texts({"a", "b", "c"}));
@@ -776,6 +839,11 @@ TEST_F(ModMenus, AGameModeIsChosenAndItsScreensTakeWhatTheyAskFor)
         zarnui::try_close_current_context();
         type({accept, escape, accept, escape, accept});
         EXPECT_EQ(presses, 2) << "the settings lie over it in between";
+
+        move(1000, 700);
+        type({SDL_SCANCODE_W});
+        move(1003, 700);
+        EXPECT_TRUE(zarnui::ContextScope(gauge).tree().hovered()) << "whoever drives may point at it";
 
         std::filesystem::remove_all(folder.data.parent_path());
         std::_Exit(HasFailure());
