@@ -83,9 +83,9 @@ bool Controls::toggles_menus(const SDL_Event& event) const
     };
     if (event.type == SDL_CONTROLLERBUTTONDOWN)
         return is_toggle(get_controller_profile_for(event.cbutton.which), button(event.cbutton.button));
-    if (event.type != SDL_KEYDOWN) return false;
-    const SDL_Scancode code = event.key.keysym.scancode;
-    return code == SDL_SCANCODE_ESCAPE || is_toggle(get_keyboard_profile_for_menus(), key(code));
+    if (event.type != SDL_KEYDOWN || event.key.repeat) return false;
+    const SDL_Keysym& symbol = event.key.keysym;
+    return symbol.sym == SDLK_ESCAPE || is_toggle(get_keyboard_profile_for_menus(), key(symbol.scancode));
 }
 
 void Controls::reset_profile_bindings(int profile)

@@ -24,7 +24,7 @@ using namespace std::chrono_literals;
 using testing::HasSubstr;
 
 constexpr auto up = SDL_SCANCODE_UP, down = SDL_SCANCODE_DOWN, left = SDL_SCANCODE_LEFT, right = SDL_SCANCODE_RIGHT,
-               accept = SDL_SCANCODE_RETURN, escape = SDL_SCANCODE_ESCAPE;
+               accept = SDL_SCANCODE_RETURN, escape = SDL_SCANCODE_ESCAPE, remapped_escape = SDL_SCANCODE_CAPSLOCK;
 
 // A player at the launcher, without a window.
 template <class Test> class AtTheLauncher : public Test {
@@ -85,7 +85,8 @@ protected:
             SDL_Event event{.key = {}};
             event.type = SDL_KEYDOWN;
             event.key.keysym.scancode = code;
-            event.key.keysym.sym = code == accept ? SDLK_RETURN : code == escape ? SDLK_ESCAPE : SDL_SCANCODE_TO_KEYCODE(code);
+            const bool is_escape = code == escape || code == remapped_escape;
+            event.key.keysym.sym = is_escape ? SDLK_ESCAPE : code == accept ? SDLK_RETURN : SDL_SCANCODE_TO_KEYCODE(code);
             happen(event);
         }
     }
@@ -521,9 +522,10 @@ TEST_F(Menus, OnlyTheRightCartridgeTakesThePlaceOfTheDemonstration)
     };
     const auto desktop =
         std::exchange(zarnui::open_file_dialog, [](zarnui::FileChoice) { return std::vector{base::data_folder / "image"}; });
-    start_program("picked");
+    const std::string id = folder.data.parent_path().filename().string();  // a game that nobody has had in this process
+    start_program(id);
     go_to("Load ROM");
-    create_directories(folder.data / "picked.hash" / "in the way");
+    create_directories(folder.data / (id + ".hash") / "in the way");
     const std::pair<std::string, const char*> refusals[] = {
         {"", "Failed to open ROM file."},
         {"a letter", "This is not a valid ROM file."},
@@ -535,7 +537,7 @@ TEST_F(Menus, OnlyTheRightCartridgeTakesThePlaceOfTheDemonstration)
         type({accept});
         EXPECT_THAT(screen(), HasSubstr("Play Demonstration|Load ROM|Controls"));
     }
-    remove_all(folder.data / "picked.hash");
+    remove_all(folder.data / (id + ".hash"));
     pick(image('!'), "Start Game|Controls");
     zarnui::open_file_dialog = desktop;
 
@@ -553,12 +555,20 @@ TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
             type({code});
             note();
         }
-        within_one_frame([&] {
-            type({escape, down});
-            input.poll_input();
-            EXPECT_EQ(input.get_n64_input(0).y, 0) << "meant for the settings, though they are not drawn yet";
-        });
-        type({escape});
+        for (const SDL_Scancode toggle : {escape, remapped_escape}) {
+            within_one_frame([&] {
+                type({toggle, down});
+                input.poll_input();
+                EXPECT_EQ(input.get_n64_input(0).y, 0) << "meant for the settings, though they are not drawn yet";
+            });
+            type({escape});
+        }
+        SDL_Event held{.key = {}};
+        held.type = SDL_KEYDOWN;
+        held.key.repeat = 1;
+        held.key.keysym.sym = SDLK_ESCAPE;
+        interface->queue_event(held);
+        EXPECT_FALSE(input.game_input_blocked) << "it has closed them, and opens nothing until it is pressed again";
         for (const SDL_Scancode answer : {down, left}) {
             interface->ask_before_quitting();
             frame();
