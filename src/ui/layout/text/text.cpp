@@ -85,21 +85,21 @@ void Text::add_word(Fonts& fonts, Word::Kind kind, std::size_t look_index, std::
 constexpr float rounding = 0.02f;  // a text fits the box that was made for it
 
 // Blanks at its end take no room. What has no blank in it stays together.
-Text::Line Text::take_line(std::span<const Word> words, std::size_t& next, float width) const
+Text::Line Text::take_line(const std::vector<Word>& from, std::size_t& next, float width) const
 {
     Line line{next, next, 0, 0, 0};
     float pen = 0;
-    while (next < words.size()) {
-        if (words[next].kind == Word::Break) {
+    while (next < from.size()) {
+        if (from[next].kind == Word::Break) {
             ++next;
             break;
         }
-        if (words[next].kind == Word::Blank) {
-            pen += words[next++].width;
+        if (from[next].kind == Word::Blank) {
+            pen += from[next++].width;
             continue;
         }
         std::size_t end = next;
-        for (; end < words.size() && words[end].kind == Word::Letters; ++end) pen += words[end].width;
+        for (; end < from.size() && from[end].kind == Word::Letters; ++end) pen += from[end].width;
         if (wraps && pen > width + rounding && line.end_word != line.first_word) break;
         line.end_word = next = end;
         line.width = pen;
@@ -143,14 +143,13 @@ float Text::fit(float width)
 {
     if (std::exchange(width_of_lines, width) != width) {
         if (breaks_words) break_long_words(width);
-        else broken = words;
         lines.clear();
-        for (std::size_t next = 0; next < broken.size();) {
-            Line line = take_line(broken, next, width);
+        for (std::size_t next = 0; next < fitted().size();) {
+            Line line = take_line(fitted(), next, width);
             float above = looks[0].above, below = looks[0].below;
             for (std::size_t i = line.first_word; i < line.end_word; ++i) {
-                above = std::max(above, looks[broken[i].look].above);
-                below = std::max(below, looks[broken[i].look].below);
+                above = std::max(above, looks[fitted()[i].look].above);
+                below = std::max(below, looks[fitted()[i].look].below);
             }
             line.baseline = (lines.empty() ? 0 : lines.back().bottom) + above;
             line.bottom = line.baseline + below;
@@ -175,7 +174,7 @@ void Text::paint(const Node& node, Stage&, Canvas& canvas, const Rect& area)
 
 void Text::paint_line(Canvas& canvas, const Line& line, Point pen) const
 {
-    for (const Word& word : std::span(broken).subspan(line.first_word, line.end_word - line.first_word)) {
+    for (const Word& word : std::span(fitted()).subspan(line.first_word, line.end_word - line.first_word)) {
         const Look& look = looks[word.look];
         for (std::size_t i = word.first_glyph; i < word.end_glyph; ++i) {
             if (word.kind == Word::Letters) canvas.letter(*look.font, glyphs[i], look.size, pen, look.color);

@@ -41,7 +41,8 @@ private:
     void add_piece(Fonts& fonts, const Markup::Piece& piece, WhiteSpace mode);
     void add_word(Fonts& fonts, Word::Kind kind, std::size_t look, std::u32string letters);
     bool is_at_line_start() const { return words.empty() || words.back().kind == Word::Break; }
-    Line take_line(std::span<const Word> words, std::size_t& next, float width) const;
+    const std::vector<Word>& fitted() const { return breaks_words ? broken : words; }
+    Line take_line(const std::vector<Word>& from, std::size_t& next, float width) const;
     void break_long_words(float width);
     float longest_line(float width) const;
     void paint_line(Canvas& canvas, const Line& line, Point pen) const;
@@ -50,7 +51,7 @@ private:
     bool wraps = true, breaks_words = false;
     std::vector<Look> looks;  // one for each span
     std::vector<Word> words;
-    std::vector<Word> broken;  // the same, but none is longer than a line
+    std::vector<Word> broken;  // the same, but none is longer than a line; only for a text that breaks them
     std::vector<Glyph> glyphs;
     std::vector<Line> lines;
     std::optional<float> width_of_lines;
