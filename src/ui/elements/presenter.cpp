@@ -31,7 +31,7 @@ void Presenter::deliver_input(const ContextScope& context, Screen& screen)
     }
 }
 
-void Presenter::update(std::span<const ContextId> shown, Point window_size)
+void Presenter::update(std::span<const ContextId> shown, Point window_size, float pixels_per_point)
 {
     stage.size = window_size;
     stage.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
@@ -53,6 +53,7 @@ void Presenter::update(std::span<const ContextId> shown, Point window_size)
         if (screen.wishes.typing_area) wishes.typing_area = screen.wishes.typing_area;
         painted.push_back(&screen.list);
     }
+    if (auto& area = wishes.typing_area) area = {area->start * (1 / pixels_per_point), area->size * (1 / pixels_per_point)};
     stage.desktop.wish(wishes);
 }
 

@@ -26,7 +26,7 @@ public:
 
     // Runs the updates of the contexts, lays them out and paints them, the lowest first. Handlers may change what is shown, so
     // the list must be a copy. Also for frames in which none is shown.
-    void update(std::span<const ContextId> shown, Point window_size);
+    void update(std::span<const ContextId> shown, Point window_size, float pixels_per_point = 1);
     void draw(rhi::RenderCommandList& list, const rhi::RenderFramebuffer& window);  // what the last update has painted
 
     bool is_typing() const { return wishes.typing_area.has_value(); }  // a field for text has the focus

@@ -83,7 +83,7 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
 
     std::vector<ContextId> drawn = screens.of_mods;
     drawn.insert(drawn.end(), screens.shown().begin(), screens.shown().end());
-    presenter.update(drawn, window_size);
+    presenter.update(drawn, window_size, pixels_per_point);
 }
 
 }
