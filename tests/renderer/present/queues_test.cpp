@@ -21,7 +21,7 @@ class FakeGpu : public FrameDrawer, public Screen, public Timekeeper {
     void waitWhile(const std::atomic<bool>& waits)
     {
         if (!waits) return;
-        pass(1s);
+        pass(longWait);
         ++blocks;
         waits.wait(true);
     }
@@ -41,6 +41,7 @@ public:
     std::atomic<u64> drawnWorkload = 0, shownWorkload = 0;
     std::atomic<u32> shownFrames = 0, overdrawnFrames = 0, blocks = 0;
     std::atomic<bool> acquireWaits = false, showWaits = false;
+    std::chrono::milliseconds longWait = 1s;
     u32 displayRate = 0;
     std::atomic<std::chrono::milliseconds> acquireTime = 0ms, showTime = 0ms;
     mutable std::atomic<std::chrono::milliseconds> lostTime = 0ms;  // of the game, which waited for the display
@@ -206,6 +207,22 @@ TEST_F(Queues, LeavePicturesOutForADisplayThatWaits)
             EXPECT_THAT(gpu.drawnWorkloads, testing::Contains(capture)) << "later frames may show what only this one draws";
             finish();
         }
+}
+
+TEST_F(Queues, KeepADrawnPictureWhileNoNewerOneIs)
+{
+    gpu.longWait = 10ms;
+    block(gpu.acquireWaits);
+    const auto drawn = std::make_shared<PresentProgress>(), undrawn = std::make_shared<PresentProgress>();
+    drawn->add({});
+    drawn->end();
+    for (const auto& progress : {drawn, undrawn}) presents->push({.vi = {}, .progress = progress});
+    release(gpu.acquireWaits);
+    waitUntil([this] { return presents->getStatistics().shown == 1; });
+    EXPECT_EQ(presents->getStatistics().leftOut, 1);
+    undrawn->add({});
+    undrawn->end();
+    finish();
 }
 
 TEST_F(Queues, CostTheGameNoFrameHoweverSlowTheDisplayIs)

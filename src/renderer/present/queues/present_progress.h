@@ -41,6 +41,12 @@ public:
         changed.notify_all();
     }
 
+    bool isDrawn()
+    {
+        const std::lock_guard lock(mutex);
+        return ended || !frames.empty();
+    }
+
     std::size_t waiting()
     {
         const std::lock_guard lock(mutex);

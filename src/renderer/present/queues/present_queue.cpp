@@ -4,6 +4,8 @@
 
 namespace Vantor {
 
+constexpr std::chrono::milliseconds longest_retrace{20};
+
 PresentQueue::PresentQueue(Screen& screen, Timekeeper& time)
     : screen(screen), time(time), thread([this](const std::stop_token& stop) { run(stop); })
 {}
@@ -44,7 +46,6 @@ bool PresentQueue::waitInTime(std::unique_lock<std::mutex>& lock, const std::sto
 
 void PresentQueue::runBetweenPresents(const std::function<void()>& work)
 {
-    constexpr std::chrono::milliseconds longest_retrace{20};
     std::unique_lock lock(mutex);
     if (!waitInTime(lock, {}, longest_retrace, [this] { return display.state != DisplayWait::Presenting; })) return;
     isWorking = true;
@@ -86,7 +87,8 @@ PresentStatistics PresentQueue::getStatistics() const
     return statistics;
 }
 
-// After a long wait only the newest picture counts. When it is drawing that is slow, each one does.
+// After a wait, pictures are left out for newer ones that are drawn already. When it is drawing that is slow, each one counts.
+// After a wait of more than a retrace only the newest does.
 void PresentQueue::waitForDisplay(DisplayWait::State state, const auto& function)
 {
     std::unique_lock lock(mutex);
@@ -96,8 +98,10 @@ void PresentQueue::waitForDisplay(DisplayWait::State state, const auto& function
     lock.unlock();
     function();
     lock.lock();
-    if (timeLeft(patience) == Clock::duration(0))
-        for (; waiting.size() > 1; waiting.pop_front()) ++statistics.leftOut;
+    const auto hasTaken = [this](Clock::duration time) { return timeLeft(time) == Clock::duration(0); };
+    const bool onlyNewest = hasTaken(longest_retrace);
+    if (hasTaken(patience))
+        for (; waiting.size() > 1 && (onlyNewest || waiting[1].progress->isDrawn()); waiting.pop_front()) ++statistics.leftOut;
     display = {};
     changed.notify_all();
 }
