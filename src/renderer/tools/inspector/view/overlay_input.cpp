@@ -127,6 +127,7 @@ void OverlayInput::feed(ImGuiIO& io)
 {
     io.MouseDrawCursor = hidesCursor;
     const float pixelsPerPoint = windowWidth > 0 ? io.DisplaySize.x / float(windowWidth) : 1;
+    io.FontGlobalScale = pixelsPerPoint;
     bool hasChanged = false;
     do {
         if (next && !apply(*next, pixelsPerPoint, io, hasChanged)) return;
