@@ -132,7 +132,7 @@ try {
         if (!events.handle_events()) zarn::request_exit();
         menus.serve_desktop();
         host.sound.reopen_lost_device();
-        host.texture_packs.open_missing();
+        host.texture_packs.take_new_files();
         update_window_mode();
     }
     end(console);

@@ -24,14 +24,13 @@ void TexturePacks::change(std::vector<base::Path>& packs, std::vector<base::Path
 void TexturePacks::set_mod_packs(std::vector<base::Path> packs) { change(of_mods, std::move(packs)); }
 void TexturePacks::trigger_texture_pack_update(std::vector<base::Path> own_packs) { change(own, std::move(own_packs)); }
 
-void TexturePacks::open_missing()
+void TexturePacks::take_new_files()
 {
     const auto now = std::chrono::steady_clock::now();
     if (now < next_attempt) return;
     next_attempt = now + std::chrono::seconds(1);
     const std::unique_lock lock(mutex, std::try_to_lock);
-    const auto can_open = [](const Vantor::TexturePackSource& source) { return Vantor::openFileSystem(source) != nullptr; };
-    if (lock && std::ranges::any_of(opened.missing(), can_open)) open();
+    if (lock && opened.hasNewArchives()) open();
 }
 
 std::optional<Vantor::PackSet> TexturePacks::take_change()

@@ -17,8 +17,8 @@ public:
     // The port's own packs, which those of mods win over. Call it again when their manifests were written anew.
     void trigger_texture_pack_update(std::vector<base::Path> own_packs);
 
-    // For the main thread, in each of its rounds: somebody may still be copying what can't be opened.
-    void open_missing();
+    // For the main thread, in each of its rounds: players copy new versions over packs while they play.
+    void take_new_files();
 
     // For the renderer: all packs, the strongest last, if they have changed since it last asked.
     std::optional<Vantor::PackSet> take_change();

@@ -38,19 +38,30 @@ static std::shared_ptr<const TexturePack> openPack(const TexturePackSource& sour
 bool PackSet::loadReplacementDirectories(const std::vector<TexturePackSource>& sources)
 {
     const auto known = std::exchange(loaded, {});
-    unopened.clear();
+    tried.clear();
+    bool areOpen = true;
     for (const TexturePackSource& source : sources) {
         const uint64_t stamp = stampOfFiles(source.path);
+        tried.emplace_back(source.path, stamp);
         const auto found = std::ranges::find(known, source, [](const auto& pack) { return pack->source; });
         const auto before = found == known.end() ? nullptr : *found;
         const auto now = before && before->stamp == stamp ? before : openPack(source, stamp);
         if (!now) {
             base::log_once("The texture pack " + source.path.string() + " can't be opened.");
-            unopened.push_back(source);
+            areOpen = false;
         }
         if (const auto& pack = now ? now : before) loaded.push_back(pack);
     }
-    return unopened.empty();
+    return areOpen;
+}
+
+bool PackSet::hasNewArchives() const
+{
+    return std::ranges::any_of(tried, [](const auto& pack) {
+        const auto& [path, stamp] = pack;
+        std::error_code ignored;
+        return !is_directory(path, ignored) && stampOfFiles(path) != stamp;
+    });
 }
 
 void PackSet::reload()

@@ -29,8 +29,10 @@ public:
     bool loadReplacementDirectories(const std::vector<TexturePackSource>& sources);
     void reload();  // what has changed since
 
+    // Whether a package's file has changed since it was last opened, or couldn't be. To ask this of folders would take long.
+    bool hasNewArchives() const;
+
     const std::vector<std::shared_ptr<const TexturePack>>& packs() const { return loaded; }
-    const std::vector<TexturePackSource>& missing() const { return unopened; }
     std::optional<Match> findReplacement(uint64_t hash) const;
 
     // For makers of packs. What follows does nothing unless one folder is the only pack, and has our kind of hashes.
@@ -45,7 +47,7 @@ public:
 
 private:
     std::vector<std::shared_ptr<const TexturePack>> loaded;
-    std::vector<TexturePackSource> unopened;
+    std::vector<std::pair<base::Path, uint64_t>> tried;  // all that were asked for, with the stamps of their files
 
     void edit(const std::function<void(ReplacementDatabase&)>& change);
     void editEntries(uint64_t hash, const std::function<void(ReplacementTexture&)>& change);
