@@ -3,12 +3,13 @@
 #include "game/library/maths.h"
 #include "game/library/memory.h"
 #include "game/results/names.h"
-#include "game/saves/records.h"
 #include "game/text/font.h"
 #include "game/text/panels.h"
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
 #include "game/text/times.h"
+
+#include <algorithm>
 
 namespace game {
 
@@ -26,7 +27,7 @@ static Text list_title() { return grouped_text(list_titles, shown_list); }
 
 static Text name_of_owner(s32 owner)
 {
-    if (is_made_up(owner)) return made_up_drivers[owner - most_names];
+    if (owner >= most_names) return made_up_drivers[owner - most_names];
     return owner >= 0 ? address_of(name_table[owner]) : address_of((*ProfileReference(u32(owner)))->name);
 }
 
@@ -34,6 +35,17 @@ static void list_time(s32 place, Text format, f32 time)
 {
     game_memcpy(address_of(listed_times[place]), TimeText(format, time), time_room - 1);
     listed_times[place][time_room - 1] = 0;
+}
+
+ShownTimes shown_times(s32 list)
+{
+    const s32 course = selected_course();
+    ShownTimes shown;
+    std::ranges::copy(course_record_ram[course].times[list], shown.times);
+    std::ranges::copy(record_tables[course][list], shown.owners);
+    std::ranges::copy(record_setters[list], shown.setters);
+    add_record_holders(list, shown);
+    return shown;
 }
 
 // The draws begin anew with each time that was driven, so a list always shows the same drivers.
@@ -45,14 +57,15 @@ GAME_ROUTINE(0x800F0914, void, build_standings_page)()
     const auto draw_seconds = [&](s32 thousandths) { return f32(random_next(seed) % thousandths) / 1000; };
     if (shown_list == best_average_laps) time += draw_seconds(2000) + 1;
 
+    const ShownTimes shown = shown_times(shown_list);
     for (s32 place = 0; place < ranked_places; ++place) {
-        const s32 owner = record_tables[results_course][shown_list][place];
+        const s32 owner = shown.owners[place];
         if (owner == nobody) {
             listed_names[place] = made_up_drivers[u32(random_next(seed)) % made_up_drivers.size()];
             time += draw_seconds(1000);
         } else {
             listed_names[place] = name_of_owner(owner);
-            time = course_record_ram[results_course].times[shown_list][place];
+            time = shown.times[place];
             seed = u32(truncate(time));
         }
         list_time(place, owner == nobody ? made_up_time_format : driven_time_format, time);
@@ -76,9 +89,10 @@ void close_best_times()
 
 void draw_best_times()
 {
+    const ShownTimes shown = shown_times(shown_list);
     draw_page_title(list_title());
     for (s32 place = 0; place < ranked_places; ++place) {
-        const s32 setter = record_setters[shown_list][place], y = list_top + row_height * place;
+        const s32 setter = shown.setters[place], y = list_top + row_height * place;
         set_text_color(setter < 0 ? normal_colour : player_text_colours[setter]);
         select_font_locked(rank_font);
         const Formatted rank(rank_format, place + 1);

@@ -4,6 +4,7 @@
 #include "game/library/memory.h"
 #include "game/menus/keyboard.h"
 #include "game/menus/menu_sounds.h"
+#include "game/results/best_times.h"
 #include "game/results/results.h"
 #include "game/saves/records.h"
 #include "game/text/font.h"
@@ -93,7 +94,8 @@ static s32& last_name_of(s32 player) { return last_name_numbers[player_inputs[pl
 
 static bool has_set_record(s32 player)
 {
-    return std::ranges::any_of(record_setters, [=](const auto& list) { return std::ranges::count(list, player) > 0; });
+    const auto is_in = [=](s32 list) { return std::ranges::count(shown_times(list).setters, player) > 0; };
+    return is_in(best_laps) || is_in(best_average_laps) || is_in(best_ghost_races);
 }
 
 GAME_ROUTINE(0x800F2888, void, prepare_name_entry)()

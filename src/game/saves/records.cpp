@@ -76,13 +76,6 @@ GAME_ROUTINE(0x800C9404, void, reset_menu_state_tables)()
     clear(series_record_ram);
 }
 
-// A ranked list takes a thing at its place, and loses its last one.
-template <class T> static void insert_at(T (&list)[ranked_places], s32 place, auto value)
-{
-    std::copy_backward(list + place, list + ranked_places - 1, list + ranked_places);
-    list[place] = value;
-}
-
 template <class T> static void remove_at(T (&list)[ranked_places], s32 place, auto last)
 {
     std::copy(list + place + 1, list + ranked_places, list + place);

@@ -93,14 +93,19 @@ inline const Live<BattleRecord[8]> battle_record_ram{0x80151578};
 inline const Live<ObstacleRecord[1]> obstacle_record_ram{0x801515F8};
 inline const Live<SeriesResultRecord[series_kinds]> series_record_ram{0x80151618};
 
-// Who drove these times: a profile, the number of a name, or nobody. The numbers behind those of names are the demonstration's
-// made-up drivers.
+// Who drove these times: a profile, the number of a name, or nobody.
 constexpr s32 nobody = -1, most_names = 20;
-inline bool is_made_up(s32 owner) { return owner >= most_names; }
 inline const Live<s32[12][ranked_lists][ranked_places]> record_tables{0x80151690};
 inline const Live<u8[most_names][13]> name_table{0x80151968};
 inline const Live<u16[most_names]> name_ages{0x80151A78};
 inline constexpr Global<s8[3][5]> record_setters{0x80151AC0};  // the players who have set them in this race; -1 for none
+
+// A ranked list takes a thing at its place, and loses its last one.
+template <class T> void insert_at(T (&list)[ranked_places], s32 place, auto value)
+{
+    std::copy_backward(list + place, list + ranked_places - 1, list + ranked_places);
+    list[place] = value;
+}
 
 // Tells at which place the time stands now, or `ranked_places` if it is too slow.
 s32 insert_time(f32 (&times)[ranked_places], f32 time);

@@ -8,7 +8,6 @@ namespace game {
 extern Routine<void(s32 player)> reset_trick_state;
 extern Routine<void(const CarRecord& car, f32& factor)> scan_objects_ahead;  // lowers it for what moves ahead of the car
 extern Routine<void(s32 object, Vec3& velocity)> moving_object_velocity;
-void meet_record_holders();  // of the course, in the demonstration
 
 namespace battle {
 extern Routine<void(s8 player, s8 other, s8 points)> push_player_event;

@@ -214,12 +214,13 @@ TEST_F(WholeRace, OnlyWhoDrivesWellStandsInTheListsOfTheDemonstration)
             return pass_until([] { return state_flags == state_results; }, 80);
         });
         EXPECT_EQ(players[0].race_position, most_cars - 1);
-        for (const auto& list : record_setters) EXPECT_THAT(list, testing::Each(-1));
+        for (s32 list = 0; list < ranked_lists; ++list) EXPECT_THAT(shown_times(list).setters, testing::Each(nobody));
         host.inputs[0]->buttons = 0;
 
         daring = 1.5f;
         race([&] { return drive_to_results(60); });
-        const auto place = std::ranges::find(record_setters[best_laps], 0) - std::begin(record_setters[best_laps]);
+        const ShownTimes shown = shown_times(best_laps);
+        const auto place = std::ranges::find(shown.setters, 0) - shown.setters;
         EXPECT_TRUE(place > 0 && place < ranked_places) << place;
     });
 }
@@ -498,27 +499,18 @@ TEST_F(WholeRace, ADemonstrationThatEndsWhileItLoadsLeavesNothingBehind)
 // As an evening goes, by the menus alone.
 TEST_F(WholeRace, RecordsAndSettingsOutlastTheNextRaces)
 {
-    std::map<f32, std::string> driven;  // the names by their laps
-    const auto race = [&](const std::string& name, const std::vector<u16>& keys) {
+    std::vector<std::string> listed;  // those who have beaten one of the made-up drivers
+    const auto race = [&](const std::vector<u16>& keys_for_name) {
         ASSERT_TRUE(walk_to(state_race_options));
         while (race_options::chosen_option() != race_options::Laps) press(pad_down);
-        while (setting(Setting::Laps) > 1) press(pad_left);
+        while (setting(Setting::Laps) > 2) press(pad_left);
         ASSERT_TRUE(walk_to(state_race_load));
-        ASSERT_TRUE(drive_to_results(100));
-        driven[lap_times[0][0]] = name;
+        ASSERT_TRUE(drive_to_results(200));
         pass(0.2f);
-        ASSERT_EQ(results_page, ResultsPage::Names);
-        press_each(keys);
+        ASSERT_EQ(results_page == ResultsPage::Names, !keys_for_name.empty());
+        press_each(keys_for_name);
         ASSERT_EQ(results_page, ResultsPage::BestTimes);
-
-        std::map<f32, std::string> listed;
-        for (s32 place = 0; place < ranked_places; ++place) {
-            const s32 owner = record_tables[selected_track][best_laps][place];
-            const f32 time = course_record_ram[selected_track].times[best_laps][place];
-            EXPECT_EQ(owner != nobody, time > 0) << "place " << place;
-            if (owner != nobody && !is_made_up(owner)) listed[time] = get(address_of(name_table[owner]));
-        }
-        EXPECT_THAT(listed, testing::IsSupersetOf(driven));
+        for (const std::string& name : listed) EXPECT_THAT(words_on_screen(), testing::HasSubstr("|" + name + "|"));
         press_each({pad_a, pad_up, pad_a});
         ASSERT_TRUE(reach(state_main_menu, 5));
         pass(0.5f);
@@ -526,25 +518,31 @@ TEST_F(WholeRace, RecordsAndSettingsOutlastTheNextRaces)
     const auto best_laps_of_everybody = [&] {
         press_each({pad_down, pad_a, pad_a, pad_down});
         while (records::pages[0] != records::FirstTimesPage) press(pad_right);
-        const std::string words = words_on_screen();
+        const std::string words = results_on_screen();
         press_each({pad_b, pad_b, pad_up});
-        return words;
+        return words.substr(words.rfind("Best laps"));
     };
     play([&] {
         settle_at_start_screen(10);
-        std::ranges::fill(made_up_times, 60);  // whoever drives here is not the best
         ASSERT_TRUE(walk_to(state_race_load));
         ASSERT_TRUE(reach(state_race_runs, 10));
         choose_in_pause(PauseItem::Leave, 0);
         settle_at_start_screen(5);
         ASSERT_TRUE(walk_to(state_main_menu));
-        EXPECT_THAT(best_laps_of_everybody(), testing::HasSubstr("|Best laps|-|-|-|-|-|"));
-        race("H", {pad_down, pad_a, pad_start});
-        EXPECT_THAT(best_laps_of_everybody(), testing::ContainsRegex("\\|Best laps\\|00:[0-9.]+\\|-\\|-\\|-\\|-\\|"));
-        race("Player 1", {pad_b, pad_start});  // who enters no name
+        EXPECT_EQ(best_laps_of_everybody(), "Best laps|-|-|-|-|-|");
+        daring = 0.7f;
+        race({});
+        EXPECT_EQ(best_laps_of_everybody(), "Best laps|0:00|0:00|-|-|-|");
+        daring = 1.5f;
+        listed = {"H"};
+        race({pad_down, pad_a, pad_start});
+        EXPECT_EQ(best_laps_of_everybody(), "Best laps|0:00|0:00|0:00|0:00|-|");
+        listed = {"H", "Player 1"};
+        race({pad_b, pad_start});  // who enters no name
         press_each({pad_down, pad_down, pad_a, pad_right, pad_b, pad_up, pad_up});
         const std::vector<s8> chosen(settings.begin(), settings.begin() + general_settings);
-        race("HH", {pad_down, pad_a, pad_a, pad_start});
+        listed = {"H", "Player 1", "HH"};
+        race({pad_down, pad_a, pad_a, pad_start});
         EXPECT_THAT(std::span(settings.begin(), general_settings), testing::ElementsAreArray(chosen));
     });
 }

@@ -7,6 +7,7 @@
 #include "game/loop/setup.h"
 #include "game/race/standings.h"
 #include "game/race/tricks/combos.h"
+#include "game/results/best_times.h"
 #include "game/results/names.h"
 #include "game/results/race_menu.h"
 #include "game/results/record_updates.h"
@@ -223,6 +224,7 @@ TEST_F(Results, ASeriesGivesAGuestCodesAndInTheEndOpensTheNext)
 
 TEST_F(Results, TimesAreRankedAndGuestsSignThem)
 {
+    const Instead nobody_to_beat(add_record_holders, [](u8*, zarn_context*) {});  // as in a player's own cartridge
     line_up(3, RaceMode::Single);
     selected_track = 2, track_variant = 1;
     active_car_count = 3;

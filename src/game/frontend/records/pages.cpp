@@ -12,7 +12,6 @@
 #include "game/text/times.h"
 
 #include <algorithm>
-#include <array>
 
 namespace game::frontend::records {
 
@@ -123,16 +122,6 @@ GAME_ROUTINE(0x803AD0D4, void, draw_stats_page_track)()
     frame(widest_box, places.y);
 }
 
-// Without those of the made-up drivers, who are only there to be beaten in a race.
-static std::array<f32, ranked_places> driven_times(s32 list)
-{
-    std::array<f32, ranked_places> times{};
-    for (s32 place = 0, driven = 0; place < ranked_places; ++place)
-        if (source || !is_made_up(record_tables[number_of_course()][list][place]))
-            times[driven++] = chosen_course().times[list][place];
-    return times;
-}
-
 GAME_ROUTINE(0x803ACF5C, void, draw_stats_page_times, s4)(s32 list)
 {
     const s32 line = get_line_height();
@@ -140,7 +129,7 @@ GAME_ROUTINE(0x803ACF5C, void, draw_stats_page_times, s4)(s32 list)
     lines.add(grouped_text(list_names, list));
     select_font_locked(time_font);
     const Formatted time;
-    for (const f32 seconds : driven_times(list)) {
+    for (const f32 seconds : chosen_course().times[list]) {
         format_race_time(time, seconds);
         draw_centred(screen_middle, lines.y, time);
         lines.y += line;

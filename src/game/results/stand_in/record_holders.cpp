@@ -1,11 +1,6 @@
-// The game's lists of best times begin empty, so whoever drives first leads them. Those of the demonstration begin with its
-// made-up drivers, whom one must beat to stand there.
+// The game's lists of best times are led by whoever drives. In the demonstration one must beat made-up drivers to stand there.
 
 #include "game/results/best_times.h"
-#include "game/saves/records.h"
-#include "game/vehicle/upwards.h"
-
-#include <algorithm>
 
 namespace game {
 
@@ -23,21 +18,14 @@ static f32 made_up_time(s32 list, s32 place)
     }
 }
 
-// Players' times may have come before theirs, from a pak.
-static void fill_list(s32 list)
+GAME_STAND_IN(0x800F1928, void, add_record_holders)(s32 list, ShownTimes& shown)
 {
-    const s32 course = selected_course();
     for (s32 driver = 0; driver < ranked_places; ++driver) {
-        const s32 owner = most_names + (course + list + driver) % ranked_places;
-        if (std::ranges::count(record_tables[course][list], owner) == 0)
-            insert_best_time(course, list, made_up_time(list, driver), owner);
+        const s32 place = insert_time(shown.times, made_up_time(list, driver));
+        if (place == ranked_places) return;
+        insert_at(shown.owners, place, most_names + (selected_course() + list + driver) % ranked_places);
+        insert_at(shown.setters, place, nobody);
     }
-}
-
-void meet_record_holders()
-{
-    if (selected_track >= circuits) return;
-    for (s32 list = 0; list < ranked_lists; ++list) fill_list(list);
 }
 
 }

@@ -108,7 +108,6 @@ static void line_up(CarRecord& car)
         const RouteState& following = players[car.index].following;
         route_point_frame(false, following.point, following.list, car.start_orientation);
     } else if (!races_in_arena()) {
-        meet_record_holders();
         const Mat3& axes = car.start_orientation;
         car.start_position += axes.right * (car.grid_place % 2 ? grid_half_width : -grid_half_width);
         car.start_position -= axes.forward * (grid_row_length * f32(car.grid_place / 2 + 1));
