@@ -66,13 +66,13 @@ static std::span<const s32> all_owners()
     return {&record_tables[0][0][0], record_tables.size() * ranked_lists * ranked_places};
 }
 
-// A free one, else one that owns no record, else the one that was entered longest ago.
+// A free one, else one that owns no record, else the one that was entered longest ago. Who has entered no name may own some too.
 static s32 place_for_name()
 {
     const s32 count = name_table.size();
     const auto owns_nothing = [](s32 number) { return std::ranges::count(all_owners(), number) == 0; };
     for (s32 number = 0; number < count; ++number)
-        if (!name_table[number][0]) return number;
+        if (!name_table[number][0] && owns_nothing(number)) return number;
     for (s32 number = 0; number < count; ++number)
         if (owns_nothing(number)) return number;
     const s32 oldest = s32(std::ranges::max_element(name_ages, {}, [](u16 age) { return age; }) - name_ages.begin());

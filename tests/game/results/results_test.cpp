@@ -345,6 +345,15 @@ TEST_F(Results, NamesAreCensoredAndTheOldestMakesRoom)
     EXPECT_EQ(record_tables[1][2][0], 13) << "the oldest has lost his record, and the next one moves up";
 }
 
+// With a player's own cartridge, guests are called nothing until they enter a name.
+TEST_F(Results, AGuestWithoutNameKeepsHisRecord)
+{
+    const auto store = [](const char* name) { return store_name_in_table(put(first_text, name)); };
+    const s32 nameless = record_tables[0][best_laps][0] = store("");
+    EXPECT_NE(store("H"), nameless);
+    EXPECT_EQ(store(""), nameless);
+}
+
 TEST_F(Results, TheMenuOffersWhatTheModeAllowsAboveItsTables)
 {
     const struct {
