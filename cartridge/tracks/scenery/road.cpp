@@ -133,22 +133,20 @@ static Mesh solid(const Mound& mound, const Colour& paint)
 // A camera behind a car in a corner stands outside. From there floor and walls must go on, or the square seems to end in the air.
 constexpr f32 beyond_wall = tile_size;
 
-// It has no outer side either, so that such a camera still sees the car.
+// It has no outer side and no upper one either, so that such a camera still sees the car.
 static Mesh wall(f32 edge, const Colour& paint)
 {
-    constexpr f32 length = tile_size / 2, height = 12, top = height + 1.5f, thickness = 4;
+    constexpr f32 length = tile_size / 2, height = 12, top = height + 1.5f;
     const f32 end = edge + beyond_wall;
     Mesh mesh;
     for (f32 x = -end; x < end; x += length) {
-        const auto rail = [&](f32 low, f32 high, const Colour& colour, f32 strip, f32 depth = 0) {
-            const f32 back = edge + depth;
+        const auto rail = [&](f32 low, f32 high, const Colour& colour, f32 strip) {
             mesh.quad({{x, low, edge}, colour, strip, 0}, {{x + length, low, edge}, colour, strip, trim::length},
-                      {{x + length, high, back}, colour, strip, trim::length}, {{x, high, back}, colour, strip, 0});
+                      {{x + length, high, edge}, colour, strip, trim::length}, {{x, high, edge}, colour, strip, 0});
         };
         rail(0, 2.5f, {}, trim::hazard);
         rail(2.5f, height, std::fmod(x + end, 2 * length) < length ? paint : mix(paint, chalk, 0.75f), trim::plain);
         rail(height, top, chalk, trim::plain);
-        rail(top, top, chalk, trim::plain, thickness);
     }
     return mesh;
 }
