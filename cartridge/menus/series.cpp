@@ -36,6 +36,17 @@ static const Words::Texts texts = {
 static const Words words(texts, {{row_texts, {"Continue", "Standings", "New series", "Enter a code"}},
                                  {series_names, {"Rookie", "Club", "Expert", "Master"}}});
 
+// The standings leave little room below them.
+constexpr f32 lowest_hint_y = -63.5f;
+static const MenuModels small_hints([](ModelFile& file) {
+    for (const std::string name : {"button", "choose", "back"}) {
+        Model hint = file.models.at(name);
+        for (Mesh::Triangle& corners : hint[0].mesh.triangles)
+            for (Corner& corner : corners) corner.position *= 0.65f;
+        file.models["small " + name] = hint;
+    }
+});
+
 // A cup with two handles on a dark foot.
 static Model trophy(const Colour& metal)
 {
@@ -79,13 +90,14 @@ static void put_formats()
 
 static const Subject screen("series screen", Section::FrontEnd, [] {
     describe(*room(panel), drawn_by_itself, draw_series_screen_panel);
-    put_names(room(model_names), {"option plate", "choice plate", "title plate", "cursor", "button", "choose", "back"});
+    put_names(room(model_names),
+              {"option plate", "choice plate", "title plate", "cursor", "small button", "small choose", "small back"});
     put_items(room(items), {0, 0, 0, 0, 1, 1, 2, 3, 4, 5, 4, 6});
     *room(layout) = {.scale = 1, .spacing = 36, .x = -24, .top = 118, .bottom = -20, .depth = 300, .cursor_depth = 215};
     *room(motion) = {plate_threshold, plate_out, plate_speed, plate_speed, cursor_spin, cursor_size};
     put_images(fixture_images);
     // The hints stand in the corners, for the longest panel reaches down between them.
-    *room(fixture_places) = {0, low_hint_y, -84, 0, -58, low_hint_y, 48, 74};
+    *room(fixture_places) = {0, lowest_hint_y, -84, 0, -67, lowest_hint_y, 48, 65};
     room(label_bounds)->pulsing = plate_threshold;
     put(colour, 0xFFFFFFFF);
     put(row_colour, 0xFFFFFFFF);
