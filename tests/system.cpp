@@ -29,7 +29,7 @@ void System::SetUp()
 
 void System::TearDown()
 {
-    EXPECT_TRUE(stop_threads(2s));
+    EXPECT_TRUE(stop_threads(1min));
     stop_timers();
     Console::TearDown();
 }

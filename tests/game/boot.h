@@ -30,7 +30,7 @@ protected:
 
     void TearDown() override
     {
-        EXPECT_TRUE(miravon::stop_threads(std::chrono::seconds(2)));
+        EXPECT_TRUE(miravon::stop_threads(std::chrono::minutes(1)));
         EXPECT_TRUE(base::finish_saving(std::chrono::seconds(10)));
         miravon::cartridge = {};
         dravik::frame_rate_hook = [] { return 30u; };

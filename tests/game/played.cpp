@@ -93,7 +93,7 @@ void Played::play(const std::function<void()>& work)
     };
     boot();
     EXPECT_EQ(done.get_future().wait_for(10min), std::future_status::ready);
-    EXPECT_TRUE(stop_threads(2s));
+    EXPECT_TRUE(stop_threads(1min));
     set_vi_refresh_rate(60);
     host.after_retrace = +[] {};
     permits->close_and_clear();

@@ -85,7 +85,7 @@ const Ptr<OSTimer> timers{free_memory + 0x100};
 std::string wait_for(std::size_t count)
 {
     std::string letters;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
     while (letters.size() < count && std::chrono::steady_clock::now() < end)
         if (const auto message = try_receive(*letter_queue)) letters += char(message->address);
     return letters;

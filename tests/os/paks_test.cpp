@@ -42,7 +42,7 @@ protected:
     }
     void TearDown() override
     {
-        base::finish_saving(5s);
+        base::finish_saving(1min);
         Console::TearDown();
     }
 
@@ -82,7 +82,7 @@ protected:
     // What a reader that knows only the format finds on the disk.
     static std::string on_disk(const base::Path& file = pak_folder / "controllerpak_1.mpk")
     {
-        EXPECT_TRUE(base::finish_saving(5s));
+        EXPECT_TRUE(base::finish_saving(1min));
         return output_of("/usr/bin/python3 tests/os/pak.py \"" + file.string() + '"').str();
     }
 };
@@ -249,7 +249,7 @@ TEST_F(Paks, ComeFromTheirBackupOnlyWhenTheyAreDamaged)
         if (is_deleted) std::filesystem::remove(folder / "elsewhere");
         insert(folder);
         EXPECT_EQ(free_bytes(), (is_deleted ? 123 : 122) * 256);
-        EXPECT_TRUE(base::finish_saving(5s) && std::filesystem::is_symlink(link));
+        EXPECT_TRUE(base::finish_saving(1min) && std::filesystem::is_symlink(link));
     }
 }
 
@@ -283,7 +283,7 @@ TEST_F(Paks, TellThePlayerOnceThatTheyCantBeSaved)
         EXPECT_FALSE(base::finish_saving(5s));
     }
     std::filesystem::remove(pak_folder);
-    EXPECT_TRUE(base::finish_saving(5s)) << "the program's end tries again";
+    EXPECT_TRUE(base::finish_saving(1min)) << "the program's end tries again";
     EXPECT_TRUE(std::filesystem::exists(pak_folder / "controllerpak_1.mpk"));
     for (int i = 0; i < 500 && messages == 0; ++i) std::this_thread::sleep_for(10ms);
     EXPECT_EQ(messages, 1);

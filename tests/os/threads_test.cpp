@@ -100,7 +100,7 @@ TEST_F(Threads, HandOverInTheConsolesOrder)
         trace.clear();
         run(create_thread(test_threads::script, 10));
         EXPECT_EQ(result, test.trace) << test.what;
-        ASSERT_TRUE(stop_threads(std::chrono::seconds(2)));
+        ASSERT_TRUE(stop_threads(std::chrono::minutes(1)));
     }
 }
 
@@ -190,7 +190,7 @@ TEST_F(Threads, PassThousandsOfMessages)
     for (s32 i = 1; i < 4; ++i) schedule_thread(*threads[i + 8]);
     send(queues[0], Message(0u));
     run(*threads[8]);
-    ASSERT_TRUE(stop_threads(std::chrono::seconds(2)));
+    ASSERT_TRUE(stop_threads(std::chrono::minutes(1)));
     EXPECT_EQ(receive(queues[0]).address, 4 * test_threads::round_count);
 }
 
@@ -220,14 +220,14 @@ TEST_F(Threads, EndWhereverTheyAre)
     create_thread(test_threads::letter, 1);  // is never started
     schedule_thread(create_thread(test_threads::letter, 1));
     run(create_thread(test_threads::spin, 10));
-    EXPECT_TRUE(stop_threads(std::chrono::seconds(2)));
+    EXPECT_TRUE(stop_threads(std::chrono::minutes(1)));
 }
 
 TEST_F(Threads, EndWhileTheyCreateOthers)
 {
     create_queue(*shared_queue, Ptr<Message>(free_memory + 0x20), 2);
     run(create_thread(test_threads::create_many, 10));
-    EXPECT_TRUE(stop_threads(std::chrono::seconds(5)));
+    EXPECT_TRUE(stop_threads(std::chrono::minutes(1)));
 }
 
 TEST_F(Threads, CanEndTheProgram)

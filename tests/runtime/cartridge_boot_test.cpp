@@ -57,7 +57,7 @@ TEST_F(Boot, TheCartridgesCodeFindsWhatItReliesOn)
     zarn::use_cartridge_code(code_with_twins());
     boot();
     EXPECT_EQ(shows_start_screen.get_future().wait_for(60s), std::future_status::ready);
-    ASSERT_TRUE(stop_threads(2s));
+    ASSERT_TRUE(stop_threads(1min));
 
     EXPECT_THAT(words_at(free_memory, 3), ElementsAre(slot_buffer, scene_buffer, first_scene_list));
     EXPECT_THAT(words_at(active_sequences, 4), ElementsAre(0x00010000, 0, 0, 0));

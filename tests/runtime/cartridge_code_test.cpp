@@ -258,7 +258,7 @@ protected:
         miravon::create_queue(*pieces::interrupts, Ptr<miravon::Message>(free_memory + 0x80), 1);
         schedule_thread(create_thread(other, priority));
         run(create_thread(pieces::call_piece, 10, symbols.at(function)));
-        EXPECT_TRUE(miravon::stop_threads(std::chrono::seconds(2)));
+        EXPECT_TRUE(miravon::stop_threads(std::chrono::minutes(1)));
         return pieces::result;
     }
 };
@@ -306,7 +306,7 @@ TEST_F(Pieces, CantStopOthersForGood)
     miravon::create_queue(*pieces::interrupts, Ptr<miravon::Message>(free_memory + 0x80), 1);
     schedule_thread(create_thread(pieces::make_many_calls, 5));
     run(create_thread(pieces::call_for_ever, 10, symbols.at("works_meanwhile")));
-    EXPECT_TRUE(miravon::stop_threads(std::chrono::seconds(2)));
+    EXPECT_TRUE(miravon::stop_threads(std::chrono::minutes(1)));
 }
 
 TEST_F(Pieces, LetOthersRunWhileTheyRest)

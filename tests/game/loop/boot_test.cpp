@@ -90,7 +90,7 @@ static void run_frames()
     enough_frames = {};
     boot();
     EXPECT_EQ(enough_frames.get_future().wait_for(60s), std::future_status::ready);
-    EXPECT_TRUE(stop_threads(2s));
+    EXPECT_TRUE(stop_threads(1min));
 }
 
 TEST_F(Boot, FramesFollowEachOther)

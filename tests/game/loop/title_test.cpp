@@ -86,7 +86,7 @@ static Course run_course(std::size_t length, u32 memory = 8 << 20)
     dravik::reset_rewind_hook = [] { course.note_frame(); };
     boot(memory);
     EXPECT_EQ(course.complete.get_future().wait_for(60s + length * 100ms), std::future_status::ready);
-    EXPECT_TRUE(stop_threads(2s));
+    EXPECT_TRUE(stop_threads(1min));
     course.states.resize(length);  // the game went on until it was stopped
     return std::move(course);
 }

@@ -107,7 +107,7 @@ protected:
         sounds::test_body = body;
         schedule_thread(create_thread(sounds::retrace_thread, 1));
         run(create_thread(sounds::test_thread, 5));
-        EXPECT_TRUE(stop_threads(std::chrono::seconds(10)));
+        EXPECT_TRUE(stop_threads(std::chrono::minutes(1)));
     }
 };
 

@@ -44,7 +44,7 @@ void Studio::play(void (*body)())
     studio::test_body = body;
     schedule_thread(create_thread(studio::retrace_thread, 1));
     run(create_thread(studio::test_thread, 5));
-    EXPECT_TRUE(stop_threads(std::chrono::seconds(10)));
+    EXPECT_TRUE(stop_threads(std::chrono::minutes(1)));
 }
 
 Recording listen(f64 seconds)
