@@ -46,6 +46,7 @@ inline const Live<u32> target_screen_flags{0x801174BC};
 inline const Live<s32> open_menu_number{0x801170FC};  // over the race, which stands still; 0 for none
 inline const Live<u8> race_restart_flag{0x80114650};  // a race that is driven again keeps its scene
 inline constexpr Global<u8> race_finished{0x8013FECB};
+inline constexpr Global<u8> race_was_cut_short{0x80142690};  // by its clock or its goal, not at the finish line
 
 // What the front end has been through since the game began.
 inline const Live<u8> paks_started{0x80149794}, start_completed{0x801497C4}, title_was_seen{0x80149414};

@@ -6,7 +6,6 @@
 namespace game {
 
 inline constexpr Global<u8> race_end_request{0x80142699};         // ends it at once
-inline constexpr Global<u8> race_was_cut_short{0x80142690};       // by its clock or its goal, not at the finish line
 inline constexpr Global<u8[4]> last_point_announced{0x80114654};  // by team
 
 f32 seconds_for_race();

@@ -225,6 +225,28 @@ TEST_F(WholeRace, OnlyWhoDrivesWellStandsInTheListsOfTheDemonstration)
     });
 }
 
+TEST_F(WholeRace, WhoeverCrossesTheLineBehindTheWinnerHasFinishedToo)
+{
+    play([&] {
+        settle_at_start_screen(10);
+        setting(Setting::Laps) = 1;
+        ASSERT_TRUE(begin_race(1));
+        ASSERT_TRUE(reach(state_race_runs, 4));
+        daring = 1.5f;
+        std::vector<s32> crossed;
+        std::array<s32, most_cars> sections{};
+        const auto note_crossings = [&] {
+            for (s32 car = 0; car < car_count; ++car)
+                if (const s32 section = cars[car].section; std::exchange(sections[car], section) > section)
+                    crossed.push_back(car);
+            return state_flags & state_results;
+        };
+        ASSERT_TRUE(drive_until(note_crossings, 60));
+        ASSERT_GT(crossed.size(), 2u);
+        for (std::size_t place = 0; place < crossed.size(); ++place) EXPECT_EQ(players[crossed[place]].race_position, place);
+    });
+}
+
 TEST_F(WholeRace, ALapTakesTheSameTimeAtEveryFrameRate)
 {
     play([&] {

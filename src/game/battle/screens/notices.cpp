@@ -4,7 +4,6 @@
 #include "game/core/profiles.h"
 #include "game/core/settings.h"
 #include "game/hud/drawing.h"
-#include "game/race/ending.h"
 #include "game/race/standings.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"

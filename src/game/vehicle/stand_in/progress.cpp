@@ -100,7 +100,7 @@ GAME_STAND_IN(0x800D24C8, void, car_pass_section_gate)(CarRecord& car, f32 time)
 {
     car.section = car.next_section;
     car.next_section = track_sections->next(car.section);
-    const bool races = car.laps_done < race_laps && !players[car.index].finished && !race_finished;
+    const bool races = car.laps_done < race_laps && !players[car.index].finished && !race_was_cut_short;
     if (car.section == track_sections->finish_section && laps_count() && races) count_lap(car, time);
 }
 
