@@ -220,11 +220,11 @@ std::vector<std::string> commit_staged_installation(const ModInstallation& insta
         if (errors.size() > errors_before) continue;
         for (const ModDetails& old : entry.replaced) {
             std::error_code error;
-            const auto is_old = [&](const ModInstallEntry& other) {  // also where names differ only in their capitals
+            const auto took_its_place = [&](const ModInstallEntry& other) {  // also where capitals make no difference to names
                 std::error_code missing;
                 return fs::equivalent(other.mod_path, old.path, missing);
             };
-            if (std::ranges::none_of(installation.entries, is_old)) fs::remove(old.path, error);
+            if (std::ranges::none_of(installation.entries, took_its_place)) fs::remove(old.path, error);
             if (error) errors.push_back("Unable to remove " + name_of(old.path) + ".");
         }
     }

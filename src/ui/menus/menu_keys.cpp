@@ -85,12 +85,13 @@ void MenuKeys::move_stick(const SDL_ControllerAxisEvent& event, Time now)
 // Somebody may only have knocked against the table, unless nothing else has been used yet.
 void MenuKeys::move_mouse(const SDL_MouseMotionEvent& event)
 {
+    constexpr float any_motion = 1, jitter = 100;
     const Point position{float(event.x), float(event.y)};
     if (!last_mouse) last_mouse = position;  // a window that opens or grows under the pointer hears of it as a motion
     const float distance = std::hypot(position.x - last_mouse->x, position.y - last_mouse->y);
     const bool is_first = screens.leader == Leader::Nobody && screens.top() != screens.question;
-    const bool leads = screens.leader == Leader::Mouse || event.state;  // which has the buttons that are held
-    if (!leads && distance < (is_first ? 1 : 100)) return;
+    const bool holds_button = event.state != 0, leads = screens.leader == Leader::Mouse || holds_button;
+    if (!leads && distance < (is_first ? any_motion : jitter)) return;
     last_mouse = position;
     if (leads || screens.leader != Leader::Controller) screens.enter_mouse_mode();
 }

@@ -98,7 +98,7 @@ void PresentQueue::waitForDisplay(DisplayWait::State state, const auto& function
     lock.unlock();
     function();
     lock.lock();
-    const auto hasTaken = [this](Clock::duration time) { return timeLeft(time) == Clock::duration(0); };
+    const auto hasTaken = [this](Clock::duration longest) { return timeLeft(longest) == Clock::duration(0); };
     const bool onlyNewest = hasTaken(longest_retrace);
     if (hasTaken(patience))
         for (; waiting.size() > 1 && (onlyNewest || waiting[1].progress->isDrawn()); waiting.pop_front()) ++statistics.leftOut;
