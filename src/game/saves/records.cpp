@@ -76,12 +76,6 @@ GAME_ROUTINE(0x800C9404, void, reset_menu_state_tables)()
     clear(series_record_ram);
 }
 
-template <class T> static void remove_at(T (&list)[ranked_places], s32 place, auto last)
-{
-    std::copy(list + place + 1, list + ranked_places, list + place);
-    list[ranked_places - 1] = last;
-}
-
 s32 insert_time(f32 (&times)[ranked_places], f32 time)
 {
     const s32 place = s32(std::ranges::find_if(times, [=](f32 other) { return other == 0 || other > time; }) - times);

@@ -107,6 +107,12 @@ template <class T> void insert_at(T (&list)[ranked_places], s32 place, auto valu
     list[place] = value;
 }
 
+template <class T> void remove_at(T (&list)[ranked_places], s32 place, auto last)
+{
+    std::copy(list + place + 1, list + ranked_places, list + place);
+    list[ranked_places - 1] = last;
+}
+
 // Tells at which place the time stands now, or `ranked_places` if it is too slow.
 s32 insert_time(f32 (&times)[ranked_places], f32 time);
 

@@ -345,6 +345,14 @@ TEST_F(Results, NamesAreCensoredAndTheOldestMakesRoom)
     EXPECT_EQ(record_tables[1][2][0], 13) << "the oldest has lost his record, and the next one moves up";
 }
 
+TEST_F(Results, ATimeWithoutANameIsShownAsNobodyElses)
+{
+    insert_best_time(selected_course(), best_laps, 1, nobody);
+    const ShownTimes shown = shown_times(best_laps);
+    EXPECT_THAT(shown.owners, testing::Each(testing::Ge(most_names)));
+    EXPECT_THAT(shown.times, testing::Each(testing::Gt(1)));
+}
+
 // With a player's own cartridge, guests are called nothing until they enter a name.
 TEST_F(Results, AGuestWithoutNameKeepsHisRecord)
 {

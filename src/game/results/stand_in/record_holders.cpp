@@ -18,8 +18,20 @@ static f32 made_up_time(s32 list, s32 place)
     }
 }
 
+// Guests who beat none of the drivers enter no name, and would be taken for an empty place once they move up.
+static void leave_out_nameless(ShownTimes& shown)
+{
+    for (s32 place = ranked_places - 1; place >= 0; --place) {
+        if (shown.owners[place] != nobody || shown.setters[place] != nobody) continue;
+        remove_at(shown.times, place, 0.0f);
+        remove_at(shown.owners, place, nobody);
+        remove_at(shown.setters, place, nobody);
+    }
+}
+
 GAME_STAND_IN(0x800F1928, void, add_record_holders)(s32 list, ShownTimes& shown)
 {
+    leave_out_nameless(shown);
     for (s32 driver = 0; driver < ranked_places; ++driver) {
         const s32 place = insert_time(shown.times, made_up_time(list, driver));
         if (place == ranked_places) return;
