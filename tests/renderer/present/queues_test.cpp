@@ -213,6 +213,7 @@ TEST_F(Queues, KeepADrawnPictureWhileNoNewerOneIs)
 {
     gpu.longWait = 10ms;
     block(gpu.acquireWaits);
+    waitUntil([this] { return workloads->undrawn().empty(); });
     const auto drawn = std::make_shared<PresentProgress>(), undrawn = std::make_shared<PresentProgress>();
     drawn->add({});
     drawn->end();

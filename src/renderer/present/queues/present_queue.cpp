@@ -100,8 +100,9 @@ void PresentQueue::waitForDisplay(DisplayWait::State state, const auto& function
     lock.lock();
     const auto hasTaken = [this](Clock::duration longest) { return timeLeft(longest) == Clock::duration(0); };
     const bool onlyNewest = hasTaken(longest_retrace);
+    const auto areDrawn = [this] { return waiting[0].progress->isDrawn() && waiting[1].progress->isDrawn(); };
     if (hasTaken(patience))
-        for (; waiting.size() > 1 && (onlyNewest || waiting[1].progress->isDrawn()); waiting.pop_front()) ++statistics.leftOut;
+        for (; waiting.size() > 1 && (onlyNewest || areDrawn()); waiting.pop_front()) ++statistics.leftOut;
     display = {};
     changed.notify_all();
 }
