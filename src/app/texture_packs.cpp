@@ -30,7 +30,7 @@ void TexturePacks::take_new_files()
     if (now < next_attempt) return;
     next_attempt = now + std::chrono::seconds(1);
     const std::unique_lock lock(mutex, std::try_to_lock);
-    if (lock && opened.hasNewArchives()) open();
+    if (lock && opened.hasNewVersions()) open();
 }
 
 std::optional<Vantor::PackSet> TexturePacks::take_change()

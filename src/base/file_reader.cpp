@@ -11,7 +11,7 @@ namespace base {
 // The steps have the same names on every system, so that the reports of players read alike.
 static Outcome failure(const std::string& step, int error)
 {
-    log("%s failed with error %d.", step.c_str(), error);
+    log_once(step + " failed with error " + std::to_string(error) + ".");  // some try again every second
     return {{error, std::generic_category()}};
 }
 

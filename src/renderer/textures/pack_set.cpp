@@ -38,29 +38,27 @@ static std::shared_ptr<const TexturePack> openPack(const TexturePackSource& sour
 bool PackSet::loadReplacementDirectories(const std::vector<TexturePackSource>& sources)
 {
     const auto known = std::exchange(loaded, {});
-    tried.clear();
-    bool areOpen = true;
+    attempts.clear();
     for (const TexturePackSource& source : sources) {
         const uint64_t stamp = stampOfFiles(source.path);
-        tried.emplace_back(source.path, stamp);
         const auto found = std::ranges::find(known, source, [](const auto& pack) { return pack->source; });
         const auto before = found == known.end() ? nullptr : *found;
         const auto now = before && before->stamp == stamp ? before : openPack(source, stamp);
-        if (!now) {
-            base::log_once("The texture pack " + source.path.string() + " can't be opened.");
-            areOpen = false;
-        }
+        attempts.push_back({source, stamp, now != nullptr});
+        if (!now) base::log_once("The texture pack " + source.path.string() + " can't be opened.");
         if (const auto& pack = now ? now : before) loaded.push_back(pack);
     }
-    return areOpen;
+    return std::ranges::all_of(attempts, &Attempt::isOpen);
 }
 
-bool PackSet::hasNewArchives() const
+bool PackSet::hasNewVersions() const
 {
-    return std::ranges::any_of(tried, [](const auto& pack) {
-        const auto& [path, stamp] = pack;
+    return std::ranges::any_of(attempts, [](const Attempt& last) {
         std::error_code ignored;
-        return !is_directory(path, ignored) && stampOfFiles(path) != stamp;
+        const auto isReplaced = [&] {
+            return !is_directory(last.source.path, ignored) && stampOfFiles(last.source.path) != last.stamp;
+        };
+        return (!last.isOpen || isReplaced()) && openFileSystem(last.source);
     });
 }
 

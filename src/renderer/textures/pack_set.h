@@ -29,8 +29,8 @@ public:
     bool loadReplacementDirectories(const std::vector<TexturePackSource>& sources);
     void reload();  // what has changed since
 
-    // Whether a package's file has changed since it was last opened, or couldn't be. To ask this of folders would take long.
-    bool hasNewArchives() const;
+    // Whether a package was replaced since, or one can be opened that couldn't be. To look for changes in folders would take long.
+    bool hasNewVersions() const;
 
     const std::vector<std::shared_ptr<const TexturePack>>& packs() const { return loaded; }
     std::optional<Match> findReplacement(uint64_t hash) const;
@@ -47,7 +47,12 @@ public:
 
 private:
     std::vector<std::shared_ptr<const TexturePack>> loaded;
-    std::vector<std::pair<base::Path, uint64_t>> tried;  // all that were asked for, with the stamps of their files
+    struct Attempt {
+        TexturePackSource source;
+        uint64_t stamp;  // of the files as they were then
+        bool isOpen;
+    };
+    std::vector<Attempt> attempts;  // the last for each source
 
     void edit(const std::function<void(ReplacementDatabase&)>& change);
     void editEntries(uint64_t hash, const std::function<void(ReplacementTexture&)>& change);
