@@ -1,5 +1,6 @@
 #include "cartridge/menus/plates.h"
 
+#include "base/errors.h"
 #include "cartridge/elements.h"
 #include "cartridge/lettering/shapes.h"
 #include "game/core/data/files.h"
@@ -55,7 +56,7 @@ static Mesh sheet(f32 left, f32 right, f32 height, f32 slant, f32 texels_across,
                        {{right + slant, top, 0}, {}, s, 0}, {{left + slant, top, 0}, {}, 0, 0});
 }
 
-constexpr u16 plate_texels = 16, button_texels = 32, word_width = 64, word_height = 16;
+constexpr u16 plate_texels = 16;
 
 Model plate(f32 left, f32 right, f32 height, const char* image)
 {
@@ -68,25 +69,82 @@ static Image plate_image(u32 upper, u32 lower, u32 edge)
                  [=](f32, f32 y) { return y > plate_texels - 2 ? rgb(edge) : mix(rgb(upper), rgb(lower), y / plate_texels); });
 }
 
-static Image button_image(const char* letter, u32 colour)
+// A button's colour, from its middle outwards. Only the last step fades, so the edge is as fine as the screen.
+constexpr u16 button_texels = 4;
+constexpr f32 button_edge = button_texels - 2;
+
+static Image button_image(u32 colour)
 {
-    const Shape shape = word_shape(letter, {24, 800}, 0);
-    const auto colour_at = [&](f32 x, f32 y) {
-        const f32 right = x - button_texels / 2, down = y - button_texels / 2;
-        Colour result = mix(rgb(colour), rgb(0xFFFFFF), shape.around_middle(right, down));
-        result.alpha = std::hypot(right, down) < 15;
-        return result;
-    };
-    return paint(button_texels, button_texels, PixelFormat::Colour, PixelSize::Bits32, colour_at, 2);
+    return paint(button_texels, button_texels, PixelFormat::Colour, PixelSize::Bits32,
+                 [=](f32 x, f32) { return rgb(colour, x < button_edge + 1); });
 }
 
-static void add_word(ModelFile& file, const char* name, const char* word)
+static Mesh button()
 {
-    const Shape shape = word_shape(word, {15, 650}, 0);
-    file.images[name] = paint(word_width, word_height, PixelFormat::IntensityAlpha, PixelSize::Bits16, [&](f32 x, f32 y) {
-        return Colour{.alpha = shape.around_middle(x - 2 - f32(shape.width) / 2, y - word_height / 2)};
-    });
-    file.models[name] = {{.mesh = sheet(-18, 23, 10, 0, word_width, word_height), .image = name, .see_through = true}};
+    constexpr s32 sides = 48;
+    constexpr f32 radius = 12, soft = 0.7f, light = 0.88f, light_from_above = 0.12f;
+    std::vector<Corner> edge, inside, middle;
+    for (s32 i = 0; i <= sides; ++i) {
+        const f32 angle = 2 * pi * f32(i) / sides;
+        const Vec3 direction{std::cos(angle), std::sin(angle), 0};
+        const Colour shade = rgb(0xFFFFFF) * (light + light_from_above * direction.y);
+        edge.push_back({direction * radius, shade, button_edge + 1});
+        inside.push_back({direction * (radius - soft), shade, button_edge});
+        middle.push_back({{}, rgb(0xFFFFFF) * light});
+    }
+    return Mesh().loft({edge, inside, middle});
+}
+
+namespace {
+
+// A button's letter and what the button does. They share an image of four bits, which has the finest texels.
+class Hint {
+    static constexpr u16 width = 208, height = 39;
+    static constexpr s32 size = 46, spacing = size / 12;  // letters stand as far apart as in the rows
+    static constexpr f32 texels_in_unit = 5.75f, letter_middle = choose_button_x - choose_word_x, word_left = -16.5f;
+
+    const Shape letter, word;
+    const s32 word_start = letter.width + 2, top = word.top - 1;
+
+    Mesh part(f32 left, s32 first, s32 texels) const
+    {
+        const f32 right = left + f32(texels) / texels_in_unit, s = f32(first), s_end = f32(first + texels), t_end = height - 1;
+        const f32 upper = f32(letter.top / 2 - top) / texels_in_unit, lower = upper - t_end / texels_in_unit;
+        return Mesh().quad({{left, lower, 0}, {}, s, t_end}, {{right, lower, 0}, {}, s_end, t_end},
+                           {{right, upper, 0}, {}, s_end, 0}, {{left, upper, 0}, {}, s, 0});
+    }
+
+public:
+    Hint(const char* letter, const char* word)
+        : letter(word_shape(letter, {size, 800})), word(word_shape(word, {size, 700}, spacing))
+    {
+        if (word_start + this->word.width >= width || this->word.height + 2 > height)
+            base::fail("The hint %s has no room in its image", word);
+    }
+
+    // Such an image also darkens what it covers in part, for which the root makes up.
+    Image image() const
+    {
+        return paint(width, height, PixelFormat::Intensity, PixelSize::Bits4, [this](f32 x, f32 y) {
+            const s32 column = s32(x) - 1, line = s32(y) + top;
+            return Colour{.red = std::sqrt(letter.at(letter.left + column, line) + word.at(column - word_start, line))};
+        });
+    }
+
+    Mesh mesh() const
+    {
+        const s32 letter_texels = letter.width + 1;
+        return part(letter_middle - f32(letter_texels) / texels_in_unit / 2, 0, letter_texels)
+            .add(part(word_left, word_start, word.width + 1));
+    }
+};
+
+}
+
+static void add_hint(ModelFile& file, const char* name, const Hint& hint)
+{
+    file.images[name] = hint.image();
+    file.models[name] = {{.mesh = hint.mesh(), .image = name, .see_through = true}};
 }
 
 // Four blades, so that it can be seen to spin.
@@ -115,8 +173,8 @@ static ModelFile shared_models()
         {image_out, plate_image(0xA8306C, 0x6E2468, 0xFF9A40)},
         {image_of_title, plate_image(0x6E2468, 0x23195C, 0xFF9A40)},
         {image_of_cursor, plate_image(0xFFE860, 0xFFE860, 0xFFE860)},
-        {image_of_a, button_image("A", 0x3060E0)},
-        {image_of_b, button_image("B", 0x209848)},
+        {image_of_a, button_image(0x3060E0)},
+        {image_of_b, button_image(0x209848)},
         {"backdrop", backdrop()},
     };
     file.models = {
@@ -125,10 +183,10 @@ static ModelFile shared_models()
         {"wide plate", plate(-135, 135)},
         {"title plate", plate(-110, 110, 28, image_of_title)},
         {"cursor", cursor()},
-        {"button", {{.mesh = sheet(-12, 12, 24, 0, button_texels, button_texels), .image = image_of_a, .see_through = true}}},
+        {"button", {{.mesh = button(), .image = image_of_a, .see_through = true}}},
     };
-    add_word(file, "choose", "Choose");
-    add_word(file, "back", "Back");
+    add_hint(file, "choose", {"A", "Choose"});
+    add_hint(file, "back", {"B", "Back"});
     return file;
 }
 
