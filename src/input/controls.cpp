@@ -26,7 +26,10 @@ bool Controls::is_single_player_mode() const { return current.empty() || dravik:
 
 int Controls::get_player_profile_index(int player, InputDevice device) const
 {
-    if (is_single_player_mode()) return device == Keyboard ? sp_keyboard_profile_index : sp_controller_profile_index;
+    if (is_single_player_mode()) {
+        if (device == Keyboard) return sp_keyboard_profile_index;
+        return get_controller_profile_for(controllers.empty() ? -1 : controllers.begin()->first);
+    }
     if (player < 0 || player >= std::ssize(current)) return no_profile;
     return device == Keyboard ? current[player].keyboard_profile : current[player].controller_profile;
 }
@@ -62,7 +65,7 @@ bool Controls::drives(SDL_JoystickID controller, int player) const
 
 int Controls::get_controller_profile_for(SDL_JoystickID controller) const
 {
-    if (is_single_player_mode()) return sp_controller_profile_index;
+    if (dravik::single_player_mode) return sp_controller_profile_index;
     if (const PlayerAssignment* const player = holder_of(current, controller)) return player->controller_profile;
     const auto known = controllers.find(controller);
     const int own = known == controllers.end() ? no_profile : profiles.get_controller_profile_index(known->second);

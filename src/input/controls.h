@@ -43,10 +43,11 @@ public:
     const Players& current_players() const { return current; }
     const Players& pending_players() const { return pending; }
 
-    // Until there are players, and when the settings say so, all devices drive player 1 through the single-player profiles.
+    // Until there are players, and when the settings say so, all devices drive player 1.
     bool is_single_player_mode() const;
 
-    // The profile through which that kind of device drives the player; none when it doesn't.
+    // The profile through which that kind of device drives the player; none when it doesn't. Until there are players it is that of
+    // the first controller, who will be player 1: what is set up then must hold afterwards.
     int get_player_profile_index(int player, InputDevice device) const;
     void set_player_profile(int player, int profile, InputDevice device);
 

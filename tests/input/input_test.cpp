@@ -272,6 +272,26 @@ TEST_F(Playing, GivesANewKindTheBindingsOfTheSinglePlayer)
     EXPECT_EQ(read().buttons, 0);
 }
 
+TEST_F(Playing, KeepsWhatWasSetUpBeforeTheFirstButton)
+{
+    const Pad &pad = plug(1), &other = plug(2);
+    const auto push_left = [&](const Pad& pad) {
+        push(pad, SDL_CONTROLLER_AXIS_LEFTX, -32768);
+        const int buttons = read().buttons;
+        push(pad, SDL_CONTROLLER_AXIS_LEFTX, 0);
+        return buttons;
+    };
+    input.start_scanning({0, Z, 0, Controller});  // as a click on the page does
+    push_left(pad);
+    EXPECT_EQ(push_left(pad), 0x2000);
+    EXPECT_EQ(push_left(other), 0x2000) << "all controllers are player 1's";
+    tap(pad, SDL_CONTROLLER_BUTTON_GUIDE);
+    EXPECT_EQ(push_left(pad), 0x2000);
+
+    dravik::single_player_mode = true;
+    EXPECT_EQ(profile_of(0, Controller).name, "Controller (SP)");
+}
+
 TEST_F(Playing, AssignsPlayersInTheOrderOfTheirPresses)
 {
     const Pad &first = plug(1), &second = plug(2);
