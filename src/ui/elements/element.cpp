@@ -164,11 +164,7 @@ void Element::enable_focus()
         set_nav_auto(direction);
 }
 
-FocusCheck Element::check_focusable() const
-{
-    if (!node.is_visible() || !enabled || !node.accepts_focus()) return FocusCheck::Skip;
-    return node.is_tab_stop() ? FocusCheck::Focusable : FocusCheck::Descend;
-}
+bool Element::can_have_focus() const { return node.is_shown() && is_enabled() && node.is_tab_stop(); }
 
 void Element::scroll_into_view(bool smooth) { node.tree.scroll_into_view(node, smooth); }
 bool Element::scroll_by(float pixels) { return node.tree.scroll_by(node, {0, pixels}); }

@@ -15,7 +15,6 @@ double to_number(const ElementValue& value);  // 0 for none
 
 // A grid is a list of lines of the other kind of grid, and keeps the place in the line from one to the next.
 enum class NavigationType : uint32_t { Spatial = 1, Vertical, Horizontal, VerticalGrid, HorizontalGrid };
-enum class FocusCheck : uint32_t { Descend, Focusable, Skip };
 
 // What an element's further styles depend on. Each element switches its own; several are joined with |.
 using StyleStates = uint32_t;
@@ -72,8 +71,8 @@ public:
     bool is_enabled() const { return enabled && !parent_disabled; }
 
     bool focus();
-    void enable_focus();  // makes it a tab stop, which Return and Space click
-    FocusCheck check_focusable() const;
+    void enable_focus();          // makes it a tab stop, which Return and Space click
+    bool can_have_focus() const;  // it is shown, enabled and a tab stop
     void scroll_into_view(bool smooth = false);
     bool scroll_by(float pixels);  // downwards; false when it is at that end
 

@@ -46,7 +46,7 @@ void NavigationSearch::collect(const Element& parent, Entries& list)
             collect(*child, entries[child]);
             if (!entries[child].empty()) list.push_back(child);
         } else {
-            if (child->check_focusable() == FocusCheck::Focusable) list.push_back(child);
+            if (child->can_have_focus()) list.push_back(child);
             collect(*child, list);
         }
     }

@@ -121,9 +121,7 @@ void MenuKeys::press(const KeyPressed& key, Leader leader)
     if (screens.shown().empty() && key.key == SDLK_ESCAPE) open_settings();
     else send(key);
     screens.settle();
-    if (leader == Leader::Mouse) return;
-    screens.restore_focus();
-    if (before == Leader::Mouse && !screens.shown().empty()) send(PointerLeft{});
+    if (leader != Leader::Mouse && before == Leader::Mouse && !screens.shown().empty()) send(PointerLeft{});
 }
 
 void MenuKeys::send(const InputEvent& event)

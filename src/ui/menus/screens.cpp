@@ -35,26 +35,25 @@ ContextId Screens::topmost(bool (ContextId::*captures)() const) const
 void Screens::settle()
 {
     const ContextId wanted = top();
-    if (!has_changed && settled == wanted) return;
-    if (!settled.is_none()) {
+    const bool is_new = std::exchange(has_changed, false) || settled != wanted;
+    if (is_new && !settled.is_none()) {
         const ContextScope scope(settled, std::try_to_lock);
         if (scope) settled.get_root_element()->let_go();
     }
     settled = wanted;
-    has_changed = (leader != Leader::Mouse || wanted == question) && !restore_focus();
+    if (leader != Leader::Mouse || (is_new && wanted == question)) restore_focus();
 }
 
-bool Screens::restore_focus() const
+void Screens::restore_focus() const
 {
     const ContextId context = top();
-    if (context.is_none()) return true;
+    if (context.is_none()) return;
     const ContextScope scope(context, std::try_to_lock);
-    if (!scope) return false;
+    if (!scope) return;
     const Document& root = *context.get_root_element();
-    for (Element* const candidate : {scope.get_focused_resource(), root.pointed_element(), root.last_focused_element.load(),
-                                     root.autofocus_element.load(), root.first_tab_stop()})
-        if (candidate && candidate->check_focusable() == FocusCheck::Focusable && candidate->focus()) break;
-    return true;
+    const auto takes_it = [](Element* element) { return element && element->can_have_focus() && element->focus(); };
+    std::ignore = takes_it(scope.get_focused_resource()) || takes_it(root.pointed_element()) ||
+                  takes_it(root.last_focused_element) || takes_it(root.autofocus_element) || takes_it(root.first_tab_stop());
 }
 
 void Screens::enter_mouse_mode()

@@ -33,9 +33,9 @@ public:
     ContextId top() const { return topmost(&ContextId::captures_input); }
     ContextId top_for_mouse() const { return topmost(&ContextId::captures_mouse); }
 
-    // Hands the focus to a screen that has come to the top. It is done between events, whose handlers show and hide screens.
+    // Gives keys and controllers a focus on the topmost screen, wherever they have lost it. It is done between events, whose
+    // handlers show and hide screens, and in each frame, since mods turn pages at any time.
     void settle();
-    bool restore_focus() const;  // unless the topmost has it already; false while that is busy
     void enter_mouse_mode();
     void follow_mouse() const;  // once a frame
 
@@ -44,6 +44,7 @@ public:
     const zarninput::InputProfile& menu_profile(zarninput::InputDevice device) const;
 
 private:
+    void restore_focus() const;
     ContextId topmost(bool (ContextId::*captures)() const) const;
 
     std::vector<ContextId> stack;

@@ -862,4 +862,42 @@ TEST_F(ModMenus, AGameModeIsChosenAndItsScreensTakeWhatTheyAskFor)
     EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
 }
 
+TEST_F(Menus, KeysFollowAModThatTurnsAPage)
+{
+    const auto play = [&] {
+        type({accept});
+        const zarnui::ContextId book = zarnui::create_context();
+        zarnui::ModInterface::current->show_context(book);
+        std::string pressed;
+        const auto add_page = [&](const std::string& names) {
+            zarnui::Element* const page = book.get_root_element()->create_child();
+            for (const char name : names)
+                zarnui::add_button(page, std::string(1, name), zarnui::ButtonStyle::Primary, [&, name] { pressed += name; });
+            return page;
+        };
+        book.open();
+        zarnui::Element* const pages[] = {add_page("ab"), add_page("cd"), add_page("ef")};
+        const auto turn = [&](const std::function<void()>& change) {  // as a mod does it, between two frames
+            zarnui::ContextScope scope(book);
+            change();
+        };
+        pages[1]->hide();
+        pages[2]->hide();
+        zarnui::try_close_current_context();
+
+        push({SDL_CONTROLLER_BUTTON_A});
+        turn([&] { pages[0]->hide(), pages[1]->show(); });
+        push({SDL_CONTROLLER_BUTTON_A, SDL_CONTROLLER_BUTTON_DPAD_DOWN, SDL_CONTROLLER_BUTTON_A});
+        turn([&] { pages[1]->set_enabled(false), pages[2]->show(); });
+        type({accept, down, accept});
+        turn([&] { book.get_root_element()->clear_children(), add_page("gh"); });
+        type({accept, down, accept});
+        std::fputs(pressed.c_str(), stderr);
+        std::filesystem::remove_all(folder.data.parent_path());
+        std::_Exit(0);
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(play(), testing::ExitedWithCode(0), "acdefgh");
+}
+
 }
