@@ -78,6 +78,93 @@ TEST_F(PakScreens, WhoDeletesTheOnlyProfileReadsThatItIsGone)
     });
 }
 
+namespace {
+
+// Two players with a pak that holds the profiles A and B. One with YOURS takes its place.
+struct ExchangedPak : Played {
+    const TestFolder other;
+
+    void pull()
+    {
+        host.connected[0].connected_pak = ConnectedPak::None;
+        pass(1);
+    }
+
+    void insert(const base::Path& folder)
+    {
+        pak_folder = folder;
+        host.connected[0].connected_pak = ConnectedPak::Other;
+        pass(1);
+    }
+
+    void begin()
+    {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        const base::Path usual = pak_folder;
+        pull();
+        insert(other.path);
+        pak_file_release(create_profile(0, put(first_text, "YOURS")));
+        pull();
+        insert(usual);
+        connect(2);
+        create_profiles('B');
+    }
+
+    static std::string open_names()
+    {
+        std::string names;
+        for (const ProfileReference profile : Nodes<Profile>(open_profiles)) names += name_of(profile) + ' ';
+        return names;
+    }
+};
+
+}
+
+TEST_F(ExchangedPak, IsReadAfterTheOtherPlayerHasLeftWhoeverSetHisControls)
+{
+    play([&] {
+        begin();
+        press(pad_start);
+        press_each({pad_down, pad_down, pad_right, pad_a});
+        ASSERT_EQ(frontend::profiles::steps[0], frontend::profiles::Step::Controls);
+        press(pad_b, 1);
+        ASSERT_EQ(state_flags, state_main_menu);
+        pull();
+        insert(other.path);
+        EXPECT_EQ(open_names(), "YOURS ");
+    });
+}
+
+TEST_F(ExchangedPak, IsReadAfterTheOtherPlayersProfileCouldNotBe)
+{
+    play([&] {
+        begin();
+        press(pad_start);
+        press_each({pad_down, pad_down, pad_a});
+        const Ptr<OSPfsState> file = address_of(pak_ports[0].notes[1].file);
+        osPfsDeleteFile(pak_ports[0].pak, file->company_code, file->game_code, address_of(file->game_name),
+                        address_of(file->extension));
+        press_each({pad_down, pad_left, pad_down, pad_a}, 1);
+        press_each({pad_down, pad_a});
+        ASSERT_TRUE(state_flags == state_profiles && frontend::profiles::steps[0] == frontend::profiles::Step::Menu);
+        pull();
+        insert(other.path);
+        EXPECT_EQ(open_names(), "YOURS ");
+    });
+}
+
+TEST_F(ExchangedPak, IsReadWhenTheOtherWentWhileItsRecordsWereShown)
+{
+    play([&] {
+        begin();
+        press_each({pad_down, pad_a, pad_down, pad_down, pad_a});
+        ASSERT_TRUE(state_flags == state_records && pak_ports[0].in_use);
+        pull();
+        insert(other.path);
+        EXPECT_EQ(open_names(), "YOURS ");
+    });
+}
+
 TEST_F(PakScreens, TheNinthProfileIsReachedAndEveryScreenGivesItUpWithItsPak)
 {
     play([&] {

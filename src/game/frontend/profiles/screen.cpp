@@ -151,17 +151,12 @@ static void controls_step(s32 player)
 {
     if (controls::is_open[player]) return;
     write_dirty_pak_notes(1);
-    if (const ProfileReference profile = player_inputs[player].save_profile) {
-        set_note_in_use((*profile)->note, 0);
-        pak_file_release(profile);
-    }
+    if (const ProfileReference profile = player_inputs[player].save_profile) pak_file_release(profile);
     profile_screen_set_step(player, Step::Menu);
 }
 
 GAME_ROUTINE(0x80397FFC, void, profile_screen_init)()
 {
-    for (s32 player = 0; player < player_count; ++player)
-        if (const ProfileReference profile = player_inputs[player].save_profile) set_note_in_use((*profile)->note, 0);
     scan_pak_profiles();
     for (s32 player = 0; player < player_count; ++player) {
         car_teams[player] = player_inputs[player].port = player;
@@ -230,7 +225,7 @@ static void conclude()
         }
     } else if (outcome == Decision::Back) {
         leave(state_main_menu);
-        for (PlayerInputRecord& record : player_inputs) record.save_profile = nullptr;
+        for (s32 player = 0; player < port_count; ++player) give_up_profile(player);
     }
 }
 

@@ -95,6 +95,12 @@ static void return_to_menu(s32 player)
     controls_chosen[player] = 0;
 }
 
+void give_up_profile(s32 player)
+{
+    const ProfileReference profile = std::exchange(player_inputs[player].save_profile, nullptr);
+    if (profile) set_note_in_use((*profile)->note, 0);
+}
+
 GAME_ROUTINE(0x80394B00, void, profile_screen_set_step, s0, s1)(s32 player, Step step)
 {
     if (step == Step::Menu) {
@@ -106,7 +112,7 @@ GAME_ROUTINE(0x80394B00, void, profile_screen_set_step, s0, s1)(s32 player, Step
         delete_cursors[player] = Port;
         delete_asking[player] = delete_yes[player] = delete_done[player] = 0;
     }
-    if (step != Step::Ready && step != Step::Controls) player_inputs[player].save_profile = nullptr;
+    if (step != Step::Ready && step != Step::Controls) give_up_profile(player);
     steps[player] = step;
     snaps[player] = 1;
     profile_menu_build(player);

@@ -44,6 +44,7 @@ extern Routine<void()> scan_pak_profiles;
 constexpr s32 every_player = -1;
 extern Routine<void(s32 player)> profile_menu_build;  // which rows are shown, and which can be chosen
 extern Routine<void(s32 player, Step step)> profile_screen_set_step;
-void leave_files_of(s32 player);  // his pak's list has changed: the others' cursors step off it
+void give_up_profile(s32 player);  // whose pak may then be exchanged
+void leave_files_of(s32 player);   // his pak's list has changed: the others' cursors step off it
 
 }

@@ -86,8 +86,20 @@ GAME_ROUTINE(0x803932E4, void, records_tear_down)()
     is_shown = 0;
 }
 
+// The source's pak may then be exchanged.
+static void close_pages()
+{
+    const ProfileReference profile = source;
+    if (step == Step::Pages && profile) {
+        set_note_in_use((*profile)->note, 0);
+        pak_file_release(profile);
+    }
+    records_set_step(Step::Source);
+}
+
 static void leave()
 {
+    close_pages();
     records_tear_down();
     request_game_state(state_main_menu);
 }
@@ -193,11 +205,7 @@ static void read_page_buttons()
     }
     if (!(menu_input_pressed & (button_start | button_a | button_b))) return;
     play_menu_adjust_sound(menu_input_pressed);
-    records_set_step(Step::Source);
-    if (const ProfileReference profile = source) {
-        set_note_in_use((*profile)->note, 0);
-        pak_file_release(profile);
-    }
+    close_pages();
 }
 
 // Its pak may have been taken out, or exchanged for one with other profiles.
@@ -206,9 +214,9 @@ static void watch_source()
     records_count_pak_profiles();
     records_update_rows();
     if (!is_file_row(source_cursor) || (source_selectable[source_cursor] && profiles::is_open(source))) return;
+    close_pages();
     source = nullptr;
     source_cursor = Port;
-    records_set_step(Step::Source);
 }
 
 static void run()
