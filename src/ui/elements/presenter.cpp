@@ -38,6 +38,10 @@ void Presenter::update(std::span<const ContextId> shown, Point window_size, floa
     if (auto pasted = stage.desktop.take_clipboard(); pasted && !typing_context.is_none())
         send(typing_context, TextTyped{*pasted});
 
+    // What was meant for a screen that is gone must not press its buttons when it comes back.
+    for (auto& [context, screen] : screens)
+        if (std::ranges::find(shown, context) == shown.end()) screen.waiting.clear();
+
     wishes = {};
     painted.clear();
     for (const ContextId context : shown) {

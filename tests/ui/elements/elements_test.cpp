@@ -373,6 +373,10 @@ TEST_F(Elements, AContextThatIsHeldStallsNeitherFramesNorTheEnd)
     EXPECT_EQ(presses, 0);
     frame();
     EXPECT_EQ(presses, 1);
+    while_held([&] { press(SDLK_RETURN), frame(); });
+    presenter.update({}, {1920, 1080});
+    frame();
+    EXPECT_EQ(presses, 1) << "whoever held it has hidden it, and shows it again";
     while_held(destroy_all_contexts);
     EXPECT_FALSE(context.captures_input());
 }
