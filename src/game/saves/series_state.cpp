@@ -133,6 +133,13 @@ static void set_place(SeriesRecord& series, s32 driver, u32 race, u32 place)
     }
 }
 
+// A console keeps no places of the last two drivers when two players race, so that both seem to have won.
+static bool keeps_place(const SeriesRecord& series, s32 driver, u32 race)
+{
+    constexpr s32 last = series_drivers - 1;
+    return driver < last - 1 || place_in(series, last - 1, race) != place_in(series, last, race);
+}
+
 static void count_points(const SeriesRecord& series)
 {
     const s32 first_known = series.restored ? restored_races[series_port()] : 0;
@@ -141,7 +148,8 @@ static void count_points(const SeriesRecord& series)
         const bool ranked = driver < ranked_drivers();
         entry.points = ranked && series.restored ? restored_points[series_port()][driver] : 0;
         for (s32 race = 0; race < series_length; ++race) {
-            const bool known = ranked && race >= first_known && race < series.races_run;
+            const bool known =
+                ranked && race >= first_known && race < series.races_run && keeps_place(series, driver, u32(race));
             const u8 place = known ? place_in(series, driver, u32(race)) : no_series_place;
             entry.places[race] = place;
             entry.points_won[race] = place == no_series_place ? 0 : series_points[place];
@@ -218,8 +226,7 @@ GAME_ROUTINE(0x800F45F8, void, record_series_race)(Ptr<u8> places, f32 seconds)
     const Ptr<SeriesRecord> series = current_series();
     if (!series) return;
     if (series_player) std::swap<u8>(places[0], places[1]);  // the first entry is that of the series player
-    for (s32 driver = 0; driver < ranked_drivers(); ++driver)
-        set_place(*series, driver, u8(series_race_number), places[driver]);
+    for (s32 driver = 0; driver < series_drivers; ++driver) set_place(*series, driver, u8(series_race_number), places[driver]);
     series->seconds += seconds;
     series->races_run += 1;
     rebuild_series();
@@ -266,9 +273,8 @@ static bool is_possible(const Fields& fields)
     const auto points = std::span(fields).subspan(Points);
     const auto sum = [](const auto& numbers) { return std::accumulate(numbers.begin(), numbers.end(), 0u); };
     const u32 kept = sum(points), won = races * sum(series_points);
-    // In the series of two players the points of the last drivers are not kept.
-    const bool adds_up = ranked_drivers() == series_drivers ? kept == won : kept <= won;
-    return adds_up && fields[Stage] <= last_stage && std::ranges::max(points) <= races * series_points[0];
+    // Who has driven a race with a second player has no points of the last drivers from it.
+    return kept <= won && fields[Stage] <= last_stage && std::ranges::max(points) <= races * series_points[0];
 }
 
 GAME_ROUTINE(0x800FE080, s32, decode_record_code)(Text code)

@@ -13,7 +13,7 @@ inline constexpr Global<u32[series_kinds]> series_first_stages{0x801117B4};
 inline constexpr Global<s32[series_drivers][2 * series_courses]> series_ratings{0x801117C4};  // of the computer's drivers
 
 s32 races_in_series(s32 kind);
-s32 ranked_drivers();                // the others' places are not kept
+s32 ranked_drivers();                // the others get no points
 Ptr<SeriesRecord> current_series();  // null while the profile is not loaded
 
 extern Routine<void(s32 kind)> reset_profile_record;  // begins a new one

@@ -26,6 +26,8 @@
 #include <cmath>
 #include <map>
 #include <ranges>
+#include <regex>
+#include <set>
 
 using namespace game;
 using namespace game::frontend;
@@ -373,8 +375,14 @@ TEST_F(Choices, ASeriesIsBegunGivenUpOnlyOnRequestAndEndsWithATrophy)
     });
 }
 
-TEST_F(Choices, TheTotalsListWhoTakesPart)
+TEST_F(Choices, ASeriesThatTwoBeganGoesOnAloneWithAllWhoTakePart)
 {
+    const auto points_in = [](const std::string& words) {
+        static const std::regex points(R"((\d+) Points\|)");
+        std::multiset<s32, std::greater<>> all;
+        for (std::sregex_iterator at(words.begin(), words.end(), points), end; at != end; ++at) all.insert(stoi((*at)[1]));
+        return all;
+    };
     play([&] {
         ASSERT_TRUE(walk_to(state_main_menu));
         connect(2);
@@ -382,13 +390,16 @@ TEST_F(Choices, TheTotalsListWhoTakesPart)
         press(pad_a, 1);
         ASSERT_TRUE(walk_to(state_race_kinds));
         press_each({pad_down, pad_down, pad_a, pad_a, pad_up});
-        finish_series_races(1);
+        finish_series_races(2);
         press_each({pad_b, pad_down});
-        const std::string words = words_on_screen();
-        EXPECT_THAT(words, testing::HasSubstr("|Totals|"));
-        s32 drivers = 0;
-        for (std::size_t at = words.find(" Points|"); at != std::string::npos; at = words.find(" Points|", at + 1)) ++drivers;
-        EXPECT_EQ(drivers, 4) << words;
+        EXPECT_SHOWN("|Totals|");
+        EXPECT_THAT(points_in(words_on_screen()), testing::ElementsAre(20, 12, 8, 6));
+
+        for (s32 i = 0; i < 5 && state_flags != state_main_menu; ++i) press(pad_b);
+        press(pad_left);
+        ASSERT_TRUE(walk_to(state_series));
+        press(pad_down);
+        EXPECT_THAT(points_in(words_on_screen()), testing::ElementsAre(20, 12, 8, 6, 4, 2));
     });
 }
 

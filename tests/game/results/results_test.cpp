@@ -132,17 +132,39 @@ TEST_F(Results, ACodeCarriesASeries)
                 series_entries[1].places[4] == no_series_place);
 }
 
-TEST_F(Results, TheCodeOfTwoPlayersIsTakenBack)
+static std::string points_of_all()
+{
+    std::string points;
+    for (const SeriesEntry& entry : series_entries) points += std::to_string(u16(entry.points)) + ' ';
+    return points;
+}
+
+TEST_F(Results, WhatTwoBeganOneGoesOnWith)
 {
     line_up(2, RaceMode::Series);
     series_player = 1;  // who is the first of the series' drivers
     reset_profile_record(0);
     rebuild_series();
     record_series_race(put(first_text, {5, 0, 1, 3, 2, 4}), 100);
+    EXPECT_EQ(points_of_all(), "10 1 6 3 0 0 ") << "two players are ranked with two others";
     make_series_code(second_text);
-    reset_profile_record(1);
-    ASSERT_TRUE(decode_record_code(second_text));
-    EXPECT_TRUE(series_entries[0].points == 10 && series_entries[1].points == 1 && series_entries[4].points == 0);
+
+    line_up(1, RaceMode::Series);
+    player_inputs[0].save_profile = player_inputs[1].save_profile;
+    series_player = 0;
+    rebuild_series();
+    EXPECT_EQ(points_of_all(), "10 1 6 3 4 2 ");
+
+    std::ranges::fill(current_series()->places[4], 0), std::ranges::fill(current_series()->places[5], 0);
+    rebuild_series();
+    EXPECT_EQ(points_of_all(), "10 1 6 3 0 0 ") << "a console doesn't keep the places of the last two";
+
+    for (const s32 players : {1, 2}) {
+        line_up(players, RaceMode::Series);
+        reset_profile_record(1);
+        ASSERT_TRUE(decode_record_code(second_text)) << players;
+        EXPECT_EQ(points_of_all(), "10 1 6 3 0 0 ");
+    }
 }
 
 TEST_F(Results, ACodeThatNoSeriesCanHaveIsRefused)

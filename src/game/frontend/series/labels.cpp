@@ -97,13 +97,14 @@ GAME_ROUTINE(0x803A5658, void, draw_series_standings)()
 {
     constexpr s32 rows = 3, row_height = 24, name_width = 120;
     const bool totals = shown_race == record->races_run;
+    if (!totals && series_entries[0].places[shown_race] == no_series_place) {
+        select_font_locked(large_font);
+        return draw_centred(screen_middle, 165, text(no_places_text));
+    }
     for (s32 driver = 0; driver < ranked_drivers(); ++driver) {
         const SeriesEntry& entry = series_entries[driver];
         const s32 place = totals ? entry.standing : entry.places[shown_race];
-        if (place >= no_series_place) {
-            select_font_locked(large_font);
-            return draw_centred(screen_middle, 165, text(no_places_text));
-        }
+        if (place >= no_series_place) continue;
         const s32 x = place < rows ? 16 : screen_middle, y = 130 + row_height * (place % rows);
         set_text_color(driver < player_count ? player_colour : normal_colour);
         select_font_locked(place_font);
