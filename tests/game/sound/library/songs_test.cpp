@@ -173,6 +173,22 @@ SOUND_TEST(StartParametersAndTrackGroupsAct)
     EXPECT_TRUE(!song_is_active(song) && sound_all_voices_idle());
 }
 
+SOUND_TEST(ASongIsHeardAfterOneThatWasFadedOut)
+{
+    start_with_tone();
+    const auto loudness_of_next = [] {
+        const s32 song = start(song_of(long_note(60)));
+        const f64 heard = loudness(listen_settled().left) / (0.53 * tone_amplitude);
+        song_fade(0, 20, song, FadeEnd::Stop);
+        listen(latency);
+        return heard;
+    };
+    for (int round = 0; round < 2; ++round) EXPECT_NEAR(loudness_of_next(), 1, 0.03);
+    sound_fade_group(64, 0, AllSongGroups);
+    listen(latency);
+    EXPECT_NEAR(loudness_of_next(), 0.5, 0.03) << "a mod may hold all songs down";
+}
+
 SOUND_TEST(OneSongGivesWayToAnother)
 {
     for (const u8 flags : std::array<u8, 4>{0, SongCommand::Deferred, SongCommand::PausesOld, SongCommand::MutesOld}) {

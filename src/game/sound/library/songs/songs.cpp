@@ -112,6 +112,9 @@ GAME_ROUTINE(0x800178B0, s32, sequencer_start_song)
 (u32 programs, u32 drums, u32 setup, Ptr<void> data, Ptr<SongStartParams> parameters)
 {
     Song* song = begin_song({programs, drums, setup}, data.address);
+    // A faded song leaves its group silent. But a mod may hold all songs down.
+    if (song && volume_group(song->volume_group()).song != no_handle)
+        start_group_fade(full_volume, 0, song->volume_group(), FadeEnd::Nothing, no_handle);
     if (song && parameters) apply(*parameters, *song);
     return song ? song->handle : no_handle;
 }
