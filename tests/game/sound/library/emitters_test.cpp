@@ -71,6 +71,21 @@ SOUND_TEST(SilentEmittersWaitOrLeave)
     sound_stop_all();
 }
 
+SOUND_TEST(AnEmitterThatIsAddedAgainHasOneSound)
+{
+    const Local<SoundListener> listener;
+    const Local<SoundEmitter> emitter;
+    start_with_listener(listener);
+    for (int round = 0; round < 2; ++round) {
+        sound3d_add_emitter_by_fx(emitter, here, at_rest, range, 0, 0, 0, 127, 0);
+        listen(0.1);
+    }
+    EXPECT_FALSE(sound_all_voices_idle());
+    sound3d_remove_emitter(emitter);
+    listen(0.1);
+    EXPECT_TRUE(sound_all_voices_idle());
+}
+
 SOUND_TEST(EmitterJoinsItsGroupOnlyIfItIsLouder)
 {
     for (const auto& [distance, frames] : {std::pair{4.8f, 60}, {4.0f, 20}, {2.0f, 1}}) {

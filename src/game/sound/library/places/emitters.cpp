@@ -44,19 +44,20 @@ private:
 
 }
 
-template <class Node> static void unlink(Ptr<Node>& first, Ptr<Node> node)
+// False when it is not in the list.
+template <class Node> static bool unlink(Ptr<Node>& first, Ptr<Node> node)
 {
     for (Ptr<Node>* link = &first; *link; link = &(*link)->next)
         if (*link == node) {
             *link = node->next;
             if (node->next) node->next->previous = node->previous;
-            return;
+            return true;
         }
+    return false;
 }
 
 template <class Node> static void link(Ptr<Node>& first, Ptr<Node> node)
 {
-    unlink(first, node);
     node->next = first;
     node->previous = nullptr;
     if (first) first->previous = node;
@@ -211,6 +212,7 @@ GAME_ROUTINE(0x8001D1F4, s32, sound3d_add_emitter)
  u32 group_key, u8 near_volume, u8 far_volume)
 {
     return when_running([&] {
+        if (emitter && unlink<SoundEmitter>(first_emitter, emitter)) handle_key_off(emitter->handle);
         const Local<SoundEmitter> once;
         SoundEmitter& added = emitter ? *emitter : *once;
         added.flags = flags | SoundEmitter::Listed | SoundEmitter::WantsStart;
@@ -288,6 +290,7 @@ GAME_ROUTINE(0x8001D764, s32, sound3d_add_listener)
  f32 front_distance, f32 rear_distance, f32 sound_speed, u32 flags, u8 gain)
 {
     return when_running([&] {
+        unlink<SoundListener>(first_listener, listener);
         link<SoundListener>(first_listener, listener);
         listener->front_distance = front_distance;
         listener->rear_distance = rear_distance;
