@@ -1,6 +1,7 @@
 // The picture with which the game greets: the launcher's road into the sunset.
 
 #include "cartridge/elements.h"
+#include "cartridge/finer.h"
 #include "cartridge/lettering/logo.h"
 #include "cartridge/lettering/shapes.h"
 #include "cartridge/models/model_file.h"
@@ -70,8 +71,8 @@ static constexpr Slope slopes[] = {
     {{{0, 450},
       {80, 426},
       {140, 444},
-      {220, 436},
-      {300, 461},
+      {240, 436},
+      {300, 440},
       {373, 433},
       {453, 446},
       {520, 423},
@@ -83,16 +84,11 @@ static constexpr Slope slopes[] = {
       {0, horizon}},
      0x231846,
      0x231846},
-    {{{193, 361}, {233, 377}, {280, 442}, {220, 402}}, 0x47225E, 0x47225E},
-    {{{280, 356}, {347, 384}, {373, 433}, {313, 402}}, 0x47225E, 0x47225E},
     {{{710, 313}, {760, 360}, {793, 378}, {847, 448}, {885, 483}, {935, 499}, {845, 494}, {748, 378}}, 0x47225E, 0x47225E},
-    {{{0, 416},
-      {60, 389},
-      {113, 408},
-      {193, 361},
-      {233, 377},
-      {280, 356},
-      {347, 384},
+    {{{0, 388},
+      {240, 388},
+      {290, 379},
+      {345, 383},
       {413, 336},
       {447, 344},
       {513, 301},
@@ -106,7 +102,7 @@ static constexpr Slope slopes[] = {
       {0, horizon}},
      0x1A1244,
      0x381C5A},
-    {{{990, horizon}, {1100, 495}, {1153, 478}, {1187, 484}, {1233, 460}, {1290, 474}, {1360, 466}, {1360, horizon}},
+    {{{990, horizon}, {1100, 495}, {1153, 478}, {1187, 484}, {1233, 460}, {1290, 472}, {1360, 470}, {1360, horizon}},
      0x66245C,
      0x66245C},
     {{{840, 455},
@@ -119,8 +115,8 @@ static constexpr Slope slopes[] = {
       {1167, 452},
       {1200, 461},
       {1247, 431},
-      {1300, 449},
-      {1360, 436},
+      {1300, 446},
+      {1360, 444},
       {1360, horizon},
       {840, horizon}},
      0xB8405A,
@@ -164,25 +160,49 @@ static Colour landscape(f32 x, f32 y)
     return y < horizon ? mountains(x, y) : land(x, y);
 }
 
-static Image title_picture()
+// A round one in the middle of a few pixels.
+static f32 star(f32 x, f32 y)
 {
-    const Shape caption = word_shape("DEMONSTRATION", {8, 500}, 2);
-    const auto colour_at = [&](f32 x, f32 y) {
-        constexpr f32 logo_scale = 2.9f;
-        const f32 right = x - width / 2, down = y * pixel_height;
-        Colour colour = landscape(landscape_middle + right * landscape_scale, down * landscape_scale - 50);
-        if (y > 2 && std::abs(right) < calm_from && noise(s32(x), s32(y)) > 0.996f)
-            colour = mix(colour, rgb(0xFFFFFF), noise(s32(y), s32(x)) - y / 110);
-        colour = mix(colour, rgb(0xB8B0D0), caption.around_middle(right, y - 92));
-        return with_logo(colour, right * logo_scale, (down - 22) * logo_scale);
-    };
-    return paint(width, height, PixelFormat::Colour, PixelSize::Bits32, colour_at, 3);
+    const s32 column = s32(x), line = s32(y);
+    const f32 from_middle = std::hypot(x - f32(column) - 0.5f, y - f32(line) - 0.5f);
+    return noise(column, line) > 0.996f && from_middle < 0.5f ? noise(line, column) : 0;
 }
+
+static Colour title(f32 x, f32 y)
+{
+    constexpr f32 logo_scale = 2.9f;
+    const f32 right = x - width / 2, down = y * pixel_height;
+    Colour colour = landscape(landscape_middle + right * landscape_scale, down * landscape_scale - 50);
+    const f32 logo_x = right * logo_scale, logo_y = (down - 22) * logo_scale;
+    const bool is_behind_logo = std::abs(logo_x) < 290 && logo_y > -5 && logo_y < 150;
+    if (y > 2 && std::abs(right) < calm_from && !is_behind_logo) colour = mix(colour, rgb(0xFFFFFF), star(x, y) - y / 110);
+    return with_logo(colour, logo_x, logo_y);
+}
+
+static Image title_picture(u16 texels_in_pixel)
+{
+    const Shape caption = word_shape("DEMONSTRATION", {8 * texels_in_pixel, 500}, 2 * texels_in_pixel);
+    const auto colour_at = [&](f32 column, f32 line) {
+        const f32 x = column / f32(texels_in_pixel), y = line / f32(texels_in_pixel);
+        const f32 ink = caption.around_middle(column - width / 2 * f32(texels_in_pixel), line - 92 * f32(texels_in_pixel));
+        return mix(title(x, y), rgb(0xB8B0D0), ink);
+    };
+    return paint(width * texels_in_pixel, height * texels_in_pixel, PixelFormat::Colour, PixelSize::Bits32, colour_at, 3);
+}
+
+static const Image& coarse_picture()
+{
+    static const Image picture = title_picture(1);
+    return picture;
+}
+
+static const FinerPack finer_title("title", [] {
+    return std::vector{FinerImage{coarse_picture(), title_picture(finer_texels)}};
+});
 
 // Every state of the front end has a file.
 static const Subject pictures("title", [] {
-    static const Image title = title_picture();
-    put_resource(54, ModelFile{.images = {{"title", title}}});
+    put_resource(54, ModelFile{.images = {{"title", coarse_picture()}}});
     for (const u32 file : {55, 59}) put_resource(file, ModelFile());
 });
 

@@ -1,5 +1,6 @@
 #include "base/errors.h"
 #include "cartridge/image.h"
+#include "cartridge/programs/pictures.h"
 
 #include <fstream>
 
@@ -10,4 +11,5 @@ int main(int, char** arguments)
     std::ofstream file(arguments[1], std::ios::binary);
     file.write(reinterpret_cast<const char*>(image.data()), std::streamsize(image.size()));
     if (!file.flush()) base::fail("Can't write %s", arguments[1]);
+    write_finer_packs(arguments[2]);
 }

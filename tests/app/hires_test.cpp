@@ -82,3 +82,15 @@ TEST_F(FinerTitle, IsMadeOnceAndGivesWayToMods)
         EXPECT_TRUE(set.findReplacement(*hashes.rbegin()));
     });
 }
+
+TEST_F(FinerTitle, OfTheDemonstrationIsThereWithItsFirstPicture)
+{
+    play([&] {
+        ASSERT_TRUE(reach(game::state_start_screen, 10));
+        pass(0.5f);
+        const auto use = [&](std::vector<base::Path> ready) { packs.trigger_texture_pack_update(std::move(ready)); };
+        HiresPacks(use, base::program_folder() / demonstration_pictures).register_hires_packs();
+        draw();
+        for (const SeenTexture& texture : seen) EXPECT_NE(images[texture.image].group, HiresTitle);
+    });
+}

@@ -4,6 +4,7 @@
 #include "app/host/sound_output.h"
 #include "app/run_settings.h"
 #include "app/texture_packs.h"
+#include "base/folders.h"
 #include "enhancements/hires/packs.h"
 #include "input/input.h"
 #include "os/host.h"
@@ -26,7 +27,8 @@ public:
     SoundOutput sound{settings.sound};
     ScriptClock clock;
     TexturePacks texture_packs;
-    HiresPacks hires_packs{std::bind_front(&TexturePacks::trigger_texture_pack_update, &texture_packs)};
+    HiresPacks hires_packs{std::bind_front(&TexturePacks::trigger_texture_pack_update, &texture_packs),
+                           base::program_folder() / demonstration_pictures};
     Vantor::Overlay* overlay = nullptr;     // set before the renderer starts
     std::atomic<u64> controller_reads = 0;  // of the first port
 

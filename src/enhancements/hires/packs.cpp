@@ -25,17 +25,19 @@ static base::Path folder_of(int group)
     return base::data_folder / folders[group];
 }
 
-HiresPacks::HiresPacks(Register register_packs) : register_packs(std::move(register_packs)), worker([this] { work(); }) {}
+HiresPacks::HiresPacks(Register register_packs, base::Path demonstration)
+    : register_packs(std::move(register_packs)), demonstration(std::move(demonstration)), worker([this] { work(); })
+{}
 
 void HiresPacks::register_hires_packs() const
 {
-    const bool is_wanted[hires_group_count] = {hires_font, hires_title};
     std::vector<base::Path> packs;
-    for (int group = 0; group < hires_group_count; ++group) {
+    const auto add_if_there = [&](const base::Path& folder) {
         std::error_code ignored;
-        if (is_wanted[group] && std::filesystem::exists(folder_of(group) / Vantor::packDatabaseName, ignored))
-            packs.push_back(folder_of(group));
-    }
+        if (std::filesystem::exists(folder / Vantor::packDatabaseName, ignored)) packs.push_back(folder);
+    };
+    if (hires_font) add_if_there(folder_of(HiresFont)), add_if_there(demonstration / "lettering");
+    if (hires_title) add_if_there(folder_of(HiresTitle)), add_if_there(demonstration / "title");
     register_packs(std::move(packs));
 }
 

@@ -10,11 +10,14 @@
 
 namespace dravik {
 
+inline constexpr char demonstration_pictures[] = "demonstration_pictures";  // beside the program
+
 class HiresPacks {
 public:
     using Register = std::function<void(std::vector<base::Path> packs)>;
 
-    explicit HiresPacks(Register register_packs);
+    // The demonstration brings its own copies, so that they are there with its first picture.
+    explicit HiresPacks(Register register_packs, base::Path demonstration = {});
     ~HiresPacks() { batches.close_and_clear(); }
 
     // Tells which packs there are and the player wants. Again whenever that may have changed.
@@ -30,6 +33,7 @@ private:
     };
 
     const Register register_packs;
+    const base::Path demonstration;
     base::Mailbox<Batch> batches;
     std::jthread worker;
 

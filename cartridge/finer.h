@@ -1,0 +1,27 @@
+// Finer copies of images that lie flat on the screen, where a texel is a whole pixel of the console. The program has them beside
+// the cartridge, as texture packs.
+#pragma once
+
+#include "cartridge/models/images.h"
+
+namespace cartridge {
+
+constexpr u16 finer_texels = 4;  // for each of the cartridge's, across and down
+
+struct FinerImage {
+    Image image;  // as the cartridge has it
+    Image finer;  // in colours of 32 bits
+};
+
+// A static variable beside the subject that puts the images. The program takes each pack when the player wants it.
+class FinerPack {
+public:
+    const char* const name;
+    std::vector<FinerImage> (*const make)();
+
+    FinerPack(const char* name, std::vector<FinerImage> (*make)());
+    FinerPack(const FinerPack&) = delete;
+};
+const std::vector<const FinerPack*>& finer_packs();
+
+}
