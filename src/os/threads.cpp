@@ -15,8 +15,10 @@
 #include <condition_variable>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <thread>
 #include <variant>
+#include <vector>
 
 namespace miravon {
 
@@ -25,10 +27,14 @@ using namespace std::chrono_literals;
 // How often a thread that makes no calls is interrupted. Higher ones run then, as on the console.
 constexpr auto time_between_interruptions = 2ms;
 
-// After so many interruptions in a row a thread has done more than any code of the console does at a time. It waits for a lower
-// one, or hangs, and goes behind all but the one that idles. Sooner, a lower one could meet its work half done.
+// After so many interruptions in a row a thread has done more than any code of the console does at a time. It may wait for any
+// other, and goes behind all but the one that idles. Sooner, a lower one could meet its work half done.
 constexpr u32 patience = 25;
 constexpr s32 lowest_priority = 1;
+
+// But others may wait for that thread as well. So all that went there return once those before them have had some time, counted
+// from their first call or interruption: the PC may have been late to wake them.
+constexpr auto time_before_return = 2ms;
 
 namespace {
 
@@ -147,6 +153,8 @@ public:
 static Companions& companions = *new Companions;
 static std::unique_ptr<CallWatch>& call_watch = *new std::unique_ptr<CallWatch>;
 static Ptr<OSThread> first_ready;
+static auto& behind = *new std::vector<Ptr<OSThread>>;  // have gone behind the other ready ones
+static std::optional<std::chrono::steady_clock::time_point> return_time;
 
 static thread_local Companion* this_companion = nullptr;
 static thread_local bool may_use_queues = false;
@@ -159,6 +167,11 @@ static OSThread& this_or(Ptr<OSThread> thread) { return thread ? *thread : *this
 
 static Ptr<OSThread>& first_of(ThreadQueue queue) { return queue == run_queue ? first_ready : *queue; }
 
+static bool is_behind(const OSThread& thread) { return std::ranges::find(behind, address_of(thread)) != behind.end(); }
+
+// By which it stands among the ready ones.
+static s32 rank_of(const OSThread& thread) { return is_behind(thread) ? lowest_priority : thread.priority; }
+
 void thread_queue_insert(ThreadQueue queue, OSThread& thread)
 {
     const auto added = address_of(thread);
@@ -169,7 +182,8 @@ void thread_queue_insert(ThreadQueue queue, OSThread& thread)
         return;
     }
     Ptr<OSThread>* place = &first_of(queue);
-    while (*place && (*place)->priority > thread.priority) place = &(*place)->next;
+    const s32 rank = is_behind(thread) ? lowest_priority - 1 : thread.priority;  // behind its equals, too
+    while (*place && rank_of(**place) > rank) place = &(*place)->next;
     thread.next = *place;
     thread.queue = queue;
     *place = added;
@@ -234,11 +248,22 @@ void wait_in_queue(ThreadQueue queue)
     run_next_thread();
 }
 
+static void return_from_behind()
+{
+    if (behind.empty()) return;
+    const auto now = std::chrono::steady_clock::now();
+    if (!return_time) return_time = now + time_before_return;
+    if (now < *return_time) return;
+    for (const auto thread : std::exchange(behind, {}))
+        if (thread_queue_remove(run_queue, *thread)) thread_queue_insert(run_queue, *thread);
+}
+
 static void let_higher_ones_run()
 {
     if (this_companion->ended) throw thread_terminated();
+    return_from_behind();
     OSThread& self = *this_thread();
-    if (!first_ready || first_ready->priority <= self.priority) return;
+    if (!first_ready || rank_of(*first_ready) <= self.priority) return;
     schedule_thread(self);
     run_next_thread();
 }
@@ -251,15 +276,15 @@ void check_running_queue()
     let_higher_ones_run();
 }
 
-// Until all of them wait.
-static void let_lower_ones_run()
+static void go_behind()
 {
     OSThread& self = *this_thread();
-    if (self.priority <= lowest_priority) return;
-    const s32 priority = std::exchange(self.priority, lowest_priority);
+    if (self.priority < lowest_priority) return;
+    behind.push_back(address_of(self));
+    return_time.reset();
     schedule_thread(self);
     run_next_thread();
-    if (self.priority == lowest_priority) self.priority = priority;
+    std::erase(behind, address_of(self));
 }
 
 void interrupt_thread()
@@ -272,7 +297,7 @@ void interrupt_thread()
     if (this_companion->interrupt_mask == no_interrupts) return;
     deliver_external_messages();
     let_higher_ones_run();
-    if (count >= patience) let_lower_ones_run();
+    if (count >= patience) go_behind();
 }
 
 void yield_hook()
@@ -394,6 +419,7 @@ bool stop_threads(std::chrono::milliseconds limit)
     if (!companions.join_all(limit)) return false;
     call_watch.reset();
     first_ready = nullptr;
+    behind.clear();
     forget_external_messages();
     return true;
 }

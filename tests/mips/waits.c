@@ -60,3 +60,12 @@ int gives_up_at_last(Flag* flag)
         if (*flag) return 1;
     return 5;
 }
+
+/* One of four that wait for each other by turns. */
+void takes_turns(Flag* turn, int thread)
+{
+    for (int i = 0; i < 3; ++i) {
+        while (*turn % 4 != thread) work(1000);
+        ++*turn;
+    }
+}

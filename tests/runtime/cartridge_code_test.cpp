@@ -166,6 +166,14 @@ GAME_ROUTINE(0x808F10A0, void, hold_off_interrupts)(u32 address)
     finish();
 }
 
+static Ptr<void(Ptr<u32> turn, u32 thread)> takes_turns;
+extern Routine<void(u32 thread)> take_turns;
+GAME_ROUTINE(0x808F10B0, void, take_turns)(u32 thread)
+{
+    takes_turns(flag, thread);
+    if (thread == 3) finish();
+}
+
 struct Case {
     const char* function;
     s32 result;
@@ -307,6 +315,17 @@ TEST_F(Pieces, CantStopOthersForGood)
     schedule_thread(create_thread(pieces::make_many_calls, 5));
     run(create_thread(pieces::call_for_ever, 10, symbols.at("works_meanwhile")));
     EXPECT_TRUE(miravon::stop_threads(std::chrono::minutes(1)));
+}
+
+// Each is needed by one that is lower, higher or its equal.
+TEST_F(Pieces, WaitForEachOtherWhateverTheirPriorities)
+{
+    load("waits_2");
+    *pieces::flag = 0;
+    pieces::takes_turns.address = symbols.at("takes_turns");
+    const s32 priorities[] = {1, 10, 1, 5};
+    for (u32 thread = 1; thread < 4; ++thread) schedule_thread(create_thread(pieces::take_turns, priorities[thread], thread));
+    run(create_thread(pieces::take_turns, priorities[0], 0));
 }
 
 TEST_F(Pieces, LetOthersRunWhileTheyRest)
