@@ -272,7 +272,7 @@ void check_running_queue()
 {
     if (!this_companion) return;
     this_companion->interruptions = 0;
-    call_watch->note_call();
+    if (call_watch) call_watch->note_call();
     let_higher_ones_run();
 }
 
@@ -289,8 +289,9 @@ static void go_behind()
 
 void interrupt_thread()
 {
-    interruption() = false;
     if (!this_companion) return;
+    interruption() = false;
+    if (!call_watch) call_watch = std::make_unique<CallWatch>();
     const u32 count = ++this_companion->interruptions;
     if (count == 1s / time_between_interruptions)
         base::log("Game thread %d has run for a second without a call", this_thread()->id);
@@ -350,7 +351,7 @@ static void run_companion(Companion& companion, s32 id, Ptr<void(u32)> entry, u3
 GAME_ROUTINE(0x80006F30, void, osCreateThread)
 (OSThread& thread, s32 id, Ptr<void(u32)> entry, u32 argument, u32 sp, s32 priority)
 {
-    if (!call_watch) call_watch = std::make_unique<CallWatch>();
+    if (!call_watch) interruption() = true;  // so the first loop of translated code starts it
     thread.next = nullptr;
     thread.priority = priority;
     thread.queue = nullptr;
