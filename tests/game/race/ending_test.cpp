@@ -119,3 +119,27 @@ TEST_F(Ending, ABattleIsWonByATeam)
     EXPECT_EQ(frames_until_end(), 2);
     EXPECT_THAT(list(standings), ElementsAre(3, 1, 0, 2));
 }
+
+TEST_F(Ending, ATeamWinsByWhatItHasWonTogetherHoweverTheBattleEnds)
+{
+    const struct {
+        std::array<s32, 4> teams, scores;
+        std::vector<s32> order, ties;
+    } battles[] = {
+        {{0, 0, 1, 1}, {3, 0, 2, 2}, {2, 3, 0, 1}, {0, 0, 0, 0}},     {{0, 0, 1, 1}, {3, 2, 3, 1}, {0, 1, 2, 3}, {0, 0, 0, 0}},
+        {{0, 0, 1, 1}, {3, 1, 2, 2}, {0, 2, 3, 1}, {0, 1, 1, 1}},     {{0, 1, 2, 3}, {4, 2, 4, 0}, {0, 2, 1, 3}, {0, 1, 0, 0}},
+        {{0, 1, 1, 1}, {90, 60, 60, 60}, {1, 2, 3, 0}, {0, 0, 0, 0}},
+    };
+    for (const BattleGoal goal : {BattleGoal::Time, BattleGoal::Points})
+        for (const auto& [teams, scores, order, ties] : battles) {
+            line_up(RaceMode::Battle, 4);
+            battle_goal = goal;
+            battle_point_goal = 4;
+            game_clock_start_timer(0);
+            std::ranges::copy(teams, car_teams.begin());
+            for (s32 player = 0; player < 4; ++player) players[player].score = scores[player];
+            EXPECT_GT(frames_until_end(), 0);
+            EXPECT_EQ(list(standings), order) << testing::PrintToString(scores);
+            EXPECT_EQ(list(ties_with_leader), ties) << testing::PrintToString(scores);
+        }
+}
