@@ -6,6 +6,7 @@
 #include "game/race/standings.h"
 #include "game/race/tricks/combos.h"
 #include "game/race/tricks/detection.h"
+#include "game/race/upwards.h"
 #include "game/sound/commands.h"
 #include "game/sound/effects.h"
 #include "game/vehicle/car_update.h"
@@ -119,11 +120,17 @@ static bool a_team_has_won()
     return std::ranges::any_of(team_scores, [](s8 score) { return score >= battle_point_goal; });
 }
 
+static void rank_with_all_points()
+{
+    if (race_mode == RaceMode::Battle) battle::land_notices();
+    compute_standings();
+}
+
 static void watch_battle()
 {
-    if (battle_goal == BattleGoal::Time ? !game_clock_timer_expired() : battle_goal != BattleGoal::Points || !a_team_has_won())
-        return;
-    compute_standings();
+    if (battle_goal == BattleGoal::Time && game_clock_timer_expired()) rank_with_all_points();
+    else if (battle_goal == BattleGoal::Points && a_team_has_won()) compute_standings();  // what lands later comes too late
+    else return;
     race_finished = race_was_cut_short = 1;
 }
 
@@ -159,7 +166,7 @@ static void watch_clock()
 bool watch_for_end()
 {
     if (race_end_request) {
-        compute_standings();
+        rank_with_all_points();
         return true;
     }
     if (race_finished) return has_come_to_rest();

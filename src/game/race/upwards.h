@@ -14,6 +14,7 @@ extern Routine<void(s32 again)> build_pickup_spawn_table;
 extern Routine<void(const Vec3& centre, const Vec3& from, s32 attacker, f32 squared_radius, s32 damage)> apply_splash_damage;
 extern Routine<void()> start_mode6_race;
 extern Routine<void()> update_mode6_race, update_mode6_pickups;      // once a frame
+void land_notices();                                                 // all points in the air count at once
 extern Routine<void(s16 player)> start_car_process;                  // gives it its weapon
 extern Routine<void(const Vec3& place, s32 car)> place_ground_mark;  // where the car blew up
 }

@@ -2,6 +2,7 @@
 
 #include "game/battle/shots/shots.h"
 #include "game/core/clock.h"
+#include "game/core/settings.h"
 #include "game/frontend/modes.h"
 #include "game/library/rotations.h"
 #include "game/menus/pause_box.h"
@@ -133,6 +134,27 @@ TEST_F(Arenas, FourFightWithEveryWeaponUntilOneHasWon)
         ASSERT_TRUE(reach(state_race_menu, 15));
         EXPECT_EQ(standings[0], 0);
         EXPECT_TRUE(icons_of(0, "emblem 0").empty());
+    });
+}
+
+TEST_F(Arenas, WhoWrecksAnotherJustBeforeTheTimeRunsOutHasWon)
+{
+    play([&] {
+        ASSERT_TRUE(reach(state_start_screen, 10));
+        setting(Setting::BattleGoal) = s32(BattleGoal::Time);
+        setting(Setting::BattleMinutes) = 1;
+        ASSERT_TRUE(enter(RaceMode::Battle, first_battle_track, 2));
+        ASSERT_TRUE(pass_until([] { return game_clock_remaining() < 1.5f; }, 60));
+        players[0].health = 1;
+        move_car(1, {-40, 1.3f, -350});
+        move_car(0, {-40, 1.3f, -320});
+        pass(0.6f);
+        press(pad_z, 1);
+        ASSERT_TRUE(pass_until([] { return players[0].health == 0; }, 0.5f));
+        EXPECT_FALSE(race_finished || players[1].score) << "its point is in the air";
+        ASSERT_TRUE(reach(state_race_menu, 15));
+        EXPECT_EQ(players[1].score, 1);
+        EXPECT_EQ(standings[0], 1);
     });
 }
 

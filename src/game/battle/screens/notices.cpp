@@ -5,9 +5,12 @@
 #include "game/core/settings.h"
 #include "game/hud/drawing.h"
 #include "game/race/standings.h"
+#include "game/race/upwards.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
 #include "game/vehicle/upwards.h"
+
+#include <algorithm>
 
 namespace game::battle {
 
@@ -27,6 +30,7 @@ constexpr Global<Notice[4]> notices{0x80395E70};
 constexpr Global<s8> next_notice{0x80395ED0};
 
 constexpr s32 last_step = 40;
+constexpr s32 most_points = 127;  // that a score can hold
 
 void clear_notices()
 {
@@ -38,7 +42,14 @@ static void land(Notice& notice)
 {
     notice.is_shown = false;
     if (notice.points > 0) add_player_slot_byte(notice.scorer, notice.victim, notice.points);
-    players[notice.scorer].score += notice.points;
+    Small<s8>& score = players[notice.scorer].score;
+    score = std::min(score + notice.points, most_points);
+}
+
+void land_notices()
+{
+    for (Notice& notice : notices)
+        if (notice.is_shown) land(notice);
 }
 
 // Returns whether it costs a point too.
