@@ -55,6 +55,12 @@ rhi::Viewport scaleViewport(const FixedRect& rect, const PictureScale& picture, 
     return {left, top, right - left, bottom - top};
 }
 
+PixelMap::PixelMap(const PictureScale& picture, const Placement& placement)
+    : scale{picture.scale[0] * placement.screenScale[0], picture.scale[1] * placement.screenScale[1]},
+      offset{(1 - placement.screenScale[0] + placement.screenOffset[0]) * picture.scaledWidth() / 2,
+             (1 - placement.screenScale[1] - placement.screenOffset[1]) * float(picture.height) / 2}
+{}
+
 Placer::Placer(const Workload& workload, const FramebufferPair& pair, const PictureScale& picture, float consoleAspect,
                float targetAspect)
     : workload(workload), pair(pair), picture(picture)
@@ -69,7 +75,6 @@ bool Placer::spansPicture(const FixedRect& rect) const { return rect.ulx <= pair
 void Placer::beginProjection(const Projection& projection)
 {
     type = projection.type;
-    transformsIndex = projection.transformsIndex;
     stretch = 1;
     offset = 0;
     squeeze = 1 / widening;
@@ -78,7 +83,7 @@ void Placer::beginProjection(const Projection& projection)
 
 void Placer::placeViewport(const Projection& projection)
 {
-    const std::size_t index = projection.transformsIndex;
+    const u32 index = projection.transformsIndex;
     const RSPViewport& viewport = workload.viewports[index];
     Origins origins{workload.viewportLeftOrigins[index], workload.viewportRightOrigins[index]};
     const FixedRect area = computeViewportRect(viewport, workload.clipRatios[index]),
@@ -102,6 +107,7 @@ void Placer::placeViewport(const Projection& projection)
         const float border = (sx - sy) * width / 2;
         if (isSet(origins.left)) offset = (float(origins.left) / 512 - 1) * border * strength / half;
     }
+    keepShape(index);
 
     if (!isSet(origins.left) || !isSet(origins.right)) origins.right = origins.left;
     const rhi::Viewport scaled = scaleViewport(area, picture, squeeze, 0, origins);
@@ -109,12 +115,16 @@ void Placer::placeViewport(const Projection& projection)
               int32_t(std::ceil(scaled.y + scaled.height))};
 }
 
-float Placer::projectionScale() const
+// What stands in a stretched view is drawn narrower again, around the view's middle, so more is seen at its sides.
+void Placer::keepShape(u32 transformsIndex)
 {
-    enum : u8 { Estimated = 0, Widened = 2 };  // what a list may say about it; anything else leaves the matrix alone
+    enum : u8 { Estimated = 0, Widened = 2 };  // what a list may say about it; anything else leaves the view stretched
     const u8 wish = workload.groupOfViewProj(transformsIndex).aspect;
     const float unwidening = picture.scale[1] / picture.scale[0];
-    return wish == Estimated ? unwidening / stretch : wish == Widened ? unwidening : 1;
+    const float kept = wish == Estimated ? unwidening : wish == Widened ? unwidening * stretch : stretch;
+    const float middle = 2 * workload.viewports[transformsIndex].translate[0] / float(picture.width) - 1;
+    offset += (stretch - kept) * middle;
+    stretch = kept;
 }
 
 Placement Placer::placeRect(const DrawCall& call, bool samplesCopy) const

@@ -29,6 +29,15 @@ struct Placement {
     float rectLeft = 0, pixelWidth = 1;  // see RasterParams
 };
 
+// From the console's pixels to those that are drawn.
+struct PixelMap {
+    Float2 scale, offset;
+
+    PixelMap(const PictureScale& picture, const Placement& placement);
+    Float2 place(const Float2& point) const { return {point[0] * scale[0] + offset[0], point[1] * scale[1] + offset[1]}; }
+    Float2 trace(const Float2& pixel) const { return {(pixel[0] - offset[0]) / scale[0], (pixel[1] - offset[1]) / scale[1]}; }
+};
+
 // Places the draw calls of a framebuffer pair.
 class Placer {
     const Workload& workload;
@@ -38,12 +47,12 @@ class Placer {
 
     // Of the projection.
     Projection::Type type = Projection::Unknown;
-    u32 transformsIndex = 0;
     float stretch = 1, offset = 0, squeeze = 1;
     rhi::Rect bounds{};
 
     bool spansPicture(const FixedRect& rect) const;
     void placeViewport(const Projection& projection);
+    void keepShape(u32 transformsIndex);
     Placement placeRect(const DrawCall& call, bool samplesCopy) const;
     void mirror(Placement& placement, DrawCall::Beside side) const;
 
@@ -52,10 +61,6 @@ public:
            float targetAspect);
 
     void beginProjection(const Projection& projection);
-
-    // What the first column of the projection's matrix is multiplied by, so that things keep their shape in a stretched view.
-    float projectionScale() const;
-
     Placement place(const DrawCall& call, bool samplesCopy) const;
     rhi::Rect placeClear(const DrawCall& call) const;
 };

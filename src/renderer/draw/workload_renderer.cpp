@@ -100,30 +100,15 @@ static std::vector<RenderIndices> findIndices(const Workload& workload)
     return indices;
 }
 
-// A view that is spread over a wider picture sees more at its sides.
-void WorkloadRenderer::widenViews(const MovingRecords& between, const FramebufferPair& pair, Placer placer)
-{
-    for (const Projection& projection : pair.projections) {
-        if (!projection.usesIndexedVertices() || projection.scissor.isEmpty()) continue;
-        placer.beginProjection(projection);
-        const u32 index = projection.transformsIndex;
-        for (std::size_t row = 0; row < 4; ++row)
-            moving.viewProjTransforms[index][row][0] = between.viewProjTransforms[index][row][0] * placer.projectionScale();
-    }
-}
-
 bool WorkloadRenderer::prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings,
                                uint32_t first, uint32_t end)
 {
     for (uint32_t i = first; i < end; ++i) images.forget(workload.framebufferPairs[i].ramUploads, workload.id);
-    moving = between;
     pictures.clear();
     for (const FramebufferPair& pair : workload.framebufferPairs) {
         const DrawnImages::Pair into = images.find(pair, settings);
         pictures.push_back(into.picture);
-        if (!into.depthTarget) continue;
-        images.makeRoom(worker, into);
-        widenViews(between, pair, Placer(workload, pair, into.picture, settings.consoleAspect, settings.targetAspect));
+        if (into.depthTarget) images.makeRoom(worker, into);
     }
     for (uint32_t i = first; i < end; ++i) {
         prepareOperations(workload, i, workload.framebufferPairs[i].startOperations, settings);
@@ -134,7 +119,7 @@ bool WorkloadRenderer::prepare(const Workload& workload, const MovingRecords& be
     frame.ditherNoiseStrength = workload.ditherNoiseStrength;
     return prepareNoDepth() &&
            buffers.prepare(worker.device, workload,
-                           {frame, moving, tileTextures.gpuTiles, findIndices(workload), tileTextures.tmemPool});
+                           {frame, between, tileTextures.gpuTiles, findIndices(workload), tileTextures.tmemPool});
 }
 
 bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& between, const DrawSettings& settings)

@@ -31,7 +31,6 @@ private:
 
     void prepareOperations(const Workload& workload, uint32_t pair, const std::vector<FramebufferOperation>& operations,
                            const DrawSettings& settings);
-    void widenViews(const MovingRecords& between, const FramebufferPair& pair, Placer placer);
     bool prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings, uint32_t first,
                  uint32_t end);
     bool prepareNoDepth();
@@ -48,7 +47,6 @@ private:
     TileTextures tileTextures;
     std::unique_ptr<rhi::RenderTexture> noDepth;
     std::vector<PairResources> pairResources;
-    MovingRecords moving;  // as this frame is drawn with them
     FrameParams frame{};
 };
 

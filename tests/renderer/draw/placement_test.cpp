@@ -61,6 +61,7 @@ protected:
         workload.clipRatios.push_back({1, 1, -1, -1});
         workload.viewportLeftOrigins.push_back(2048);
         workload.viewportRightOrigins.push_back(2048);
+        workload.viewProjGroupIndices.push_back(0);
         projection.transformsIndex = 1;
         workload.renderParams.emplace_back();
     }
@@ -80,8 +81,8 @@ TEST_F(WideScreen, FillsWithTheGamesWorldAndKeepsTheShapeOfTheRest)
     call.scissor.rect = pair.bounds;
     call.scissor.leftOrigin = call.scissor.rightOrigin = call.rectLeftOrigin = call.rectRightOrigin = 2048;
     const Placement world = place(Projection::Perspective, call);
-    EXPECT_EQ(world.screenScale[0], 1) << "the camera itself sees more";
-    EXPECT_EQ(edges(world.scissor), (std::array{0, 0, 960, 480}));
+    EXPECT_FLOAT_EQ(world.screenScale[0], 2 / 3.0f);
+    EXPECT_EQ(edges(world.scissor), (std::array{0, 0, 960, 480})) << "the camera sees more";
 
     workload.viewports.back().scale[0] = 80;  // a smaller view in the middle
     const Placement view = place(Projection::Perspective, call);
@@ -109,13 +110,14 @@ TEST_F(WideScreen, ShowsBackgroundsAsInMirrorsAtItsSides)
         std::array<int32_t, 4> area;
     } cases[] = {{DrawCall::Left, 170, 150, {0, 0, 160, 480}}, {DrawCall::Right, 700, 900, {800, 0, 960, 480}}};
     const auto onScreen = [](float column) { return column / 480 - 1; };
+    const auto onConsole = [&](float column) { return onScreen(column) * 1.5f; };
     for (const auto& test : cases) {
         DrawCall call;
         call.scissor.rect = pair.bounds;
         call.scissor.leftOrigin = call.scissor.rightOrigin = 2048;
         call.beside = test.side;
         const Placement placement = place(Projection::Perspective, call);
-        EXPECT_NEAR(onScreen(test.column) * placement.screenScale[0] + placement.screenOffset[0], onScreen(test.mirrored),
+        EXPECT_NEAR(onConsole(test.column) * placement.screenScale[0] + placement.screenOffset[0], onScreen(test.mirrored),
                     1e-5f);
         EXPECT_EQ(edges(placement.scissor), test.area);
     }

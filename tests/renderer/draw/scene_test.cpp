@@ -133,6 +133,8 @@ TEST_F(Scene, KeepsItsShapesInAWiderPicture)
     constexpr u32 half_view = free;
     write(half_view, {320, 480, 511, 0, 320, 480, 511, 0});
     const auto stretched = encodePushMatrixGroup(1, true, true, {.aspect = 1});
+    const List triangles{list::plain_cycle, list::no_texture, list::geometryMode(list::shade), list::triangle(0, 1, 2),
+                         list::triangle(1, 3, 2)};
     const struct {
         const char* what;
         List before, after;
@@ -141,13 +143,19 @@ TEST_F(Scene, KeepsItsShapesInAWiderPicture)
         {"a view over the whole screen sees more", {}, {}, 480},
         {"one of two stays as it is", {}, {list::viewport(half_view), list::vertices(0x8200, 4)}, 240},
         {"a list may want it stretched", {enableExtendedGBI, stretched[0], stretched[1]}, {}, 640},
+        {"vertices that are moved to where they are stay beside the others",
+         {},
+         {list::moveVertex(1, 240, 180), list::moveVertex(3, 240, 60)},
+         480},
+        {"the same view may also be drawn in a part of it",
+         {},
+         triangles + list::texRect(0, 0, 4, 4) + List{list::scissor(200, 240)},
+         480},
     };
     drawing.resolutionScale = {4, 3};
     drawing.targetAspect = 16 / 9.0f;
     for (const auto& [what, before, after, width] : cases) {
-        draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + before + scene() + after +
-             List{list::plain_cycle, list::no_texture, list::geometryMode(list::shade), list::triangle(0, 1, 2),
-                  list::triangle(1, 3, 2)});
+        draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + before + scene() + after + triangles);
         const Pixels pixels = show();
         EXPECT_EQ(std::ranges::count(std::span(&pixels.at(0, 360), pixels.width), Color{255, 255, 255, 255}), width) << what;
     }

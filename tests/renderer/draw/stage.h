@@ -120,6 +120,10 @@ constexpr u32 fill_color = 0xF7, fog_color = 0xF8, primitive_color = 0xFA;
 constexpr DisplayListCommand word(u32 index, u32 offset, u32 value) { return {0xDB000000 | index << 16 | offset, value}; }
 constexpr DisplayListCommand light(u32 number, u32 address) { return {0xDC08000A | (number + 1) * 3 << 8, address}; }
 constexpr DisplayListCommand color(u32 opcode, u32 color) { return {opcode << 24, color}; }
+constexpr DisplayListCommand moveVertex(u32 vertex, u32 x, u32 y)
+{
+    return {word(opcodes::f3dex2::ModifyVertex) | 24 << 16 | vertex << 1, x << 18 | y << 2};
+}
 constexpr DisplayListCommand scissor(u32 width, u32 height) { return {0xED000000, width << 14 | height << 2}; }
 constexpr DisplayListCommand repeatingTile(u32 fmt, u32 siz, u32 line, u32 mask)
 {

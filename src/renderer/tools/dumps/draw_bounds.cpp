@@ -15,21 +15,20 @@ namespace {
 class Bounds {
     const PictureScale& picture;
     const Placement& placement;
+    const PixelMap map{picture, placement};
     Float2 low{INFINITY, INFINITY}, high{-INFINITY, -INFINITY};
 
 public:
     Bounds(const PictureScale& picture, const Placement& placement) : picture(picture), placement(placement) {}
 
-    // A point from -1 to 1 in each direction, upwards, before it is placed.
+    // A point in the console's pixels.
     void include(const Float2& point)
     {
         constexpr f32 middle = 0.5f;  // of a pixel: the console has it at a whole number
-        const Float2 size{picture.scaledWidth(), f32(picture.height)};
+        const Float2 placed = map.place(point);
         for (std::size_t i = 0; i < 2; ++i) {
-            const f32 placed = point[i] * placement.screenScale[i] + placement.screenOffset[i];
-            const f32 pixel = (i == 0 ? 1 + placed : 1 - placed) * size[i] / 2 - middle;
-            low[i] = std::min(low[i], pixel);
-            high[i] = std::max(high[i], pixel);
+            low[i] = std::min(low[i], placed[i] - middle);
+            high[i] = std::max(high[i], placed[i] - middle);
         }
     }
 
@@ -53,30 +52,18 @@ public:
 class TriangleBounds {
     const Workload& workload;
     const RSPViewport& viewport;
-    const f32 squeeze;
-    const Float2 half;  // of the console's picture
     Bounds& bounds;
 
-    void include(f32 x, f32 y)
-    {
-        const f32 middle = viewport.translate[0];
-        bounds.include({((x - middle) * squeeze + middle) / half[0] - 1, 1 - y / half[1]});
-    }
     void includeClipped(const Float4& point)
     {
         if (point[3] > 0)
-            include(viewport.translate[0] + viewport.scale[0] * point[0] / point[3],
-                    viewport.translate[1] - viewport.scale[1] * point[1] / point[3]);
+            bounds.include({viewport.translate[0] + viewport.scale[0] * point[0] / point[3],
+                            viewport.translate[1] - viewport.scale[1] * point[1] / point[3]});
     }
 
 public:
-    TriangleBounds(const Workload& workload, const PictureScale& picture, const Projection& projection, f32 squeeze,
-                   Bounds& bounds)
-        : workload(workload),
-          viewport(workload.viewports[projection.transformsIndex]),
-          squeeze(squeeze),
-          half{f32(picture.width) / 2, f32(picture.height) / picture.scale[1] / 2},
-          bounds(bounds)
+    TriangleBounds(const Workload& workload, const Projection& projection, Bounds& bounds)
+        : workload(workload), viewport(workload.viewports[projection.transformsIndex]), bounds(bounds)
     {}
 
     void include(std::span<const u32> corners)
@@ -86,7 +73,8 @@ public:
             return point[2] + point[3];
         };
         if (std::ranges::all_of(corners, [&](u32 vertex) { return distance(vertex) > 0; })) {
-            for (const u32 vertex : corners) include(workload.screenPositions[vertex][0], workload.screenPositions[vertex][1]);
+            for (const u32 vertex : corners)
+                bounds.include({workload.screenPositions[vertex][0], workload.screenPositions[vertex][1]});
             return;
         }
         for (std::size_t i = 0; i < corners.size(); ++i) {
@@ -112,10 +100,10 @@ rhi::Rect findBounds(const Workload& workload, const PictureScale& picture, cons
     const Placement placement = placer.place(call, std::ranges::any_of(tiles, &DrawCallTile::usesTileCopy));
     Bounds bounds(picture, placement);
     if (projection.type == Projection::Rectangle) {
-        bounds.include({-1, -1});
-        bounds.include({1, 1});
+        bounds.include({0, 0});
+        bounds.include({f32(picture.width), f32(picture.height) / picture.scale[1]});
     } else if (projection.usesIndexedVertices()) {
-        TriangleBounds triangles(workload, picture, projection, placer.projectionScale(), bounds);
+        TriangleBounds triangles(workload, projection, bounds);
         for (u32 i = 0; i < call.triangleCount; ++i)
             triangles.include(std::span(workload.faceIndices).subspan(call.firstFaceIndex + 3 * i, 3));
     }

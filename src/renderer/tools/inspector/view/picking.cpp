@@ -19,7 +19,6 @@ class PairPicker {
     Placer placer;
 
     Float3 cornerOf(const Projection& projection, const DrawCall& call, u32 corner) const;
-    Float2 consolePoint(const Projection& projection, const Placement& placement) const;
     std::optional<f32> findDepth(const Projection& projection, const DrawCall& call, const Placement& placement) const;
     bool coversRect(const DrawCall& call, const Placement& placement) const;
 
@@ -70,23 +69,9 @@ Float3 PairPicker::cornerOf(const Projection& projection, const DrawCall& call, 
             z / w * view.scale[2] + view.translate[2]};
 }
 
-// Undoes what the shaders do to bring the console's screen into a wider picture.
-Float2 PairPicker::consolePoint(const Projection& projection, const Placement& placement) const
-{
-    const Float2 size{f32(picture.width), f32(picture.height) / picture.scale[1]};
-    const f32 x = 2 * pixel[0] / picture.scaledWidth() - 1, y = 1 - 2 * pixel[1] / f32(picture.height);
-    Float2 point{((x - placement.screenOffset[0]) / placement.screenScale[0] + 1) / 2 * size[0],
-                 (1 - (y - placement.screenOffset[1]) / placement.screenScale[1]) / 2 * size[1]};
-    if (projection.usesIndexedVertices()) {
-        const f32 middle = workload.viewports[projection.transformsIndex].translate[0];
-        point[0] = (point[0] - middle) / placer.projectionScale() + middle;
-    }
-    return point;
-}
-
 std::optional<f32> PairPicker::findDepth(const Projection& projection, const DrawCall& call, const Placement& placement) const
 {
-    const Float2 point = consolePoint(projection, placement);
+    const Float2 point = PixelMap(picture, placement).trace(pixel);
     for (u32 first = 0; first < 3 * call.triangleCount; first += 3) {
         const Triangle corners{cornerOf(projection, call, first), cornerOf(projection, call, first + 1),
                                cornerOf(projection, call, first + 2)};
