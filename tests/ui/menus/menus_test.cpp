@@ -662,10 +662,15 @@ TEST_F(ModMenus, TheArrowsLeadToTheEndsOfLongTexts)
     for (int line = 0; line < 100; ++line) description += "What the mod does. ";
     description += "The end.";
     folder.add_mod("a", R"("description": ")" + description + '"');
-    for (char damaged = 'b'; damaged < 'm'; ++damaged)
-        ModFolder::write(folder.mods, {{damaged + std::string(".vxk"), "no zip"}});
-    start_program();
-    open_mods();
+    const auto add_damaged = [&](char first, char last) {
+        for (char name = first; name <= last; ++name) ModFolder::write(folder.mods, {{name + std::string(".vxk"), "no zip"}});
+        start_program();
+        open_mods();
+    };
+    add_damaged('b', 'd');
+    type({down, down});
+    EXPECT_EQ(chosen(), "Install Mods|") << "three lines need no scrolling";
+    add_damaged('e', 'm');
     const auto read = [&](const std::string& text) {
         const auto lines_below = [&] {
             frame();

@@ -105,11 +105,9 @@ static Point place_children(Node& node, Rect frame, const Stage& stage)
 // True when a bar has come, which leaves less room.
 static bool add_bars(Node& node, const Stage& stage)
 {
-    constexpr float unnoticed = 0.5f;
     for (const Axis axis : {Downwards, Across}) {
         const Overflow overflow = node.style.overflow(axis);
-        const bool wants =
-            overflow == Overflow::Scroll || (overflow == Overflow::Auto && node.box.scroll_range()[axis] > unnoticed);
+        const bool wants = overflow == Overflow::Scroll || (overflow == Overflow::Auto && node.box.scroll_range()[axis] > 0);
         float& bar = node.box.bars[other(axis)];
         if (wants && bar == 0 && (bar = bar_thickness(node, axis, stage)) > 0) return true;
     }

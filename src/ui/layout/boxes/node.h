@@ -67,7 +67,14 @@ struct Box {
     Edges frame() const { return border + padding + Edges{{}, bars}; }
     Rect client_area() const { return Rect{{}, border_box.size}.inset(border + Edges{{}, bars}); }
     Rect content_area() const { return Rect{{}, border_box.size}.inset(frame()); }
-    Point scroll_range() const { return Rect::between(client_area().size, extent).size; }
+
+    // Less than half a pixel comes from rounding, and nobody could scroll it.
+    Point scroll_range() const
+    {
+        const auto noticed = [](float range) { return range > 0.5f ? range : 0; };
+        const Point range = Rect::between(client_area().size, extent).size;
+        return {noticed(range.x), noticed(range.y)};
+    }
 };
 
 class Node {
