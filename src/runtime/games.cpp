@@ -116,14 +116,21 @@ static std::optional<std::string> read_stored_rom(const GameEntry& game)
     return {};
 }
 
-// Another installation has left it, or the player has put it there, or it has changed since.
-static void take_over(const Path& path, const std::string& game_id)
+// With a hash beside it the image has changed since it was stored. Without, another installation has left it, or the player has put
+// it there.
+static void take_over(const GameEntry& game)
 {
-    const RomAnswer answer = select_rom(path, game_id);
-    if (answer.error == RomValidationError::Valid) return base::log("[rom] %s wasn't stored as it is now", path.c_str());
+    const Path path = stored_rom(game);
+    std::error_code error;
+    RomAnswer answer{RomValidationError::InvalidFile};
+    if (!base::read_file(path, error)) answer = {RomValidationError::OpenFailed, path.string() + ": " + error.message()};
+    else if (!base::read_file(stored_hash(game))) answer = select_rom(path, game.game_id);
+
+    if (answer.error == RomValidationError::Valid) return base::log("[rom] %s was put there by somebody else", path.c_str());
     if (!answer.reason.empty()) return base::report_error(describe(answer));
-    base::report_error("The stored ROM is damaged or another game's, and must be loaded again. It is kept as " +
-                       base::put_aside(path).string());
+    std::filesystem::remove(stored_hash(game), error);  // so that any right one counts that is put there now
+    base::report_error("The stored ROM is damaged or another game's. It is kept as " + base::put_aside(path).string() +
+                       ".\nThe program looks for another one. If it finds none, choose \"Load ROM\".");
 }
 
 void check_all_stored_roms()
@@ -131,7 +138,7 @@ void check_all_stored_roms()
     std::error_code ignored;
     for (const auto& [id, game] : registry)
         if (read_stored_rom(game)) note_valid(game);
-        else if (std::filesystem::exists(stored_rom(game), ignored)) take_over(stored_rom(game), id);
+        else if (std::filesystem::exists(stored_rom(game), ignored)) take_over(game);
 }
 
 bool is_rom_valid(const std::string& game_id)

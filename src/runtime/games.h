@@ -44,8 +44,8 @@ std::string describe(const RomAnswer& answer);  // for the player
 // everything is as it was. Who is told to stop gives any answer.
 RomAnswer select_rom(const base::Path& path, const std::string& game_id, const std::stop_token& stop = {});
 
-// Reads the stored images. One that isn't as it was stored may come from another installation or from the player: it counts
-// from then on if it is right, and is set aside if not.
+// Reads the stored images, and sets aside what has changed since. One that nobody here has stored comes from another installation
+// or from the player: it counts from then on if it is right.
 void check_all_stored_roms();
 bool is_rom_valid(const std::string& game_id);  // stored, as far as that has been checked; from any thread
 

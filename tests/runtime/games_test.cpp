@@ -192,13 +192,14 @@ TEST_F(Games, AreSearchedForUntilToldToStop)
     EXPECT_FALSE(std::filesystem::exists("data"));
 }
 
-// Another installation has left them, or the player has put them there.
+// Another installation has left them, or the player has put them there. What has changed since it was stored counts no more.
 TEST_F(Games, CountWhoeverStoredThem)
 {
-    const std::string refused = "The stored ROM is damaged or another game's, and must be loaded again. It is kept as ";
+    const std::string refused = "The stored ROM is damaged or another game's. It is kept as ",
+                      hope = ".\nThe program looks for another one. If it finds none, choose \"Load ROM\".";
     const std::pair<const char*, std::string> files[] = {
         {"dd if=right of=data/test.z64 conv=swab", ""},
-        {"cp right data/test.z64; echo 1 > data/test.hash", ""},
+        {"cp right data/test.z64; echo 1 > data/test.hash", refused},
         {"cp other data/test.z64", refused},
         {"head -c 4100 right > data/test.z64; echo 1 > data/test.hash", refused},
         {"true > data/test.z64", refused},
@@ -210,9 +211,14 @@ TEST_F(Games, CountWhoeverStoredThem)
         const auto put_there = base::read_file("data/test.z64");
         const ShownErrors errors;
         check_all_stored_roms();
-        EXPECT_EQ(errors.text, error.empty() ? "" : error + (base::data_folder / "test.z64.damaged").string()) << command;
+        EXPECT_EQ(errors.text, error.empty() ? "" : error + (base::data_folder / "test.z64.damaged").string() + hope)
+            << command;
         EXPECT_EQ(load_stored_rom(id), is_stored()) << command;
         EXPECT_EQ(is_stored(), put_there && error.empty()) << command;
         EXPECT_EQ(base::read_file("data/test.z64.damaged").has_value(), !error.empty()) << command;
+
+        run("cp right data/test.z64");
+        check_all_stored_roms();
+        EXPECT_TRUE(load_stored_rom(id)) << "after " << command;
     }
 }
