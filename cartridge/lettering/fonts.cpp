@@ -1,5 +1,6 @@
 #include "cartridge/lettering/fonts.h"
 
+#include "cartridge/finer.h"
 #include "cartridge/models/model_file.h"
 #include "game/core/data/files.h"
 #include "game/text/font.h"
@@ -18,15 +19,46 @@ constexpr std::string_view all_letters =
 // A page fills the texture memory.
 constexpr s32 page_width = 64, page_height = 64;
 
-static Image letter_image(const Shape& shape, s32 top, s32 bottom, s32 rim)
+namespace {
+
+// The part of a letter's plane that its image shows.
+struct Cell {
+    s32 left, top, width, height;
+
+    Cell finer() const { return {finer_texels * left, finer_texels * top, finer_texels * width, finer_texels * height}; }
+};
+
+}
+
+static Image letter_image(const Shape& shape, const Cell& cell, s32 rim, PixelFormat format)
 {
-    return paint(u16(shape.width + 2 * rim), u16(bottom - top), PixelFormat::IntensityAlpha, PixelSize::Bits8,
-                 [&](f32 column, f32 line) {
-                     const s32 x = shape.left - rim + s32(column), y = top + s32(line);
-                     const f32 ink = std::min(1.15f * shape.at(x, y), 1.0f),
-                               alpha = std::lerp(0.8f * shape.near(x, y, rim), 1.0f, ink);
-                     return Colour{.red = ink > 0 ? ink / alpha : 0, .alpha = alpha};
-                 });
+    const PixelSize size = format == PixelFormat::Colour ? PixelSize::Bits32 : PixelSize::Bits8;
+    return paint(u16(cell.width), u16(cell.height), format, size, [&](f32 column, f32 line) {
+        const s32 x = cell.left + s32(column), y = cell.top + s32(line);
+        const f32 ink = std::min(1.15f * shape.at(x, y), 1.0f), alpha = std::lerp(0.8f * shape.near(x, y, rim), 1.0f, ink);
+        const f32 light = ink > 0 ? ink / alpha : 0;
+        return Colour{light, light, light, alpha};
+    });
+}
+
+// Hinted letters are wider or narrower than drawn ones, and all of a font have somewhat more or less room on average.
+static Letters finer_letters(std::string_view letters, LetterStyle style, const std::vector<Cell>& cells)
+{
+    style.size *= finer_texels;
+    const std::vector<Shape> shapes = letter_shapes(letters, style);
+    const auto room = [&](std::size_t i) { return f32(finer_texels * (cells[i].width - 1)); };  // the rims overlap
+    f32 spacing = 0;
+    for (std::size_t i = 0; i < letters.size(); ++i) spacing += (room(i) - f32(shapes[i].advance)) / f32(letters.size());
+
+    Letters result;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const f32 advance = f32(shapes[i].advance), factor = std::clamp(room(i) / (advance + spacing), 0.9f, 1.1f);
+        Cell cell = cells[i].finer();
+        cell.left = -finer_texels / 2;
+        result[letters[i]] = letter_image(shapes[i].stretched((room(i) - advance * factor) / 2, factor), cell, finer_texels,
+                                          PixelFormat::Colour);
+    }
+    return result;
 }
 
 // Neighbours share the rim between them. What reaches beyond a capital and a descender loses its rim there.
@@ -34,10 +66,13 @@ static Lettering with_rim(std::string_view letters, const LetterStyle& style, s3
 {
     const std::vector<Shape> shapes = letter_shapes(letters, style);
     const Shape &capital = shapes[letters.find('1')], &deepest = shapes[letters.find(letters == figures ? '/' : 'p')];
+    const s32 top = capital.top - 2 - room_above, bottom = deepest.top + deepest.height + 1;
     Lettering lettering{.space = (style.size + 2) / 4, .letter_spacing = -1};
+    std::vector<Cell> cells;
+    for (const Shape& shape : shapes) cells.push_back({shape.left - 1, top, shape.width + 2, bottom - top});
     for (std::size_t i = 0; i < letters.size(); ++i)
-        lettering.letters[letters[i]] =
-            letter_image(shapes[i], capital.top - 2 - room_above, deepest.top + deepest.height + 1, 1);
+        lettering.letters[letters[i]] = letter_image(shapes[i], cells[i], 1, PixelFormat::IntensityAlpha);
+    lettering.finer = [=] { return finer_letters(letters, style, cells); };
     return lettering;
 }
 
@@ -45,8 +80,18 @@ static Lettering with_rim(std::string_view letters, const LetterStyle& style, s3
 static Lettering as_display(const Display& display, s32 room)
 {
     Lettering lettering{.space = display.width, .letter_spacing = 0, .line_gap = 4, .line_spacing = room - 4};
-    for (const char character : std::string_view("0123456789-:."))
-        lettering.letters[character] = letter_image(display_shape(character, display), -display.height - room, 0, 0);
+    const auto draw = [=](s32 texels, PixelFormat format) {
+        const Display finer{texels * display.width, texels * display.height, texels * display.bar, texels * display.margin};
+        Letters letters;
+        for (const char character : std::string_view("0123456789-:.")) {
+            const Shape shape = display_shape(character, finer);
+            const s32 height = finer.height + texels * room;
+            letters[character] = letter_image(shape, {0, -height, shape.width, height}, 0, format);
+        }
+        return letters;
+    };
+    lettering.letters = draw(1, PixelFormat::IntensityAlpha);
+    lettering.finer = [=] { return draw(finer_texels, PixelFormat::Colour); };
     return lettering;
 }
 
@@ -77,40 +122,74 @@ const Lettering& lettering_of(s32 font)
     return made[font];
 }
 
-static void copy_onto(Image& page, const Image& letter, s32 left, s32 top)
+namespace {
+
+struct Place {
+    u8 page, x, y;
+};
+
+}
+
+static std::map<char, Place> places_of(const Letters& letters)
 {
-    for (s32 y = 0; y < letter.height; ++y)
-        std::copy_n(letter.pixels.begin() + y * letter.width, letter.width,
-                    page.pixels.begin() + (top + y) * page_width + left);
+    std::map<char, Place> places;
+    s32 x = 0, y = 0, page = 0;
+    for (const auto& [code, letter] : letters) {
+        if (x + letter.width > page_width) x = 0, y += letter.height;
+        if (y + letter.height > page_height) y = 0, ++page;
+        places[code] = {u8(page), u8(x), u8(y)};
+        x += letter.width;
+    }
+    return places;
+}
+
+static std::vector<Image> pages_of(const Letters& letters, const std::map<char, Place>& places, u16 texels)
+{
+    std::vector<Image> pages;
+    for (const auto& [code, letter] : letters) {
+        const Place& place = places.at(code);
+        const std::size_t pixel = letter.pixel_size == PixelSize::Bits32 ? 4 : 1, line = page_width * texels * pixel;
+        if (place.page == pages.size())
+            pages.push_back({u16(page_width * texels), u16(page_height * texels), letter.format, letter.pixel_size,
+                             std::vector<u8>(line * page_height * texels)});
+        for (std::size_t y = 0; y < letter.height; ++y)
+            std::copy_n(letter.pixels.begin() + s64(y * letter.width * pixel), letter.width * pixel,
+                        pages[place.page].pixels.begin() + s64((place.y * texels + y) * line + place.x * texels * pixel));
+    }
+    return pages;
 }
 
 static void put_font(s32 font)
 {
     const Lettering& lettering = lettering_of(font);
-    const s32 height = lettering.letters.at('0').height;
+    const std::map<char, Place> places = places_of(lettering.letters);
     ModelFile pages;
-    File glyphs;
-    s32 x = 0, y = 0, page = 0;
-    for (const auto& [code, letter] : lettering.letters) {
-        if (x + letter.width > page_width) x = 0, y += height;
-        if (y + height > page_height) y = 0, ++page;
-        const std::string name{char('a' + page)};
-        if (!pages.images.contains(name))
-            pages.images[name] = {page_width, page_height, letter.format, letter.pixel_size,
-                                  std::vector<u8>(page_width * page_height)};
-        copy_onto(pages.images[name], letter, x, y);
-        glyphs.add<u32>(0).add<u8>(code, page, x, y, x + letter.width - 1, y + height - 1, 0, 0);
-        x += letter.width;
-    }
+    for (const Image& page : pages_of(lettering.letters, places, 1))
+        pages.images[std::string{char('a' + pages.images.size())}] = page;
 
-    const s32 cell_width = lettering.letters.at('0').width;
+    const Image& zero = lettering.letters.at('0');
     File file;
-    file.add<u8>(0, 0, height, lettering.line_gap, lettering.line_spacing, 0, cell_width, lettering.space);
-    file.add<u8>(lettering.letter_spacing, 0, 0, page + 1, lettering.letters.size(), 0, 0, 0);
-    file.bytes.insert(file.bytes.end(), glyphs.bytes.begin(), glyphs.bytes.end());
+    file.add<u8>(0, 0, zero.height, lettering.line_gap, lettering.line_spacing, 0, zero.width, lettering.space);
+    file.add<u8>(lettering.letter_spacing, 0, 0, pages.images.size(), lettering.letters.size(), 0, 0, 0);
+    for (const auto& [code, letter] : lettering.letters) {
+        const auto& [page, x, y] = places.at(code);
+        file.add<u32>(0).add<u8>(code, page, x, y, x + letter.width - 1, y + letter.height - 1, 0, 0);
+    }
     put_resource(file::font_glyphs + font, file);
     put_resource(file::font_pages + font, pages);
 }
+
+static const FinerPack finer_fonts("lettering", [] {
+    std::vector<FinerImage> all;
+    for (s32 font = 0; font < font_count; ++font) {
+        const Lettering& lettering = lettering_of(font);
+        const std::map<char, Place> places = places_of(lettering.letters);
+        const std::vector<Image> pages = pages_of(lettering.letters, places, 1);
+        const std::vector<Image> finer = pages_of(lettering.finer(), places, finer_texels);
+        for (std::size_t i = 0; i < pages.size(); ++i) all.push_back({pages[i], finer[i]});
+    }
+    return all;
+});
 
 static const Subject fonts("fonts", [] {
     for (s32 font = 0; font < font_count; ++font) put_font(font);

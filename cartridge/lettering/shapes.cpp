@@ -41,7 +41,7 @@ Image Shape::centred(u16 image_width, u16 image_height, s32 rim) const
 static Shape rendered(const FT_GlyphSlotRec& glyph)
 {
     const FT_Bitmap& bitmap = glyph.bitmap;
-    Shape shape{glyph.bitmap_left, -glyph.bitmap_top, s32(bitmap.width), s32(bitmap.rows)};
+    Shape shape{glyph.bitmap_left, -glyph.bitmap_top, s32(bitmap.width), s32(bitmap.rows), {}, s32(glyph.advance.x / 64)};
     for (s32 y = 0; y < shape.height; ++y)
         for (s32 x = 0; x < shape.width; ++x) shape.cover.push_back(f32(bitmap.buffer[y * bitmap.pitch + x]) / 255);
     return shape;
@@ -55,11 +55,23 @@ static Shape trimmed(const Shape& shape, f32 faint)
             if (shape.at(x, y) > faint) return false;
         return true;
     };
-    Shape result{shape.left, shape.top, shape.width, shape.height};
+    Shape result{shape.left, shape.top, shape.width, shape.height, {}, shape.advance};
     while (result.width > 1 && is_faint(result.left)) ++result.left, --result.width;
     while (result.width > 1 && is_faint(result.left + result.width - 1)) --result.width;
     for (s32 i = 0; i < result.width * result.height; ++i)
         result.cover.push_back(shape.at(result.left + i % result.width, result.top + i / result.width));
+    return result;
+}
+
+Shape Shape::stretched(f32 start, f32 factor) const
+{
+    const auto place = [=](s32 x) { return start + f32(x) * factor; };
+    Shape result{s32(std::floor(place(left))) - 1, top, s32(std::ceil(f32(width) * factor)) + 3, height, {}, advance};
+    for (s32 y = top; y < top + height; ++y)
+        for (s32 column = 0; column < result.width; ++column) {
+            const f32 x = (f32(result.left + column) + 0.5f - start) / factor - 0.5f, before = std::floor(x);
+            result.cover.push_back(std::lerp(at(s32(before), y), at(s32(before) + 1, y), x - before));
+        }
     return result;
 }
 
@@ -117,14 +129,15 @@ static f32 digit_cover(u8 bars, const Display& display, s32 x, s32 y)
                            left && lower,   left && upper,  upper && lower};
     bool lit = false;
     for (s32 bar = 0; bar < 7; ++bar) lit |= within[bar] && bars >> bar & 1;
-    const bool is_corner = (x == 0 || x == display.width - 1) && (y == 0 || y == display.height - 1);
-    return !lit ? 0 : is_corner ? 0.45f : 1;
+    const s32 from_corner = std::min(x, display.width - 1 - x) + std::min(y, display.height - 1 - y);
+    return lit ? std::clamp(f32(from_corner - display.margin) + 1.45f, 0.0f, 1.0f) : 0;
 }
 
 Shape display_shape(char character, const Display& display)
 {
     const u8 bars = character >= '0' && character <= '9' ? bars_of_digit[character - '0'] : character == '-' ? middle_bar : 0;
-    const s32 margin = bars != 0, upper_dot = display.height / 4, lower_dot = display.height - upper_dot - display.bar;
+    const s32 margin = bars ? display.margin : 0, upper_dot = display.height / 4,
+              lower_dot = display.height - upper_dot - display.bar;
     Shape shape{0, -display.height, bars ? display.width + 2 * margin : display.bar, display.height};
     for (s32 y = 0; y < shape.height; ++y) {
         const auto is_dot_at = [&](s32 top) { return y >= top && y < top + display.bar; };

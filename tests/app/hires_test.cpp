@@ -90,7 +90,6 @@ TEST_F(FinerTitle, OfTheDemonstrationIsThereWithItsFirstPicture)
         pass(0.5f);
         const auto use = [&](std::vector<base::Path> ready) { packs.trigger_texture_pack_update(std::move(ready)); };
         HiresPacks(use, base::program_folder() / demonstration_pictures).register_hires_packs();
-        draw();
-        for (const SeenTexture& texture : seen) EXPECT_NE(images[texture.image].group, HiresTitle);
+        EXPECT_EQ(draw(), 0u) << "nothing is left to be made";
     });
 }
