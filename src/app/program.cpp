@@ -61,12 +61,14 @@ try {
     give_up(error);
 }
 
-[[noreturn]] static void end(std::future<void>& console)
+[[noreturn]] static void end(std::future<void>& console, WindowMenus& menus)
 {
-    constexpr Deadline::Share game_start{"the game's start", 300ms}, game_threads{"the game's threads", 300ms},
-        saves{"the saves", 700ms}, devices{"the devices", 500ms};
-    Deadline deadline{game_start, game_threads, saves, devices};
+    constexpr Deadline::Share settings{"the settings", 300ms}, game_start{"the game's start", 300ms},
+        game_threads{"the game's threads", 300ms}, saves{"the saves", 700ms}, devices{"the devices", 500ms};
+    Deadline deadline{settings, game_start, game_threads, saves, devices};
 
+    if (const base::Outcome saved = menus.save_open_page(); !saved)
+        base::log("The settings could not be saved: %s", saved.error.message().c_str());
     const bool has_started =
         deadline.wait(game_start, [&](auto limit) { return console.wait_for(limit) == std::future_status::ready; });
     const bool is_quiet = deadline.wait(game_threads, miravon::stop_threads) && has_started;
@@ -135,7 +137,7 @@ try {
         host.texture_packs.take_new_files();
         update_window_mode();
     }
-    end(console);
+    end(console, menus);
 } catch (const std::exception& error) {
     give_up(error);
 }

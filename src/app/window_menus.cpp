@@ -34,11 +34,9 @@ bool WindowMenus::open_quit_game_prompt()
     return true;
 }
 
-// Nothing draws any more. The program may be ending, with changes on a page that was never left.
 void WindowMenus::destroy()
 {
     first_picture.wait();
-    interface.save_open_page();
     interface.presenter.destroy();
 }
 

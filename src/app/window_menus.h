@@ -15,6 +15,7 @@ public:
     WindowMenus(zarninput::Input& input, zarn::mods::ModContext& mods, const zarn::GameEntry& game);
 
     void serve_desktop();  // the main thread, in each round of its events
+    base::Outcome save_open_page() { return interface.save_open_page(); }
 
     void queue_event(const SDL_Event& event) override { interface.queue_event(event); }
     void note_mouse_motion() override { interface.note_mouse_motion(); }

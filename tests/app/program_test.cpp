@@ -6,6 +6,7 @@
 #include "os/cartridge.h"
 #include "os/paks.h"
 #include "runtime/start.h"
+#include "settings/settings.h"
 #include "tests/console.h"
 #include "tests/folder.h"
 #include "tests/output_of.h"
@@ -80,6 +81,24 @@ static void wait_for_launcher()
     play(game, {game ? "--boot" : "--show-console"});
 }
 
+// Chooses something on a page of the settings, and ends the program before that is left. The renderer never gets to its end.
+[[noreturn]] static void choose_and_quit()
+{
+    std::thread([] {
+        is_running.get_future().wait();
+        for (const auto& [code, symbol] :
+             {std::pair(SDL_SCANCODE_ESCAPE, SDLK_ESCAPE), {SDL_SCANCODE_DOWN, SDLK_DOWN}, {SDL_SCANCODE_LEFT, SDLK_LEFT}}) {
+            SDL_Event key{.key = {}};
+            key.type = SDL_KEYDOWN;
+            key.key.keysym = {code, symbol, 0, 0};
+            SDL_PushEvent(&key);
+        }
+        while (dravik::rumble_strength == 25) std::this_thread::sleep_for(1ms);
+        zarn::request_exit();
+    }).detach();
+    play(start_spinning_thread, {"--boot"});
+}
+
 // Each run is a process of its own, which goes through its test up to there. They share a folder as a new player's home.
 class Program : public testing::Test {
     std::optional<TestFolder> folder;
@@ -113,6 +132,12 @@ TEST_F(Program, EndsFromEveryState)
     EXPECT_EXIT(quit(start_spinning_thread), succeeds, "without waiting longer for the game's threads");
     EXPECT_EXIT(play(save_and_quit, {"--boot"}), succeeds, Not(HasSubstr("hung")));
     EXPECT_TRUE(std::filesystem::exists("DravikZarned/demonstration_saves/controllerpak_1.mpk"));
+}
+
+TEST_F(Program, KeepsWhatWasChosenOnAPageThatWasNeverLeft)
+{
+    EXPECT_EXIT(choose_and_quit(), succeeds, "");
+    EXPECT_THAT(base::read_file("DravikZarned/general.json").value(), HasSubstr("24"));
 }
 
 TEST_F(Program, PlaysTheCartridgeThatItWasLastGiven)

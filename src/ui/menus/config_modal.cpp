@@ -47,7 +47,6 @@ void ConfigModal::fill_header(Element* header)
     }
     add_spacer(header);
     add_icon_button(header, "Quit", 56, Text, [this] {
-        save_page();
         if (zarn::is_game_started()) prompt.open_quit_game_prompt();
         else zarn::request_exit();
     });
@@ -79,6 +78,7 @@ void ConfigModal::show_tab(std::size_t index)
     context.set_autofocus_element(tabs[current].button);
     page_area->clear_children();
     tabs[current].build(page_area);
+    open_page.open(tabs[current].pending ? nullptr : tabs[current].save);
 }
 
 void ConfigModal::select_tab(std::size_t index)
@@ -89,13 +89,9 @@ void ConfigModal::select_tab(std::size_t index)
 
 void ConfigModal::close()
 {
-    if (leave_tab(true)) screens.hide_context(context);
-}
-
-void ConfigModal::save_if_open()
-{
-    if (is_open()) save_page();
-    mod_options.save_if_open();
+    if (!leave_tab(true)) return;
+    open_page.close();
+    screens.hide_context(context);
 }
 
 bool ConfigModal::has_unapplied_changes() const
@@ -105,10 +101,7 @@ bool ConfigModal::has_unapplied_changes() const
 
 void ConfigModal::apply_page() { prompt.note_save(tabs[current].save()); }
 
-void ConfigModal::save_page()
-{
-    if (tabs[current].save && !tabs[current].pending) apply_page();
-}
+void ConfigModal::save_page() { prompt.note_save(open_page.save()); }
 
 bool ConfigModal::leave_tab(bool is_closing)
 {

@@ -5,6 +5,7 @@
 #include "ui/menus/assign_players.h"
 #include "ui/menus/mods/mod_installer.h"
 #include "ui/menus/mods/mod_options_modal.h"
+#include "ui/menus/open_page.h"
 
 namespace zarnui {
 
@@ -14,7 +15,9 @@ public:
 
     void open_modal();  // on the tab that it was closed on
     void open_tab(std::string_view id);
-    void save_if_open();  // for when the program may end without the page being left
+    void save_page();  // for when something else takes its place, and it may never be left
+
+    OpenPage open_page;  // its changes don't wait to be applied
 
 private:
     struct Tab {
@@ -31,7 +34,6 @@ private:
     std::vector<Hint> hints() const override;
     bool has_unapplied_changes() const;
     void apply_page();
-    void save_page();                 // unless its changes wait
     bool leave_tab(bool is_closing);  // false when the player is asked first
     void select_tab(std::size_t index);
     void show_tab(std::size_t index);
@@ -39,7 +41,7 @@ private:
 
     Prompt& prompt;
     AssignPlayersModal assignment{screens};
-    ModOptionsModal mod_options{screens, prompt};
+    ModOptionsModal mod_options{screens, prompt, open_page};
     std::vector<Tab> tabs;
     std::size_t current = 0;
     Element* page_area;

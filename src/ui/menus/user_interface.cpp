@@ -34,7 +34,7 @@ void UserInterface::interrupt()
 {
     screens.input.cancel_scanning();
     screens.change_controls(&zarninput::Controls::stop_player_assignment);
-    settings.save_if_open();
+    settings.save_page();
 }
 
 void UserInterface::open_quit_game_prompt()

@@ -14,7 +14,6 @@ public:
 
     // For the thread that draws.
     void update(Point window_size, MenuKeys::Time now);
-    void save_open_page() { settings.save_if_open(); }
     Presenter presenter{"InterVariable.ttf"};
 
     // For the main thread.
@@ -23,6 +22,7 @@ public:
     bool should_show_cursor() const;
     void drop_files(const std::vector<base::Path>& paths) { installer.drop_files(paths); }
     void ask_before_quitting() { is_quit_requested = true; }
+    base::Outcome save_open_page() { return settings.open_page.save(); }
     std::atomic<int> window_width = 0;  // in the points of the mouse's events
 
 private:

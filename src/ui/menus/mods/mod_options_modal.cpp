@@ -17,17 +17,14 @@ void ModOptionsModal::open(std::string_view mod_name, std::shared_ptr<zarn::conf
     frame->create_child<ConfigPageOptionsMenu>(*config, nullptr, false);
     context.set_autofocus_element(back);
     screens.show_context(context);
-}
-
-void ModOptionsModal::save_if_open()
-{
-    if (is_open()) prompt.note_save(config->save_config());
+    open_page.open([config = config] { return config->save_config(); });
 }
 
 // The mod manager follows the switch for the textures by itself, but ignores one that is declared wrongly without a word.
 void ModOptionsModal::close()
 {
-    save_if_open();
+    prompt.note_save(open_page.save());
+    open_page.close();
     for (const zarn::config::ConfigOption& option : config->get_options())
         zarn::mods::validate_texture_pack_option(option, true);
     screens.hide_context(context);

@@ -2,16 +2,18 @@
 #pragma once
 
 #include "settings/options.h"
+#include "ui/menus/open_page.h"
 #include "ui/menus/prompt.h"
 
 namespace zarnui {
 
 class ModOptionsModal : public Modal {
 public:
-    ModOptionsModal(Screens& screens, Prompt& prompt) : Modal(screens, ThemeColor::Transparent), prompt(prompt) {}
+    ModOptionsModal(Screens& screens, Prompt& prompt, OpenPage& open_page)
+        : Modal(screens, ThemeColor::Transparent), prompt(prompt), open_page(open_page)
+    {}
 
     void open(std::string_view mod_name, std::shared_ptr<zarn::config::Config> options);
-    void save_if_open();
 
 private:
     void handle(MenuAction action) override;
@@ -19,6 +21,7 @@ private:
     void close();
 
     Prompt& prompt;
+    OpenPage& open_page;
     std::shared_ptr<zarn::config::Config> config;
     Button* back = nullptr;
 };
