@@ -77,7 +77,7 @@ static void draw_around(HudPlace middle, Text text) { draw_text_wrapped(middle.x
 
 static bool drove_all_laps(s32 car) { return cars[car].laps_done == race_laps; }
 
-// Where wrecks are final, a race may end without a winner.
+// Where wrecks are final, a race may end without a winner. Where its clock ends it, the players are ranked only then.
 static bool has_winner()
 {
     bool all_finished = true, any_arrived = false;
@@ -85,7 +85,8 @@ static bool has_winner()
         all_finished &= has_finished(cars[view].index);
         any_arrived |= drove_all_laps(view);
     }
-    return view_count > 1 && all_finished && (any_arrived || !wrecks_are_final);
+    const bool is_ranked = race_mode < RaceMode::Tricks || race_finished;
+    return view_count > 1 && is_ranked && all_finished && (any_arrived || !wrecks_are_final);
 }
 
 // The standings rank players alone.

@@ -360,14 +360,21 @@ TEST_F(WholeRace, TheObstacleCourseCanBeDrivenAndEndsWhenTheLastPlayerHasArrived
         ASSERT_TRUE(begin_race(2));
         const auto hear = [&](const SoundVoice& voice) { EXPECT_NE(voice.sound_id, time_runs_out) << "nobody is late"; };
         const auto race = [&] {
-            if (race_clock < lead) host.inputs[1].emplace();
+            if (race_clock < lead) host.inputs[0].emplace();
             for_each_in<SoundVoice>(playing_voices, hear);
-            return (state_flags & (state_results | state_race_menu)) != 0;
+            return players[0].finished && players[1].finished;
         };
         ASSERT_TRUE(drive_until(race, 80));
+        static std::set<std::string> winners;
+        const Instead telling(draw_text_wrapped, [](u8*, zarn_context* call) {
+            const std::string text = get(Ptr<Text>(u32(call->r[reg::sp]) + 0x18)[0]);
+            if (text.ends_with("wins!")) winners.insert(text);
+        });
+        ASSERT_TRUE(reach(state_race_menu, 10));
+        EXPECT_THAT(winners, ElementsAre("Player 2 wins!")) << "before the players are ranked, nobody has won";
         EXPECT_EQ(result_laps[0], 1);
         EXPECT_EQ(result_laps[1], 1);
-        EXPECT_NEAR(players[1].finish_time - players[0].finish_time, lead, 2);
+        EXPECT_NEAR(players[0].finish_time - players[1].finish_time, lead, 2);
     });
 }
 
