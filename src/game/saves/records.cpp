@@ -1,6 +1,7 @@
 #include "game/saves/records.h"
 
 #include "game/library/memory.h"
+#include "game/saves/paks/pak_scan.h"
 
 namespace game {
 
@@ -104,6 +105,7 @@ void remove_best_times(s32 owner)
         for (s32 list = 0; list < ranked_lists; ++list)
             for (s32 place = ranked_places - 1; place >= 0; --place)
                 if (record_tables[course][list][place] == owner) remove_best_time(s32(course), list, place);
+    scan_all_paks_next();  // whom he kept out of the lists comes back into them
 }
 
 void sign_best_times(s32 setter, s32 owner)
@@ -124,10 +126,15 @@ void clear_best_times()
 GAME_ROUTINE(0x800C734C, void, merge_save_best_times)(ProfileReference profile)
 {
     const Ptr<ProfileRecords> own = records_of(profile);
+    const s32 owner = s32(profile.address);
     for (u32 course = 0; own && course < record_tables.size(); ++course)
-        for (s32 list = 0; list < ranked_lists; ++list)
-            for (const f32 time : own->courses[course].times[list])
-                if (time > 0) insert_best_time(s32(course), list, time, s32(profile.address));
+        for (s32 list = 0; list < ranked_lists; ++list) {
+            // Those that are there already are its best.
+            const std::span times = std::span(own->courses[course].times[list]);
+            const auto known = std::ranges::count(record_tables[course][list], owner);
+            for (const f32 time : times.subspan(std::size_t(known)))
+                if (time > 0) insert_best_time(s32(course), list, time, owner);
+        }
 }
 
 GAME_ROUTINE(0x80094A54, void, remove_profile_from_records)(ProfileReference profile)

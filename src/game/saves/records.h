@@ -122,7 +122,8 @@ void remove_best_times(s32 owner);
 void sign_best_times(s32 setter, s32 owner);  // those of this race
 void clear_best_times();
 
-// Add a profile's records to the second set: its counts, and its best times. One that is not loaded adds nothing.
+// Add a profile's records to the second set: its counts, and those of its best times that are not there yet. One that is not
+// loaded adds nothing.
 extern Routine<void(ProfileReference profile)> accumulate_profile_stats, merge_save_best_times;
 extern Routine<void(ProfileReference profile)> remove_profile_from_records;
 extern Routine<void()> reset_menu_state_tables;  // the counts, to be summed up anew

@@ -114,6 +114,29 @@ TEST_F(Paks, BringBackTimesCoinsSettingsAndControls)
     EXPECT_THAT(course_record_ram[8].times[1], ElementsAre(15, 25, 0, 0, 0));
 }
 
+TEST_F(Paks, ThatLoseAProfileGiveItsPlacesInTheListsToTheOthers)
+{
+    for (const auto& [port, name, best] : {std::tuple(0, "A", 10.0f), {0, "B", 20.0f}, {1, "C", 22.5f}}) {
+        const ProfileReference profile = create(port, name);
+        for (s32 place = 0; place < ranked_places; ++place)
+            records_of(profile)->courses[0].times[best_laps][place] = best + f32(place);
+        seal_record(profile, 0);
+        pak_file_release(profile);
+    }
+    restart();
+    const auto& times = course_record_ram[0].times[best_laps];
+    EXPECT_THAT(times, ElementsAre(10, 11, 12, 13, 14));
+
+    delete_profile(first_profile());
+    pak_scan_game_notes(0, 0);
+    EXPECT_THAT(times, ElementsAre(20, 21, 22, 22.5f, 23));
+    EXPECT_TRUE(clear_profile_records(first_profile()));
+    pak_scan_game_notes(0, 0);
+    EXPECT_THAT(times, ElementsAre(22.5f, 23.5f, 24.5f, 25.5f, 26.5f));
+    plug(1, false);
+    EXPECT_THAT(times, ElementsAre(0, 0, 0, 0, 0));
+}
+
 TEST_F(Paks, GetWhatARaceHasAddedAsSoonAsItIsOver)
 {
     create_lock(*Ptr<MessageQueue>(0x801497A8), Ptr<Message>(0x80152730));  // of the controllers

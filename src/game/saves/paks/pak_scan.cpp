@@ -7,6 +7,8 @@
 #include "game/saves/records.h"
 #include "os/cartridge.h"
 
+#include <algorithm>
+
 namespace game {
 
 const Live<u8> scans_until_all{0x8011742C};  // at 1 every port is scanned, above that none
@@ -39,13 +41,16 @@ void watch_note(NoteReference note)
     (*note)->on_move = replace_handle_reference;
 }
 
+void scan_all_paks_next() { scans_until_all = std::max<u8>(scans_until_all, 1); }
+
 static void scan(s32 port)
 {
     for (const NoteReference note : notes_of(port)) {
         if (!pak_ports[port].ready) return;
         if (game_strncmp(game_note_name, address_of((*note)->name), game_name_length) != 0) continue;
-        if ((*note)->extension[0] == *profile_extension) open_save_profile(note);
-        else open_ghost(note);
+        if ((*note)->extension[0] != *profile_extension) open_ghost(note);
+        else if (const ProfileReference known = holder_of<Profile>(open_profiles, note)) recall_best_times(known);
+        else open_save_profile(note);
     }
 }
 
@@ -65,16 +70,16 @@ GAME_ROUTINE(0x800C813C, void, pak_scan_game_notes)(s32 unused, s32 quiet)
     if (scans_until_all > 1) return scans_until_all -= 1;
     notice_new_paks();
 
+    if (scans_until_all) std::ranges::fill(scan_is_due, 1);
+    scans_until_all = 0;
     const s8 outer_port = scanned_port;
     for (s32 port = 0; port < port_count; ++port) {
-        if (scans_until_all) scan_is_due[port] = 1;
-        if (!scan_is_due[port] || port == outer_port) continue;
+        if (port == outer_port || !scan_is_due[port]) continue;
+        scan_is_due[port] = 0;
         scanned_port = port;
         scan(port);
-        scan_is_due[port] = 0;
     }
     scanned_port = outer_port;
-    scans_until_all = 0;
 }
 
 }

@@ -16,6 +16,7 @@ u32 code_of_game();  // as the cartridge's header has it
 
 extern Routine<void(s32, s32 quiet)> pak_scan_game_notes;  // quietly: no message comes up
 inline const Live<s8> scanned_port{0x80117430};            // -1 for none
+void scan_all_paks_next();                                 // also those that have long been there
 
 // The profile or the ghost that a note holds is forgotten with it.
 void watch_note(NoteReference note);

@@ -83,6 +83,18 @@ GAME_ROUTINE(0x800C7EC8, ProfileReference, open_save_profile, s0)(NoteReference 
     return profile;
 }
 
+void recall_best_times(ProfileReference profile)
+{
+    Profile& record = **profile;
+    const bool was_loaded = bool(record.block);
+    if (!was_loaded) {
+        read_whole_pak_note(record.note);
+        record.block = (*record.note)->buffer;
+    }
+    merge_save_best_times(profile);
+    if (!was_loaded) pak_file_release(profile);
+}
+
 GAME_ROUTINE(0x800C7308, void, pak_file_release)(ProfileReference profile)
 {
     Profile& record = **profile;

@@ -12,6 +12,7 @@ inline const Live<List> open_profiles{0x8012E6D8};  // by name
 extern Routine<ProfileReference(NoteReference note)> open_save_profile;  // null when it is open already, or of no use
 extern Routine<ProfileReference(s32 port, Text name)> create_profile;    // null when the pak doesn't take it
 extern Routine<bool(ProfileReference profile)> load_profile;             // and repairs it
+void recall_best_times(ProfileReference profile);                        // those that others have kept out of the lists
 extern Routine<void(ProfileReference profile)> pak_file_release;         // after it has written what has changed
 extern Routine<void(ProfileReference profile)> delete_profile;           // a guest's begins anew
 extern Routine<bool(ProfileReference profile)> clear_profile_records;    // whether they are gone from the pak
