@@ -158,6 +158,24 @@ TEST_F(Arenas, WhoWrecksAnotherJustBeforeTheTimeRunsOutHasWon)
     });
 }
 
+// The demonstration has no such ground.
+TEST_F(Arenas, GroundThatWrecksCostsOnePoint)
+{
+    play([&] {
+        ASSERT_TRUE(reach(state_start_screen, 10));
+        setting(Setting::OwnFaults) = 1;
+        ASSERT_TRUE(enter(RaceMode::Battle, first_battle_track, 2));
+        pass(1);
+        players[0].score = 5;
+        for (const s32 number : cars[0].ground_polygon) {
+            Small<u16>& flags = track_polygons[number].flags;
+            flags = (flags & ~TrackPolygon::surface_bits) | u32(Surface::Wrecking);
+        }
+        ASSERT_TRUE(pass_until([] { return players[0].score != 5; }, 2));
+        EXPECT_EQ(players[0].score, 4);
+    });
+}
+
 TEST_F(Arenas, ABattleOfTwoStartsAfreshWhateverWasInTheAir)
 {
     play([&] {

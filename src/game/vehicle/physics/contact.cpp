@@ -95,7 +95,7 @@ static void touch_surface(CarRecord& car, Surface surface, bool splash_is_heard)
     if (player.race_state != RaceState::Races || player.wreck_state != WreckState::None || car.scripted_step != -1) return;
 
     if (surface == Surface::Wrecking) {
-        post_mode_player_event(car.index, car.index, -1);
+        if (!car.wrecked) post_mode_player_event(car.index, car.index, -1);  // once, not for each wheel
         car.wrecked = 1;
     } else if (surface == Surface::Water || surface == Surface::OutOfBounds) {
         car.reset_by_surface = 1;
