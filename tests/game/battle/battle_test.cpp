@@ -427,6 +427,10 @@ TEST_F(Battle, PointsCountWhenTheirNoticesLandAndNoneIsLost)
         EXPECT_TRUE(players[0].score == 6 - costs && players[1].score == 0);
     }
     EXPECT_TRUE(score_matrix[0][0] == -2 && score_matrix[1][1] == -2);
+
+    race_was_cut_short = 1;
+    for (s32 i = 0; i < 5; ++i) push_player_event(1, 0, 1);
+    EXPECT_EQ(players[1].score, 0) << "the battle is over";
 }
 
 TEST_F(Battle, AmongManyTheVictimIsToldWhoItWas)
