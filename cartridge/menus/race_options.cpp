@@ -1,6 +1,7 @@
 // The screen on which a race's track and rules are chosen.
 
 #include "cartridge/elements.h"
+#include "cartridge/finer.h"
 #include "cartridge/menus/plates.h"
 #include "cartridge/menus/track_views.h"
 #include "cartridge/texts.h"
@@ -62,6 +63,19 @@ static ModelFile own_file()
     }
     return file;
 }
+
+static const ModelFile& pictures()
+{
+    static const ModelFile file = own_file();
+    return file;
+}
+
+static const FinerPack finer_pictures("menus", [] {
+    std::vector<FinerImage> all;
+    for (const cartridge::Track& track : tracks())
+        all.push_back({pictures().images.at(picture_name(s32(track.number))), finer_picture_of(track)});
+    return all;
+});
 
 static const MenuModels models([](ModelFile& file) {
     file.models["option plate"] = plate(-76, 122);
@@ -162,8 +176,7 @@ static const Subject screen("race options", Section::FrontEnd, [] {
 
 // A demonstration has neither tracks nor cars nor their parts to earn.
 static const Subject choice("choice of tracks", [] {
-    static const ModelFile pictures = own_file();
-    put_resource(file::race_options, pictures);
+    put_resource(file::race_options, pictures());
     put(all_tracks_open, 1);
     put(all_cars_open, 1);
     put(all_parts_open, 1);

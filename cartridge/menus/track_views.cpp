@@ -1,5 +1,7 @@
 #include "cartridge/menus/track_views.h"
 
+#include "cartridge/finer.h"
+#include "cartridge/tracks/photograph.h"
 #include "cartridge/tracks/scenery/palette.h"
 
 #include <cmath>
@@ -7,71 +9,48 @@
 namespace cartridge {
 
 constexpr u16 width = 112, height = 56, empty_lines = 10;
-constexpr f32 horizon = 28;
 
-static Colour sky(const Track& track, f32 x, f32 y)
+// Where the road shows what is special about its track.
+static Camera viewpoint(const Track& track)
 {
-    const Daylight& daylight = daylight_of(track);
-    const f32 from_sun = std::hypot(x - 88, y - horizon + 6 + 16 * daylight.sun_height);
-    if (from_sun < 4) return rgb(0xFFF5C4);
-    return mix(daylight.glow, mix(daylight.zenith, daylight.horizon, y / horizon), from_sun / 20);
-}
-
-// How far towers, firs or hills reach above the horizon.
-static f32 skyline(const Track& track, f32 x)
-{
+    const auto from = [&](s32 cut, s32 cuts_ahead, f32 above) {
+        const Vec3 target = track.course[cut + cuts_ahead].centre + Vec3{0, above / 2, 0};
+        return Camera{track.course[cut].at(0, above), target, 1.4f};
+    };
+    if (track.layout == Layout::Causeway) return from(72, 8, 40);
+    if (track.layout == Layout::Square) return track.region == Region::City ? from(56, 20, 60) : from(26, 24, 50);
+    const bool by_day = track.light == Light::Day;  // in the evening, towards the sun
     switch (track.region) {
-    case Region::City: return 8 + 7 * std::sin(std::floor(x / 7) * 2.4f);
-    case Region::Forest: return 13 + 2 * std::sin(x / 9) - 3 * std::abs(std::remainder(x, 6.0f));
-    case Region::Sea: return 0;
-    default: return 5 + 3 * std::sin(x / 11) + 2 * std::sin(x / 4.7f);
+    case Region::City: return from(by_day ? 116 : 10, 6, 25);
+    case Region::Farmland: return from(by_day ? 61 : 12, 6, 25);
+    default: return from(by_day ? 80 : 12, 6, 25);
     }
 }
 
-static Colour ground(const Track& track, f32 x, f32 y)
+static Image framed(const Painter& inside, const Colour& frame, u16 texels, PixelSize size)
 {
-    const Country& country = country_of(track);
-    const f32 nearness = (y - horizon) / (height - horizon);
-    const bool odd = s32(4 / (nearness + 0.15f)) % 2;
-    if (track.layout == Layout::Square) {
-        if (nearness < 0.12f) return country.paint;
-        return concrete * (odd == bool(s32(std::floor((x - width / 2) / (6 + 22 * nearness))) & 1) ? 1 : 0.8f);
-    }
-    const f32 aside = std::abs(x - width / 2 - 24 * (1 - nearness) * (1 - nearness)) / (1 + 36 * nearness);
-    if (aside > 1.15f && track.region == Region::Sea) return rgb(odd ? 0x1868B8 : 0x2070C4);
-    if (aside > 1.15f) return odd ? country.meadow : mix(country.meadow, country.field, 0.4f);
-    if (aside > 1) return odd ? signal_red : chalk;
-    return aside < 0.04f && odd ? chalk : asphalt;
-}
-
-static Colour view(const Track& track, f32 x, f32 y)
-{
-    if (y < horizon - skyline(track, x)) return sky(track, x, y);
-    const Daylight& daylight = daylight_of(track);
-    if (y >= horizon) return daylight.on(ground(track, x, y));
-    const Country& country = country_of(track);
-    const Colour far = track.region == Region::City ? steel : track.region == Region::Forest ? country.leaves : country.heights;
-    return mix(daylight.on(far), daylight.horizon, 0.2f);
-}
-
-static Image framed(const Painter& inside, const Colour& frame)
-{
-    const auto colour_at = [&](f32 x, f32 line) {
-        const f32 y = line - empty_lines;
+    const auto colour_at = [&](f32 column, f32 line) {
+        const f32 x = column / f32(texels), y = line / f32(texels) - empty_lines;
         if (y < 0) return Colour{.alpha = 0};
         return x < 1 || y < 1 || x > width - 1 || y > height - 1 ? frame : inside(x, y);
     };
-    return paint(width, empty_lines + height, PixelFormat::Colour, PixelSize::Bits16, colour_at, 2);
+    return paint(width * texels, (empty_lines + height) * texels, PixelFormat::Colour, size, colour_at, 2);
 }
 
-Image picture_of(const Track& track)
+static Image picture(const Track& track, u16 texels, PixelSize size)
 {
-    return framed([&](f32 x, f32 y) { return view(track, x, y); }, rgb(0xC8C0E0));
+    const s32 pixels = 2 * texels;  // for each of the console's
+    const Photograph photograph(scenery_of(track), viewpoint(track), width * pixels, height * pixels);
+    const auto inside = [&](f32 x, f32 y) { return photograph.at(s32(x * f32(pixels)), s32(y * f32(pixels))); };
+    return framed(inside, rgb(0xC8C0E0), texels, size);
 }
+
+Image picture_of(const Track& track) { return picture(track, 1, PixelSize::Bits16); }
+Image finer_picture_of(const Track& track) { return picture(track, finer_texels, PixelSize::Bits32); }
 
 Image fog_over_picture()
 {
-    return framed([](f32, f32) { return Colour(); }, Colour{.alpha = 0});
+    return framed([](f32, f32) { return Colour(); }, Colour{.alpha = 0}, 1, PixelSize::Bits16);
 }
 
 Mesh model_of_square(const Track& track)

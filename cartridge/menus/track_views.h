@@ -5,8 +5,9 @@
 
 namespace cartridge {
 
-// Both begin with empty lines, where the screen's title lies over them.
+// They begin with empty lines, where the screen's title lies over them.
 Image picture_of(const Track& track);
+Image finer_picture_of(const Track& track);
 Image fog_over_picture();
 
 Mesh model_of_square(const Track& track);  // about a hundred units wide

@@ -38,6 +38,7 @@ void HiresPacks::register_hires_packs() const
     };
     if (hires_font) add_if_there(folder_of(HiresFont)), add_if_there(demonstration / "lettering");
     if (hires_title) add_if_there(folder_of(HiresTitle)), add_if_there(demonstration / "title");
+    add_if_there(demonstration / "menus");
     register_packs(std::move(packs));
 }
 
