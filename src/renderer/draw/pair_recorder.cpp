@@ -83,13 +83,14 @@ void PairRecorder::testVertex(const DrawCall& call)
     if (count == 0) return;
 
     setDepthAccess(true);
+    const PixelMap map(targets.picture, placer.place(call, false));
     rhi::RenderBuffer& result = sources.buffers.tested();
     const ShaderLibrary& library = sources.library;
     list.barrier(result, rhi::BufferAccess::Write, rhi::Compute);
     list.setPipeline(targets.depth.sampleCount() > 1 ? *library.rspVertexTestZMS : *library.rspVertexTestZ);
     list.setDescriptorSet(0, *sources.buffers.vertexTest);
     list.setDescriptorSet(1, targets.readSet);
-    list.setPushConstants(RSPVertexTestZCB{targets.picture.scale, call.vertexTestIndex, testedBegin, copiesBegin, count});
+    list.setPushConstants(RSPVertexTestZCB{map.scale, map.offset, call.vertexTestIndex, testedBegin, copiesBegin, count});
     list.dispatch(1);
     list.barrier(result, rhi::BufferAccess::Read, rhi::Graphics);
     pipeline = nullptr;

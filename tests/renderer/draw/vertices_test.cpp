@@ -225,7 +225,7 @@ TEST_F(Vertex, CanBeEditedAndHidden)
     list->setDescriptorSet(1, *target);
     for (const auto& [vertex, place] : {std::pair(0u, 1u), std::pair(1u, 4u)}) {
         list->barrier(*result, rhi::BufferAccess::Write, rhi::Compute);
-        list->setPushConstants(RSPVertexTestZCB{{2, 2}, vertex, 1, place, 3});
+        list->setPushConstants(RSPVertexTestZCB{{2, 2}, {0, 0}, vertex, 1, place, 3});
         list->dispatch(1);
     }
     EXPECT_EQ(download<uint32_t>(*result), (std::vector<uint32_t>{7, 3, 1, 2, 1, 1, 1, 7}));

@@ -103,7 +103,7 @@ struct RSPModifyCB {
 };
 
 struct RSPVertexTestZCB {
-    vec2 resolutionScale;
+    vec2 pixelScale, pixelOffset;  // from the console's pixels to those of the depth
     uint vertexIndex, srcIndexStart, dstIndexStart, indexCount;
 };
 

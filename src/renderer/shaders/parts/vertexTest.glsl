@@ -17,7 +17,8 @@ layout(set = 1, binding = bindBackgroundDepth) uniform texture2D background;
 void main()
 {
     const vec3 position = screenPositions[push.vertexIndex].xyz;
-    const bool isHidden = texelFetch(background, ivec2(position.xy * push.resolutionScale), 0).r <= position.z;
+    const ivec2 pixel = ivec2(floor(position.xy * push.pixelScale + push.pixelOffset));
+    const bool isHidden = texelFetch(background, pixel, 0).r <= position.z;
     for (uint i = 0; i < push.indexCount; ++i)
         result[push.dstIndexStart + i] = isHidden ? push.vertexIndex : source[push.srcIndexStart + i];
 }
