@@ -29,13 +29,6 @@ f32 decodeDepth16(u16 depth)
     return f32((mantissa << shift) + 0x40000 - (0x40000 >> exponent)) / 262143;
 }
 
-Float2 barycentric(const Float2& p, const Float2& a, const Float2& b, const Float2& c)
-{
-    const f32 d = a[0] * (b[1] - c[1]) + b[0] * (c[1] - a[1]) + c[0] * (a[1] - b[1]);
-    return {(c[0] * a[1] - c[1] * a[0] + p[0] * (c[1] - a[1]) + p[1] * (a[0] - c[0])) / d,
-            (a[0] * b[1] - b[0] * a[1] + p[0] * (a[1] - b[1]) + p[1] * (b[0] - a[0])) / d};
-}
-
 f32 randomFloat(u32& state)
 {
     state = state * 1664525 + 1013904223;

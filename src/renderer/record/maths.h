@@ -13,9 +13,6 @@ Float4 colorFromRGBA5551(u16 color);
 u32 colorToRGBA8(const Float4& color);
 f32 decodeDepth16(u16 depth);  // 0 near to 1 far
 
-// The weights of b and c for a point of the triangle; a has the rest.
-Float2 barycentric(const Float2& point, const Float2& a, const Float2& b, const Float2& c);
-
 // From 0 to below 1.
 f32 randomFloat(u32& state);
 

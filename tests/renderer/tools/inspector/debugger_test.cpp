@@ -9,7 +9,21 @@
 
 namespace Vantor {
 
-class Debugger : public Recorder {};
+class Debugger : public Recorder {
+protected:
+    // The draw calls under a click, in a window twice as wide as the console's screen.
+    std::vector<u32> pick(const Workload& workload, f32 x, f32 y)
+    {
+        const UserConfiguration user{.aspectRatio = UserConfiguration::AspectRatio::Expand};
+        const VI vi = showOnScreen(picture);
+        const DrawSettings settings = computeDrawSettings(user, {640, 240}, vi.resolution(), 1);
+        const PictureInWindow window{vi, placePicture(vi, settings.resolutionScale, 640, 240, true), settings, 16384};
+        std::vector<u32> calls;
+        for (const CallPlace& place : pickDrawCalls(workload, window, {x, y}, {}))
+            calls.push_back(findCall(workload, place)->callIndex);
+        return calls;
+    }
+};
 
 TEST_F(Debugger, FliesFromTheGamesCamera)
 {
@@ -40,29 +54,41 @@ TEST_F(Debugger, FliesFromTheGamesCamera)
     EXPECT_NEAR(camera.view[3][1], -499, 0.5);
 }
 
-// In a window twice as wide as the console's screen, what is drawn flat stays in the middle, and a scene shows more.
+// What is drawn flat stays in the middle, and a scene shows more.
 TEST_F(Debugger, PicksWhatLiesUnderAClick)
 {
-    const UserConfiguration user{.aspectRatio = UserConfiguration::AspectRatio::Expand};
-    const VI vi = showOnScreen(picture);
     const Workload& workload = record(scene() + list::fill(picture, Bits16, 320, 240, 0) +
                                       List{list::otherMode(0x000CF0, 0x0F0A4000), list::no_texture, list::triangle(0, 1, 2)} +
                                       list::texRect(0, 0, 256, 256) + list::texRect(128, 0, 384, 256));
-    const DrawSettings settings = computeDrawSettings(user, {640, 240}, vi.resolution(), 1);
-    const PictureInWindow window{vi, placePicture(vi, settings.resolutionScale, 640, 240, true), settings, 16384};
-    const auto pick = [&](f32 x, f32 y) {
-        std::vector<u32> calls;
-        for (const CallPlace& place : pickDrawCalls(workload, window, {x, y}, {}))
-            calls.push_back(findCall(workload, place)->callIndex);
-        return calls;
-    };
     using testing::ElementsAre;
-    EXPECT_THAT(pick(10, 200), ElementsAre(0)) << "the background alone";
-    EXPECT_THAT(pick(170, 10), ElementsAre(2, 0));
-    EXPECT_THAT(pick(200, 10), ElementsAre(3, 2, 0)) << "the later the nearer";
-    EXPECT_THAT(pick(245, 170), ElementsAre(1, 0)) << "in the triangle";
-    EXPECT_THAT(pick(395, 70), ElementsAre(0)) << "beside it";
-    EXPECT_THAT(pick(700, 10), ElementsAre()) << "beside the window";
+    EXPECT_THAT(pick(workload, 10, 200), ElementsAre(0)) << "the background alone";
+    EXPECT_THAT(pick(workload, 170, 10), ElementsAre(2, 0));
+    EXPECT_THAT(pick(workload, 200, 10), ElementsAre(3, 2, 0)) << "the later the nearer";
+    EXPECT_THAT(pick(workload, 245, 170), ElementsAre(1, 0)) << "in the triangle";
+    EXPECT_THAT(pick(workload, 395, 70), ElementsAre(0)) << "beside it";
+    EXPECT_THAT(pick(workload, 700, 10), ElementsAre()) << "beside the window";
+}
+
+// As the road in front of a car.
+TEST_F(Debugger, PicksGroundThatReachesBehindTheCamera)
+{
+    constexpr u32 lens = free, corners = free + 64;
+    write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
+    write(corners, {-100, -1, -100, 0, 0, 0, -1, -1, 100,  -1, -100, 0, 0, 0, -1, -1,
+                    100,  -1, 100,  0, 0, 0, -1, -1, -100, -1, 100,  0, 0, 0, -1, -1});
+    const struct {
+        const char* behind;
+        DisplayListCommand triangle;
+        f32 covered, beside;
+    } cases[] = {{"one corner", list::triangle(0, 1, 2), 340, 100}, {"two corners", list::triangle(0, 2, 3), 100, 340}};
+    for (const auto& [behind, triangle, covered, beside] : cases) {
+        const Workload& workload =
+            record(scene() + List{list::plain_cycle, list::no_texture, list::matrix(lens, list::projection | list::load),
+                                  list::vertices(corners, 4), triangle});
+        EXPECT_EQ(pick(workload, covered, 180).size(), 1) << behind;
+        EXPECT_EQ(pick(workload, beside, 180).size(), 0) << behind;
+        for (const f32 x : {covered, beside}) EXPECT_EQ(pick(workload, x, 60).size(), 0) << behind << ", in the sky";
+    }
 }
 
 TEST(BlenderAnalysis, TellsWhatAGpuCanFollow)

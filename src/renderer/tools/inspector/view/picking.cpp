@@ -7,8 +7,6 @@ namespace Vantor {
 
 namespace {
 
-using Triangle = std::array<Float3, 3>;
-
 // Looks through one framebuffer pair, whose picture has the click at `pixel`.
 class PairPicker {
     const Workload& workload;
@@ -18,7 +16,7 @@ class PairPicker {
     const Float2 pixel;
     Placer placer;
 
-    Float3 cornerOf(const Projection& projection, const DrawCall& call, u32 corner) const;
+    Float4 cornerOf(const Projection& projection, u32 vertex) const;
     std::optional<f32> findDepth(const Projection& projection, const DrawCall& call, const Placement& placement) const;
     bool coversRect(const DrawCall& call, const Placement& placement) const;
 
@@ -46,39 +44,47 @@ static bool contains(const rhi::Rect& area, const Float2& point)
     return point[0] >= f32(area.left) && point[0] < f32(area.right) && point[1] >= f32(area.top) && point[1] < f32(area.bottom);
 }
 
-// On the console's screen, with the depth. What lies behind the camera has none.
-Float3 PairPicker::cornerOf(const Projection& projection, const DrawCall& call, u32 corner) const
+// On the console's screen, with the depth, before the division by w. So one that lies behind the camera counts, too.
+Float4 PairPicker::cornerOf(const Projection& projection, u32 vertex) const
 {
-    constexpr Float3 nowhere{NAN, NAN, NAN};
-    if (!projection.usesIndexedVertices()) {
-        const Float4& position = workload.rdpTriPositions[call.firstRdpTriVertex + corner];
-        return {position[0], position[1], position[2]};
-    }
-    const u32 vertex = workload.faceIndices[call.firstFaceIndex + corner];
     if (!movement || projection.type != Projection::Perspective) {
-        const Float4& position = workload.screenPositions[vertex];
-        return workload.transformedPositions[vertex][3] > 0 ? Float3{position[0], position[1], position[2]} : nowhere;
+        const Float4& place = workload.screenPositions[vertex];
+        const f32 w = workload.transformedPositions[vertex][3];
+        return {place[0] * w, place[1] * w, place[2] * w, w};
     }
     const u32 index = projection.transformsIndex;
     const Matrix whole = workload.worldTransforms[workload.worldIndices[vertex]] * workload.viewTransforms[index] * *movement *
                          workload.projTransforms[index];
     const auto [x, y, z, w] = transform(workload.positions[vertex], whole);
     const RSPViewport& view = workload.viewports[index];
-    if (w <= 0) return nowhere;
-    return {x / w * view.scale[0] + view.translate[0], y / -w * view.scale[1] + view.translate[1],
-            z / w * view.scale[2] + view.translate[2]};
+    return {x * view.scale[0] + w * view.translate[0], w * view.translate[1] - y * view.scale[1],
+            z * view.scale[2] + w * view.translate[2], w};
+}
+
+// The point is a sum of the corners. It lies between them where no share is negative.
+static std::optional<f32> depthAt(const std::array<Float4, 3>& corners, const Float2& point)
+{
+    const auto distance = [&](std::size_t corner, std::size_t axis) {
+        return corners[corner % 3][axis] - point[axis] * corners[corner % 3][3];
+    };
+    Float3 shares;
+    f32 z = 0, w = 0;
+    for (std::size_t i = 0; i < 3; ++i) {
+        shares[i] = distance(i + 1, 0) * distance(i + 2, 1) - distance(i + 2, 0) * distance(i + 1, 1);
+        z += shares[i] * corners[i][2];
+        w += shares[i] * corners[i][3];
+    }
+    const f32 depth = z / w;
+    const bool isInside = std::ranges::all_of(shares, [&](f32 share) { return share / w >= 0; });
+    return isInside && depth >= 0 && depth <= 1 ? std::optional(depth) : std::nullopt;
 }
 
 std::optional<f32> PairPicker::findDepth(const Projection& projection, const DrawCall& call, const Placement& placement) const
 {
     const Float2 point = PixelMap(picture, placement).trace(pixel);
     for (u32 first = 0; first < 3 * call.triangleCount; first += 3) {
-        const Triangle corners{cornerOf(projection, call, first), cornerOf(projection, call, first + 1),
-                               cornerOf(projection, call, first + 2)};
-        const auto flat = [&](std::size_t i) { return Float2{corners[i][0], corners[i][1]}; };
-        const auto [second, third] = barycentric(point, flat(0), flat(1), flat(2));
-        const f32 depth = corners[0][2] + second * (corners[1][2] - corners[0][2]) + third * (corners[2][2] - corners[0][2]);
-        if (second >= 0 && third >= 0 && second + third <= 1 && depth >= 0 && depth <= 1) return depth;
+        const auto corner = [&](u32 i) { return cornerOf(projection, workload.faceIndices[call.firstFaceIndex + first + i]); };
+        if (const auto depth = depthAt({corner(0), corner(1), corner(2)}, point)) return depth;
     }
     return {};
 }
