@@ -67,7 +67,7 @@ static std::span<const s32> all_owners()
 }
 
 // A free one, else one that owns no record, else the one that was entered longest ago. Who has entered no name may own some too.
-static s32 place_for_name()
+static s32 find_place_for_name()
 {
     const s32 count = name_table.size();
     const auto owns_nothing = [](s32 number) { return std::ranges::count(all_owners(), number) == 0; };
@@ -80,11 +80,19 @@ static s32 place_for_name()
     return oldest;
 }
 
+// Whoever has entered the name that stood there is not offered another's as his own.
+static s32 make_place_for_name()
+{
+    const s32 number = find_place_for_name();
+    std::ranges::replace(last_name_numbers, number, nobody);
+    return number;
+}
+
 GAME_ROUTINE(0x800F1D04, s32, store_name_in_table)(Text name)
 {
     for (Small<u16>& age : name_ages) age += 1;
     const auto known = std::ranges::find_if(name_table, [=](auto& other) { return game_strcmp(name, address_of(other)) == 0; });
-    const s32 number = known != name_table.end() ? s32(known - name_table.begin()) : place_for_name();
+    const s32 number = known != name_table.end() ? s32(known - name_table.begin()) : make_place_for_name();
     game_strcpy(address_of(name_table[number]), name);
     name_ages[number] = 0;
     return number;

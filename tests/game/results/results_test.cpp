@@ -363,7 +363,9 @@ TEST_F(Results, NamesAreCensoredAndTheOldestMakesRoom)
     EXPECT_EQ(store('A'), 0);
     record_tables[7][2][0] = nobody;
     EXPECT_EQ(record_tables[7][2][0] = store('Y'), 7) << "it owned nothing";
+    last_name_numbers[0] = 0, last_name_numbers[1] = 1;
     EXPECT_EQ(store('Z'), 1);
+    EXPECT_TRUE(last_name_numbers[0] == 0 && last_name_numbers[1] == nobody) << "the second player was B, not Z";
     EXPECT_EQ(record_tables[1][2][0], 13) << "the oldest has lost his record, and the next one moves up";
 }
 
