@@ -301,12 +301,14 @@ TEST_F(Course, NamesAndFlagsDecideWhatIsBuilt)
     const Local<Vec3> place;
     path_headers->headers = Ptr<PathHeader>(free_memory);
     for (const auto& one : cases) {
+        place->x += 10;
         SCOPED_TRACE(one.name);
         type.flags = one.flags, track_variant = one.variant, player_count = one.players;
         const s32 nodes_before = node_count, objects_before = s32(objects().size());
         EXPECT_EQ(build_model_hierarchy(put(first_text, one.name), {}, place, false, 0, true, false), one.is_typed);
         EXPECT_EQ(s32(objects().size()) - objects_before, one.objects);
         EXPECT_EQ(node_count - nodes_before, one.nodes);
+        EXPECT_TRUE(!one.objects || scene_objects->active.as<SceneObject>()->world_position.x == place->x);
     }
 }
 
