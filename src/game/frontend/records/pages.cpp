@@ -2,6 +2,8 @@
 
 #include "game/core/settings.h"
 #include "game/frontend/lines.h"
+#include "game/frontend/race_options/options.h"
+#include "game/hud/instruments.h"
 #include "game/saves/awards.h"
 #include "game/saves/coins.h"
 #include "game/saves/records.h"
@@ -69,7 +71,7 @@ struct Table {
     void add_distance(Text format, u32 tenths_of_miles)
     {
         const bool metric = setting(Setting::Kilometres);
-        const u32 tenths = metric ? tenths_of_miles * 10 / 6 : tenths_of_miles;
+        const u32 tenths = metric ? u32(f64(tenths_of_miles) / miles_per_kilometre) : tenths_of_miles;
         add(metric ? grouped_text(course_texts, kilometres_row) : grouped_text(names, row),
             Formatted(format, tenths / 10, tenths % 10));
     }
@@ -228,7 +230,7 @@ GAME_ROUTINE(0x803AB848, void, draw_stats_page_tracks)()
 {
     constexpr s32 on_the_left[] = {4, 5, 10, 11, 12, 13}, on_the_right[] = {15, 16, 17, 18}, later_series[] = {1, 2, 3};
     if (!begin_awards()) return;
-    const auto is_open = [](s32 track) { return open_tracks[0][track] != 0; };
+    const auto is_open = [](s32 track) { return race_options::enabled_tracks[track] && open_tracks[0][track]; };
     const auto series_is_open = [](s32 series) { return open_series[0][series] != 0; };
     const bool has_left = std::ranges::any_of(on_the_left, is_open);
     const bool has_right = std::ranges::any_of(on_the_right, is_open) || std::ranges::any_of(later_series, series_is_open);
