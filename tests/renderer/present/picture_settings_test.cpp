@@ -68,7 +68,7 @@ TEST(PicturePlace, FitsTheWindow)
     } cases[] = {{1280, 720, {1, 1}, {160, 0, 1120, 720}},
                  {1024, 1024, {1, 1}, {0, 128, 1024, 896}},
                  {1280, 720, {4, 3}, {0, 0, 1280, 720}},
-                 {320, 241, {2, 2}, {0, 0, 320, 241}}};
+                 {640, 400, {2, 2}, {53, 0, 587, 400}}};
     for (const auto& [width, height, scale, place] : cases)
         EXPECT_EQ(placePicture(vi, scale, width, height, true), place) << width << " x " << height;
 
@@ -78,8 +78,6 @@ TEST(PicturePlace, FitsTheWindow)
     vi.right = vi.down = 0;
 
     vi.heightLimit = 220;
-    EXPECT_EQ(placePicture(vi, {1, 1}, 640, 480, true), (rhi::Rect{0, 0, 640, 480})) << "nobody sees the difference";
-    vi.heightLimit = 200;
-    EXPECT_EQ(placePicture(vi, {1, 1}, 640, 480, true), (rhi::Rect{0, 40, 640, 440}));
+    EXPECT_EQ(placePicture(vi, {1, 1}, 640, 480, true), (rhi::Rect{0, 20, 640, 460})) << "the game's own picture is less high";
     EXPECT_EQ(placePicture(vi, {1, 1}, 640, 480, false), (rhi::Rect{0, 0, 640, 480})) << "with the console's borders";
 }

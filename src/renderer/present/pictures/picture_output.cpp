@@ -12,14 +12,11 @@ rhi::Rect placePicture(const VI& vi, const Float2& scale, uint32_t width, uint32
     const VI::Size size = vi.resolution();
     const Float2 shown = removeBlackBorders ? Float2{vi.pixelAspect() * float(size.width), float(size.height)} : console_screen;
     const Float2 picture{shown[0] * scale[0], shown[1] * scale[1]}, window{float(width), float(height)};
-    // Thin stripes beside the picture are worse than a picture that is a little too high or too wide.
-    constexpr float unseen_stretch = 1.1f;
-    Float2 fit{window[0] / picture[0], window[1] / picture[1]};
-    const float smaller = std::min(fit[0], fit[1]), larger = std::max(fit[0], fit[1]);
-    if (larger > smaller * unseen_stretch || !removeBlackBorders) fit = {smaller, smaller};
-    const Float2 moved{float(vi.right) * scale[1] * fit[0], float(vi.down) * scale[1] * fit[1]};  // pixels are square
+    // Stripes beside the picture are better than a wrong shape.
+    const float fit = std::min(window[0] / picture[0], window[1] / picture[1]);
+    const Float2 moved{float(vi.right) * scale[1] * fit, float(vi.down) * scale[1] * fit};  // pixels are square
     const auto edge = [&](std::size_t axis, float side) {
-        return int32_t(std::lround((window[axis] + side * picture[axis] * fit[axis]) / 2 + moved[axis]));
+        return int32_t(std::lround((window[axis] + side * picture[axis] * fit) / 2 + moved[axis]));
     };
     return {edge(0, -1), edge(1, -1), edge(0, 1), edge(1, 1)};
 }

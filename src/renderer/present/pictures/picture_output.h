@@ -14,8 +14,8 @@ struct ShownPicture {
     uint32_t lineOffset;  // the video interface starts so many lines below the picture's top
 };
 
-// As large as the window allows, and in its middle unless the player moves it; what nearly fills the window fills it. With black
-// borders the picture is a part of the console's whole screen.
+// As large as the window allows, and in its middle unless the player moves it. With black borders the picture is a part of the
+// console's whole screen.
 rhi::Rect placePicture(const VI& vi, const Float2& scale, uint32_t width, uint32_t height, bool removeBlackBorders);
 
 class PictureOutput {
