@@ -18,44 +18,51 @@ static void keepFreedMemory()
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
-std::unique_ptr<RenderDevice> RenderDevice::create(SDL_Window* window, Missing* missing)
+std::unique_ptr<RenderDevice> RenderDevice::create(SDL_Window* window, uint32_t windowTextures, Missing* missing)
 {
     const auto instance = Instance::create(window);
-    const Surface surface = instance ? instance->createSurface() : Surface();
+    Surface surface = instance ? instance->createSurface() : Surface();
     const bool hasVulkan = instance && (surface || !window);
-    auto device = hasVulkan ? openBest(instance, surface) : nullptr;
+    auto device = hasVulkan ? openBest(instance, std::move(surface), windowTextures) : nullptr;
     if (missing) *missing = device ? Missing::Nothing : hasVulkan ? Missing::Device : Missing::Vulkan;
     if (!device) base::log(hasVulkan ? "Unable to find compatible graphics device." : "Unable to initialize graphics API.");
     return device;
 }
 
-std::unique_ptr<RenderDevice> RenderDevice::openBest(const std::shared_ptr<const Instance>& instance, VkSurfaceKHR window)
+std::unique_ptr<RenderDevice> RenderDevice::openBest(const std::shared_ptr<const Instance>& instance, Surface window,
+                                                     uint32_t windowTextures)
 {
-    for (const GpuCandidate& candidate : findGpus(*instance, window)) {
-        std::unique_ptr<RenderDevice> device(new RenderDevice(instance, candidate, window));
-        if (!device->gpu.device) continue;
-        if (candidate.isProcessor) keepFreedMemory();
-        return device;
-    }
+    const std::vector<GpuCandidate> candidates = findGpus(*instance, window);
+    window = Surface();  // the window system may not bear two at once
+    // Rather one that has pictures for the window at once. Where none has, each frame is another try.
+    for (const bool needsPictures : {true, false})
+        for (const GpuCandidate& candidate : candidates) {
+            std::unique_ptr<RenderDevice> device(new RenderDevice(instance, candidate, windowTextures));
+            if (!device->gpu.device || (needsPictures && device->chain && !device->chain->isReady())) continue;
+            if (candidate.isProcessor) keepFreedMemory();
+            return device;
+        }
     return nullptr;
 }
 
-RenderDevice::RenderDevice(std::shared_ptr<const Instance> started, const GpuCandidate& candidate, VkSurfaceKHR window)
+RenderDevice::RenderDevice(std::shared_ptr<const Instance> started, const GpuCandidate& candidate, uint32_t windowTextures)
     : instance(std::move(started))
 {
     gpu.physical = candidate.physical;
     gpu.queueFamily = candidate.queueFamily;
-    if (window)
-        capabilitiesOfGpu.presentFormat = Format(
-            choosePresentFormat(listAll<VkSurfaceFormatKHR>(vkGetPhysicalDeviceSurfaceFormatsKHR, gpu.physical, window)));
+    if (instance->window) capabilitiesOfGpu.presentFormat = Format(candidate.windowFormat);
     readProperties();
     capabilitiesOfGpu.habits = chosenHabits.value_or(usualHabits(candidate.isProcessor));
     open(candidate.name);
+    if (gpu.device && instance->window)
+        chain = std::make_unique<RenderSwapChain>(gpu, *instance, capabilitiesOfGpu.presentFormat, windowTextures,
+                                                  capabilitiesOfGpu.presentWait, capabilitiesOfGpu.displayTiming);
 }
 
 RenderDevice::~RenderDevice()
 {
     if (!gpu.device) return;
+    chain.reset();
     gpu.waitUntilIdle();
     gpu.layouts.close();
     gpu.memory.close();
@@ -154,13 +161,6 @@ uint32_t RenderDevice::sampleCounts(Format format) const
     vkGetPhysicalDeviceImageFormatProperties(gpu.physical, VkFormat(format), VK_IMAGE_TYPE_2D, VK_IMAGE_TILING_OPTIMAL,
                                              usage | VK_IMAGE_USAGE_SAMPLED_BIT, 0, &properties);
     return gpu.movableSamples ? properties.sampleCounts & (gpu.movableSamples | 1) : properties.sampleCounts;
-}
-
-std::unique_ptr<RenderSwapChain> RenderDevice::createSwapChain(uint32_t textures)
-{
-    return instance->window ? make<RenderSwapChain>(*instance, capabilitiesOfGpu.presentFormat, textures,
-                                                    capabilitiesOfGpu.presentWait, capabilitiesOfGpu.displayTiming)
-                            : nullptr;
 }
 
 }

@@ -41,8 +41,9 @@ class RenderDevice {
     Gpu gpu;
     DeviceDescription descriptionOfGpu;
     Capabilities capabilitiesOfGpu;
+    std::unique_ptr<RenderSwapChain> chain;
 
-    RenderDevice(std::shared_ptr<const Instance> instance, const GpuCandidate& candidate, VkSurfaceKHR window);
+    RenderDevice(std::shared_ptr<const Instance> instance, const GpuCandidate& candidate, uint32_t windowTextures);
     void readProperties();
     Habits usualHabits(bool isProcessor) const;
     void open(const std::string& name);
@@ -54,11 +55,13 @@ class RenderDevice {
     }
 
 public:
-    // Without a window there is no swap chain. Whoever wants to know why there is no device learns what is missing.
-    static std::unique_ptr<RenderDevice> create(SDL_Window* window = nullptr, Missing* missing = nullptr);
+    // Whoever wants to know why there is no device learns what is missing.
+    static std::unique_ptr<RenderDevice> create(SDL_Window* window = nullptr, uint32_t windowTextures = 2,
+                                                Missing* missing = nullptr);
 
     // On the best GPU that can be opened, or null.
-    static std::unique_ptr<RenderDevice> openBest(const std::shared_ptr<const Instance>& instance, VkSurfaceKHR window);
+    static std::unique_ptr<RenderDevice> openBest(const std::shared_ptr<const Instance>& instance, Surface window,
+                                                  uint32_t windowTextures = 2);
 
     ~RenderDevice();
     RenderDevice(const RenderDevice&) = delete;
@@ -80,7 +83,7 @@ public:
     auto createPipeline(const ComputePipelineDesc& desc) { return make<RenderPipeline>(desc); }
     auto createPipeline(const GraphicsPipelineDesc& desc) { return make<RenderPipeline>(desc); }
     auto createCommandList() { return make<RenderCommandList>(); }
-    std::unique_ptr<RenderSwapChain> createSwapChain(uint32_t textures);
+    RenderSwapChain* swapChain() const { return chain.get(); }  // null without a window
 };
 
 }

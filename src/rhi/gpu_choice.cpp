@@ -19,12 +19,17 @@ static int findQueueFamily(VkPhysicalDevice physical, VkSurfaceKHR window)
     return -1;
 }
 
+static std::vector<VkSurfaceFormatKHR> formatsOf(VkPhysicalDevice physical, VkSurfaceKHR window)
+{
+    return window ? listAll<VkSurfaceFormatKHR>(vkGetPhysicalDeviceSurfaceFormatsKHR, physical, window)
+                  : std::vector<VkSurfaceFormatKHR>();
+}
+
 // Null for a GPU that can draw for the game.
 static const char* findLack(VkPhysicalDevice physical, const VkPhysicalDeviceProperties& properties, VkSurfaceKHR window)
 {
     if (findQueueFamily(physical, window) < 0) return "a queue that draws into the window";
-    if (window && listAll<VkSurfaceFormatKHR>(vkGetPhysicalDeviceSurfaceFormatsKHR, physical, window).empty())
-        return "a format for the window";
+    if (window && formatsOf(physical, window).empty()) return "a format for the window";
     if (properties.apiVersion < VK_API_VERSION_1_3) return "Vulkan 1.3";
     VkPhysicalDeviceVulkan13Features newer{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_FEATURES};
     VkPhysicalDeviceFeatures2 all{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, &newer};
@@ -59,7 +64,7 @@ std::vector<GpuCandidate> findGpus(VkInstance instance, VkSurfaceKHR window)
                 base::log("Vulkan: %s is passed over, since it lacks %s", properties.deviceName, lack);
             else
                 found.push_back({device, uint32_t(findQueueFamily(device, window)), properties.deviceName,
-                                 type == VK_PHYSICAL_DEVICE_TYPE_CPU});
+                                 type == VK_PHYSICAL_DEVICE_TYPE_CPU, choosePresentFormat(formatsOf(device, window))});
         }
     return found;
 }

@@ -11,7 +11,8 @@ struct GpuCandidate {
     VkPhysicalDevice physical;
     uint32_t queueFamily;  // that does everything
     std::string name;
-    bool isProcessor;  // the PC's own, with a driver that draws
+    bool isProcessor;       // the PC's own, with a driver that draws
+    VkFormat windowFormat;  // undefined without a window
 };
 
 // Those that can draw into the window, if there is one. The best comes first. The log tells what each of the others lacks.

@@ -43,7 +43,7 @@ public:
                     bool knowsRefreshRate);
     ~RenderSwapChain();
 
-    bool isReady() const { return handle || empty(); }
+    bool isReady() const { return !outdated; }
     bool empty() const { return !extent.width || !extent.height; }  // as while the window is minimised
     uint32_t width() const { return extent.width; }
     uint32_t height() const { return extent.height; }

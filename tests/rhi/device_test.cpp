@@ -281,9 +281,9 @@ TEST(GpuChoice, OpensTheNextWhenTheBestCannotBe)
                              return refusals-- > 0 ? VK_ERROR_INITIALIZATION_FAILED : create(given...);
                          }));
     refusals = 1;
-    EXPECT_TRUE(RenderDevice::openBest(instance, nullptr));
-    refusals = 2;
-    EXPECT_FALSE(RenderDevice::openBest(instance, nullptr));
+    EXPECT_TRUE(RenderDevice::openBest(instance, Surface()));
+    refusals = 100;
+    EXPECT_FALSE(RenderDevice::openBest(instance, Surface()));
 }
 
 TEST(GpuChoice, CountsNoMemoryThatThePCsProcessorUsesToo)
@@ -340,7 +340,7 @@ TEST(WithoutVulkan, ThereIsNoDevice)
     const std::string kept = before ? before : "";
     setenv("VK_ICD_FILENAMES", "/nowhere.json", true);
     Missing missing{};
-    EXPECT_FALSE(RenderDevice::create(nullptr, &missing));
+    EXPECT_FALSE(RenderDevice::create(nullptr, 0, &missing));
     EXPECT_EQ(missing, Missing::Vulkan);
     if (before) setenv("VK_ICD_FILENAMES", kept.c_str(), true);
     else unsetenv("VK_ICD_FILENAMES");

@@ -58,7 +58,7 @@ TEST_F(Window, ShowsWhatIsDrawnAtEachSize)
     const auto device = RenderDevice::create(window);
     ASSERT_TRUE(device);
     const auto list = device->createCommandList();
-    const auto chain = device->createSwapChain(2);
+    RenderSwapChain* const chain = device->swapChain();
     ASSERT_TRUE(chain);
     for (int frame = 0; frame < 8; ++frame) ASSERT_TRUE(show(*chain, *list));
     EXPECT_EQ(colorOnScreen(40, 100), "FF0000");
@@ -89,7 +89,7 @@ TEST_F(Window, ComesBackWhenItsSurfaceIsLost)
 {
     const auto device = RenderDevice::create(window);
     const auto list = device->createCommandList();
-    const auto chain = device->createSwapChain(2);
+    RenderSwapChain* const chain = device->swapChain();
     static const auto ask = vkGetPhysicalDeviceSurfaceCapabilitiesKHR;
     static const auto destroy = vkDestroySurfaceKHR;
     static bool isLost;
@@ -108,7 +108,7 @@ TEST_F(Window, HandsOverNoChainTwice)
 {
     const auto device = RenderDevice::create(window);
     const auto list = device->createCommandList();
-    const auto chain = device->createSwapChain(2);
+    RenderSwapChain* const chain = device->swapChain();
     static const auto create = vkCreateSwapchainKHR;
     static std::vector<VkSwapchainKHR> handedOver;
     const Instead refusing(vkCreateSwapchainKHR, PFN_vkCreateSwapchainKHR([](auto gpu, auto* info, auto... given) {
@@ -120,4 +120,34 @@ TEST_F(Window, HandsOverNoChainTwice)
     ASSERT_EQ(handedOver.size(), 3);
     EXPECT_TRUE(handedOver[0]);
     EXPECT_FALSE(handedOver[1] || handedOver[2]);
+}
+
+// As where a card's driver can draw, but not into windows.
+TEST_F(Window, GetsItsPicturesFromAnyGpuThatHasSome)
+{
+    static std::vector<VkPhysicalDevice> present;
+    static std::vector<VkDevice> asked;
+    static std::size_t refusals;
+    const auto instance = Instance::create(window);
+    ASSERT_TRUE(instance);
+    present = listAll<VkPhysicalDevice>(vkEnumeratePhysicalDevices, VkInstance(*instance));
+    present.resize(2, present[0]);
+    static const auto create = vkCreateSwapchainKHR;
+    const Instead two(vkEnumeratePhysicalDevices, PFN_vkEnumeratePhysicalDevices([](auto, uint32_t* count, auto* found) {
+                          *count = 2;
+                          if (found) std::ranges::copy(present, found);
+                          return VK_SUCCESS;
+                      }));
+    const Instead refusing(vkCreateSwapchainKHR, PFN_vkCreateSwapchainKHR([](auto gpu, auto... given) {
+                               asked.push_back(gpu);
+                               return asked.size() <= refusals ? VK_ERROR_INITIALIZATION_FAILED : create(gpu, given...);
+                           }));
+    for (refusals = 1; refusals < 5; ++refusals) {
+        asked.clear();
+        const auto device = RenderDevice::openBest(instance, instance->createSurface());
+        ASSERT_TRUE(device) << refusals;
+        const auto list = device->createCommandList();
+        EXPECT_TRUE(comesBack(*device->swapChain(), *list)) << refusals;
+        EXPECT_EQ(asked.size(), refusals + 1);
+    }
 }

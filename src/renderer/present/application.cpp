@@ -39,16 +39,13 @@ static bool usesHardwareResolve(const UserConfiguration& user)
 // A GPU with the window's pictures, and with what the overlay has made on it.
 struct Application::Device {
     const std::unique_ptr<rhi::RenderDevice> gpu;
-    const std::unique_ptr<rhi::RenderSwapChain> chain;
     const std::span<Overlay* const> overlays;
 
-    Device(std::unique_ptr<rhi::RenderDevice> used, const UserConfiguration& user, std::span<Overlay* const> overlays,
-           bool hasOwnRate)
-        : gpu(std::move(used)),
-          chain(gpu->createSwapChain(user.displayBuffering == UserConfiguration::DisplayBuffering::Triple ? 3 : 2)),
-          overlays(overlays)
+    Device(std::unique_ptr<rhi::RenderDevice> used, std::span<Overlay* const> overlays, bool hasOwnRate)
+        : gpu(std::move(used)), overlays(overlays)
     {
         // There, pictures never tear, and waiting for the retrace of a window that is out of sight takes for ever.
+        rhi::RenderSwapChain* const chain = gpu->swapChain();
         if (chain && (hasOwnRate || std::string_view(SDL_GetCurrentVideoDriver()) == "wayland")) chain->setVsync(false);
         for (Overlay* const overlay : overlays) overlay->create(*gpu);
     }
@@ -73,8 +70,8 @@ struct Application::Drawing {
     Drawing(Application& application, rhi::RenderDevice& gpu, const UserConfiguration& user)
         : resources(gpu, chooseMultisampling(gpu, user), usesHighPrecision(gpu, user), usesHardwareResolve(user)),
           drawer(resources, application.configuration, application.display, application.watcher, &application.timings),
-          screen(resources, drawer, application.window, application.configuration, application.display,
-                 application.device->chain.get(), application.overlays, application.watcher, application.timings),
+          screen(resources, drawer, application.window, application.configuration, application.display, application.overlays,
+                 application.watcher, application.timings),
           presents(screen, time),
           workloads(drawer, presents, time, &application.timings),
           memoryRenderer(resources, application.memory)
@@ -160,12 +157,13 @@ void Application::resume(Remains remains)
 rhi::Missing Application::setup()
 {
     rhi::Missing missing = rhi::Missing::Nothing;
-    auto gpu = rhi::RenderDevice::create(window.handle(), &missing);
+    const bool isTriple = configuration.get().user.displayBuffering == UserConfiguration::DisplayBuffering::Triple;
+    auto gpu = rhi::RenderDevice::create(window.handle(), isTriple ? 3 : 2, &missing);
     if (!gpu) return missing;
     const rhi::DeviceDescription& description = gpu->description();
     base::log("Device Name: %s\nDevice Vendor: 0x%X\nDriver Version: 0x%llx", description.name.c_str(), description.vendor,
               static_cast<unsigned long long>(description.driverVersion));
-    device = std::make_unique<Device>(std::move(gpu), configuration.get().user, overlays, watcher && watcher->displayRate());
+    device = std::make_unique<Device>(std::move(gpu), overlays, watcher && watcher->displayRate());
     return startDrawing() ? rhi::Missing::Nothing : rhi::Missing::Device;
 }
 

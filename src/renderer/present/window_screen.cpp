@@ -6,14 +6,13 @@ using rhi::TextureLayout;
 
 WindowScreen::WindowScreen(RenderResources& resources, PictureDrawer& pictures, const ApplicationWindow& window,
                            const Shared<Configuration>& configuration, Shared<DisplaySize>& display,
-                           rhi::RenderSwapChain* chain, std::span<Overlay* const> overlays, FrameWatcher* watcher,
-                           FrameTimings& timings)
+                           std::span<Overlay* const> overlays, FrameWatcher* watcher, FrameTimings& timings)
     : resources(resources),
       pictures(pictures),
       window(window),
       configuration(configuration),
       display(display),
-      chain(chain),
+      chain(resources.device.swapChain()),
       overlays(overlays),
       watcher(watcher),
       timings(timings),

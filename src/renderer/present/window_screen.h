@@ -42,10 +42,10 @@ class WindowScreen final : public Screen {
 
 public:
     WindowScreen(RenderResources& resources, PictureDrawer& pictures, const ApplicationWindow& window,
-                 const Shared<Configuration>& configuration, Shared<DisplaySize>& display, rhi::RenderSwapChain* chain,
-                 std::span<Overlay* const> overlays, FrameWatcher* watcher, FrameTimings& timings);
+                 const Shared<Configuration>& configuration, Shared<DisplaySize>& display, std::span<Overlay* const> overlays,
+                 FrameWatcher* watcher, FrameTimings& timings);
 
-    bool isReady() const { return worker.list && (chain || !window.handle()); }
+    bool isReady() const { return worker.list != nullptr; }
     bool acquire() override;
     void draw(const Present& present, const ShownFrame& frame) override;
     void show() override
