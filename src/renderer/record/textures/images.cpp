@@ -54,7 +54,7 @@ LoadOperation::Source LoadOperation::source() const
     source.rows = type == Block ? 1 : (tile.lrt >> fraction) - top + 1;
     source.words = type == Palette ? right - left + 1 : ((right - left) >> (4 - tile.siz)) + 1;
     source.rowBytes = source.words * (type == Palette ? 2 : 8);
-    source.end = source.start + u64(source.stride) * (source.rows - 1) + source.words * 8;
+    source.end = source.start + u64(source.stride) * (source.rows - 1) + source.rowBytes;
     return source;
 }
 

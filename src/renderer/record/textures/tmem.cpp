@@ -53,8 +53,10 @@ void Tmem::load(const Rdram& rdram, const LoadOperation& operation, u32 id)
         const u32 index = (skew + offset) / 4, shift = (skew + offset) % 4 * 8;
         return shift ? words[index] << shift | words[index + 1] >> (32 - shift) : words[index];
     };
-    const auto readColor = [readBytes](u32 row, u32 number) {
-        const u32 twice = (readBytes(row + number * 2) >> 16) * 0x10001;
+    const auto readColor = [words, skew](u32 row, u32 number) {
+        const auto byteAt = [words](u32 place) { return words[place / 4] >> (24 - place % 4 * 8) & 0xFF; };
+        const u32 place = skew + row + number * 2;  // nothing may be there behind the last one
+        const u32 twice = (byteAt(place) << 8 | byteAt(place + 1)) * 0x10001;
         return std::array{twice, twice};
     };
     const auto readTexels = [readBytes](u32 row, u32 word) {
