@@ -26,7 +26,7 @@ class Namer : Vantor::WorkloadSink {
     Vantor::State state{{memory, 16 << 20}, *this};
     std::vector<SeenTexture> textures;
 
-    bool wantsTexture(u64) override { return true; }
+    bool wantsTexture(u64, u32) override { return true; }
     void finish(Vantor::Workload& workload, const Vantor::SyncInfo&) override { textures = std::move(workload.seenTextures); }
 
 public:

@@ -2,6 +2,9 @@
 #include "base/folders.h"
 #include "enhancements/hires/packs.h"
 #include "enhancements/scenes.h"
+#include "game/core/data/model_file.h"
+#include "game/frontend/start_screen.h"
+#include "rhi/image_files.h"
 #include "settings/settings.h"
 #include "tests/game/played.h"
 #include "tests/renderer/textures/pack_files.h"
@@ -37,7 +40,7 @@ protected:
     {
         GameRenderer renderer(nullptr, packs);
         seen.clear();
-        renderer.get_application().setTextureWatcher([this](const WantedImages& wanted, std::vector<SeenTexture> textures) {
+        renderer.get_application().setImageWatcher([this](const WantedImages& wanted, std::vector<SeenTexture> textures) {
             images = wanted;
             std::ranges::move(textures, std::back_inserter(seen));
         });
@@ -48,6 +51,17 @@ protected:
             while (const auto task = host.display_lists.try_pop()) renderer.send_dl(*task);
         }
         return seen.size();
+    }
+
+    void make_packs()
+    {
+        std::atomic<std::size_t> registered = 0;
+        HiresPacks hires([&](std::vector<base::Path> made) {
+            registered = made.size();
+            packs.trigger_texture_pack_update(std::move(made));
+        });
+        hires.add(images, seen);
+        while (registered < hires_group_count) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
 };
 
@@ -61,17 +75,11 @@ TEST_F(FinerTitle, IsMadeOnceAndGivesWayToMods)
         std::set<u64> hashes;
         for (const SeenTexture& texture : seen) {
             groups.insert(images[texture.image].group);
-            EXPECT_TRUE(hashes.insert(texture.hash).second) << "each is shown once";
+            hashes.insert(texture.hash);
         }
         EXPECT_EQ(groups, (std::set<int>{HiresFont, HiresTitle}));
 
-        std::atomic<std::size_t> registered = 0;
-        HiresPacks hires([&](std::vector<base::Path> made) {
-            registered = made.size();
-            packs.trigger_texture_pack_update(std::move(made));
-        });
-        hires.add(images, seen);
-        while (registered < hires_group_count) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        make_packs();
         EXPECT_EQ(draw(), 0u) << "the packs have them all";
 
         const u64 hash = *hashes.begin();
@@ -80,6 +88,29 @@ TEST_F(FinerTitle, IsMadeOnceAndGivesWayToMods)
         const Vantor::PackSet set = packs.take_change().value();
         EXPECT_EQ(set.findReplacement(hash)->resolved.path, "painted.png");
         EXPECT_TRUE(set.findReplacement(*hashes.rbegin()));
+    });
+}
+
+// The console's texture memory only has room for some rows, so a picture comes in strips, and plain ones are one texture.
+TEST_F(FinerTitle, HasNoLinesWhereItIsPlain)
+{
+    play([&] {
+        ASSERT_TRUE(reach(game::state_start_screen, 10));
+        pass(0.5f);
+        const auto title = game::frontend::start_screen_group->picture.as<game::TextureHeader>();
+        const s32 pairs_of_texels = title->width * title->height / 2;
+        for (s32 i = pairs_of_texels / 2; i < pairs_of_texels; ++i) title->image.as<u32>()[i] = 0x5BBF5BBF;
+        ASSERT_GT(draw(), 2u);
+        make_packs();
+
+        const auto places = [&](u64 hash) { return std::ranges::count(seen, hash, &SeenTexture::hash); };
+        const auto plain = std::ranges::max_element(seen, {}, [&](const SeenTexture& texture) { return places(texture.hash); });
+        ASSERT_GT(places(plain->hash), 10);
+        const Vantor::PackSet set = packs.take_change().value();
+        const auto found = set.findReplacement(plain->hash);
+        ASSERT_TRUE(found);
+        const auto made = rhi::readImage(found->pack.files->load(found->resolved.path).value());
+        for (const u8 texel : made.value().texels) ASSERT_GT(texel, 0x50) << "darker than the sky";
     });
 }
 

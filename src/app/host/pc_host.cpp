@@ -11,7 +11,7 @@ using miravon::HostInput;
 std::unique_ptr<miravon::renderer::RendererContext> PcHost::create_render_context()
 {
     auto renderer = std::make_unique<GameRenderer>(window, texture_packs, overlay);
-    renderer->get_application().setTextureWatcher(std::bind_front(&HiresPacks::add, &hires_packs));
+    renderer->get_application().setImageWatcher(std::bind_front(&HiresPacks::add, &hires_packs));
     return renderer;
 }
 

@@ -21,7 +21,7 @@ using Textures = std::vector<SeenTexture>;
 // The number is that of the way in which they are made: another one makes them anew.
 static base::Path folder_of(int group)
 {
-    constexpr const char* folders[hires_group_count] = {"hires_font/v4", "hires_title/v4/pack"};
+    constexpr const char* folders[hires_group_count] = {"hires_font/v5", "hires_title/v5/pack"};
     return base::data_folder / folders[group];
 }
 
@@ -47,12 +47,13 @@ void HiresPacks::add(const Vantor::WantedImages& images, std::vector<SeenTexture
     batches.push({images, std::move(textures)});
 }
 
+static Picture picture_of(const SeenTexture& texture) { return {texture.width, texture.height, texture.texels}; }
+
 // What was seen of an image, joined again: a texture alone would show its edges.
 static Picture upscale_image(const WantedImage& image, const Textures& textures)
 {
     Picture whole(image.width, image.height);
-    for (const SeenTexture& texture : textures)
-        whole.paste({texture.width, texture.height, texture.texels}, texture.left, texture.top);
+    for (const SeenTexture& texture : textures) whole.paste(picture_of(texture), texture.left, texture.top);
     if (image.parts.empty()) return upscale(whole);
 
     Picture fine(image.width * upscale_factor, image.height * upscale_factor);
@@ -98,8 +99,11 @@ public:
         for (const auto& [number, seen] : textures) {
             const Picture fine = upscale_image(images[number], seen);
             for (const SeenTexture& texture : seen) {
-                const Picture part = fine.cut(texture.left * upscale_factor, texture.top * upscale_factor,
-                                              texture.width * upscale_factor, texture.height * upscale_factor);
+                // One that has several places has several neighbours, too.
+                const bool is_alone = std::ranges::count(seen, texture.hash, &SeenTexture::hash) > 1;
+                const Picture part = is_alone ? upscale(picture_of(texture))
+                                              : fine.cut(texture.left * upscale_factor, texture.top * upscale_factor,
+                                                         texture.width * upscale_factor, texture.height * upscale_factor);
                 if (const auto written = add(texture.hash, part); !written) return written;
             }
         }

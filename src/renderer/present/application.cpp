@@ -377,7 +377,7 @@ void Application::noteDrawn(const Workload& workload) { writes.noteDrawn(workloa
 
 void Application::finish(Workload& workload, const SyncInfo& info)
 {
-    if (!workload.seenTextures.empty()) textureWatcher(*workload.notes.wantedImages, std::exchange(workload.seenTextures, {}));
+    images.endFrame(workload);
     TextureCache& textures = drawing->resources.textures;
     textures.add(workload);
     state.forgetTextures(textures.evict(workload.id, drawing->workloads.undrawn()));
@@ -417,9 +417,9 @@ WorkloadSink::RamUpload Application::uploadRam(Workload& workload, const Framebu
 // The game's own picture is drawn until that of the pack has come, and if it never does.
 bool Application::hasReplacement(u64 hash) { return bool(drawing->resources.textures.replacements.find(hash).texture); }
 
-bool Application::wantsTexture(u64 hash)
+bool Application::wantsTexture(u64 hash, u32 image)
 {
-    return textureWatcher && !packs().findReplacement(hash) && shownTextures.insert(hash).second;
+    return images.wants(hash, image, packs().findReplacement(hash).has_value());
 }
 
 void Application::updateScreen(VI vi)

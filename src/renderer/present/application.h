@@ -3,6 +3,7 @@
 
 #include "renderer/present/developer_tools.h"
 #include "renderer/present/frames/frame_watcher.h"
+#include "renderer/present/image_watch.h"
 #include "renderer/present/pictures/picture_settings.h"
 #include "renderer/present/queues/pipelined_sync_worker.h"
 #include "renderer/present/queues/screen_updates.h"
@@ -45,10 +46,9 @@ public:
     void closeEditedPacks();
     void dumpTextures(const base::Path& folder);  // all that is drawn from now on; an empty path ends it
 
-    // Gets each texture of the images that frames want and no pack replaces, once, as soon as it is drawn. Set before the first
-    // list, and called by the thread that finishes them, so it must return at once.
-    using SeenTextures = std::function<void(const WantedImages& images, std::vector<SeenTexture> textures)>;
-    void setTextureWatcher(SeenTextures watcher) { textureWatcher = std::move(watcher); }
+    // Sees the images that frames want and no pack replaces. Set before the first list, and called by the thread that finishes
+    // them, so it must return at once.
+    void setImageWatcher(ImageWatch::Watcher watcher) { images.watcher = std::move(watcher); }
 
     void runDisplayList(const GraphicsTask& task);  // returns when it has read the list
     void clearPicture(u32 address);                 // as a game without a picture would
@@ -87,7 +87,7 @@ private:
     void drawInPlace(Workload& workload, u32 end) override;
     RamUpload uploadRam(Workload& workload, const Framebuffer& framebuffer) override;
     bool hasReplacement(u64 hash) override;
-    bool wantsTexture(u64 hash) override;
+    bool wantsTexture(u64 hash, u32 image) override;
 
     // What lives as long as the program.
     const Rdram memory;
@@ -101,8 +101,7 @@ private:
     State state;
     PackSet programPacks;
     std::optional<PackSet> editedPacks;
-    SeenTextures textureWatcher;
-    std::unordered_set<u64> shownTextures;  // to the watcher
+    ImageWatch images;
     ScreenUpdates updates;
     WriteWatch writes;
     u32 retracesAsConsole = 0;  // for so many more, pictures are shown when the console shows them

@@ -231,12 +231,19 @@ void WorkloadFinisher::noteWantedTexture(const DrawCallTile& tile)
         return address >= image.address && address - image.address < (image.width * image.height << descriptor.siz) / 2;
     };
     const auto image = std::ranges::find_if(images, holdsTexture);
-    if (image == images.end() || stride == 0 || descriptor.line == 0 || !sink.wantsTexture(tile.hash)) return;
+    if (image == images.end() || stride == 0 || descriptor.line == 0 || !sink.wantsTexture(tile.hash, image->address)) return;
 
-    const u32 offset = address - image->address, width = tile.sampleWidth, height = tile.sampleHeight;
-    workload.seenTextures.push_back({tile.hash, std::size_t(image - images.begin()), offset % stride * 2 >> descriptor.siz,
-                                     offset / stride, width, height,
-                                     decodeTexels(tmem.bytes(), descriptor, width, height, tile.tlut)});
+    const u32 offset = address - image->address;
+    SeenTexture seen{.hash = tile.hash,
+                     .image = std::size_t(image - images.begin()),
+                     .left = offset % stride * 2 >> descriptor.siz,
+                     .top = offset / stride,
+                     .width = tile.sampleWidth,
+                     .height = tile.sampleHeight};
+    const auto isThere = [&](const SeenTexture& other) { return other.hash == seen.hash && other.isAt(seen); };
+    if (std::ranges::any_of(workload.seenTextures, isThere)) return;
+    seen.texels = decodeTexels(tmem.bytes(), descriptor, seen.width, seen.height, tile.tlut);
+    workload.seenTextures.push_back(std::move(seen));
 }
 
 // The game reads a framebuffer's bytes as another format.

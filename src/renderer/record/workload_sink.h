@@ -33,8 +33,8 @@ public:
     // Whether a texture pack has a picture for it.
     virtual bool hasReplacement(u64 /*hash*/) { return false; }
 
-    // Whether to show a texture of a wanted image to the port. After a yes it is, so the next answer may be another.
-    virtual bool wantsTexture(u64 /*hash*/) { return false; }
+    // Whether to show the port a texture of the wanted image at that address.
+    virtual bool wantsTexture(u64 /*hash*/, u32 /*image*/) { return false; }
 };
 
 }

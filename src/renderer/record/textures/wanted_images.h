@@ -22,12 +22,15 @@ struct WantedImage {
 };
 using WantedImages = std::vector<WantedImage>;
 
-// A texture that was loaded from such an image: all of it, or what the texture memory has room for.
+// A texture that was loaded from such an image: all of it, or what the texture memory has room for. Where an image repeats
+// itself, one texture has several places.
 struct SeenTexture {
     u64 hash = 0;
     std::size_t image = 0;  // among those that were wanted
     u32 left = 0, top = 0, width = 0, height = 0;
     std::vector<TexelColor> texels = {};  // row by row
+
+    bool isAt(const SeenTexture& other) const { return image == other.image && left == other.left && top == other.top; }
 };
 
 }
