@@ -23,7 +23,7 @@ void show_queued_error(Prompt& prompt)
     const auto [title, text] = queued_errors.front();
     queued_errors.pop_front();
     lock.unlock();
-    prompt.show_notice(title, text);
+    prompt.show_prompt(title, text, {{"OK", ButtonStyle::Elevated}});
 }
 
 }

@@ -1,4 +1,4 @@
-// Errors that the menus tell the player of, on a desktop that has no message box.
+// Errors that the menus tell the player of.
 #pragma once
 
 #include <string>

@@ -6,6 +6,7 @@
 #include "runtime/start.h"
 #include "ui/dialogs/file_dialog.h"
 #include "ui/elements/document.h"
+#include "ui/menus/errors.h"
 
 namespace zarnui {
 
@@ -18,9 +19,8 @@ static Element* placed(Element* element, float left_percent, float top_percent)
     return element;
 }
 
-Launcher::Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModLibrary& mods, const zarn::GameEntry& game)
+Launcher::Launcher(Screens& screens, ConfigModal& settings, ModLibrary& mods, const zarn::GameEntry& game)
     : screens(screens),
-      prompt(prompt),
       settings(settings),
       game_id(game.game_id),
       game_modes(screens, mods, game.display_name, [this](const std::string& mode) { start(mode); })
@@ -122,7 +122,7 @@ void Launcher::update()
     if (zarn::is_game_started()) return;
     if (screens.shown().empty()) screens.show_context(context);
     if (const std::optional<Refusal> refusal = selection.take_result().value_or(std::nullopt))
-        prompt.show_notice(refusal->header, refusal->text);
+        queue_error(refusal->header, refusal->text);
 
     if (rom_valid || !zarn::is_rom_valid(game_id)) return;
     rom_valid = true;

@@ -11,7 +11,7 @@ namespace zarnui {
 
 class Launcher {
 public:
-    Launcher(Screens& screens, Prompt& prompt, ConfigModal& settings, ModLibrary& mods, const zarn::GameEntry& game);
+    Launcher(Screens& screens, ConfigModal& settings, ModLibrary& mods, const zarn::GameEntry& game);
     Launcher(const Launcher&) = delete;
 
     void update();  // it is shown while nothing else is, until the game starts
@@ -27,7 +27,6 @@ private:
     static std::optional<Refusal> ask_for_rom(const std::string& game_id);
 
     Screens& screens;
-    Prompt& prompt;
     ConfigModal& settings;
     const std::string game_id;
     GameModeMenu game_modes;

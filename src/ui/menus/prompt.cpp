@@ -2,6 +2,7 @@
 
 #include "base/log.h"
 #include "runtime/start.h"
+#include "ui/menus/errors.h"
 
 namespace zarnui {
 
@@ -24,11 +25,6 @@ void Prompt::show_prompt(std::string_view header, std::string_view content, cons
     screens.show_context(context);
 }
 
-void Prompt::show_notice(std::string_view header, std::string_view content)
-{
-    show_prompt(header, content, {{"OK", ButtonStyle::Elevated}});
-}
-
 void Prompt::open_quit_game_prompt()
 {
     show_prompt("Are you sure you want to quit?", "Any progress since your last save will be lost.",
@@ -38,14 +34,10 @@ void Prompt::open_quit_game_prompt()
 void Prompt::note_save(const base::Outcome& saved)
 {
     if (saved) return;
-    save_error = saved.error;
-    base::log("The settings could not be saved: %s", save_error.message().c_str());
-}
-
-void Prompt::tell_of_failed_save()
-{
-    if (save_error && !is_open() && !std::exchange(has_told_of_save, true))
-        show_notice("The settings could not be saved.", save_error.message() + ". They hold until the program ends.");
+    const std::string reason = saved.error.message();
+    base::log("The settings could not be saved: %s", reason.c_str());
+    if (!std::exchange(has_told_of_save, true))
+        queue_error("The settings could not be saved.", reason + ". They hold until the program ends.");
 }
 
 void Prompt::handle(MenuAction action)

@@ -21,12 +21,9 @@ public:
     void show_prompt(std::string_view header, std::string_view content, const std::vector<Answer>& answers,
                      std::function<void()> on_dismiss = {});
     void close_prompt() { screens.hide_context(context); }
-    void show_notice(std::string_view header, std::string_view content);
     void open_quit_game_prompt();
 
-    // The player is told of the first settings that can't be written, as soon as no question is open.
-    void note_save(const base::Outcome& saved);
-    void tell_of_failed_save();  // once a frame
+    void note_save(const base::Outcome& saved);  // the player is told of the first settings that can't be written
 
 private:
     void handle(MenuAction action) override;
@@ -34,7 +31,6 @@ private:
 
     bool has_answers = false;
     std::function<void()> on_dismiss;
-    std::error_code save_error;
     bool has_told_of_save = false;
 };
 

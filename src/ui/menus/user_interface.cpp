@@ -6,7 +6,7 @@
 namespace zarnui {
 
 UserInterface::UserInterface(zarninput::Input& input, zarn::mods::ModContext& mod_manager, const zarn::GameEntry& game)
-    : screens(input), mods(mod_manager, game.mod_game_id, presenter.images()), launcher(screens, prompt, settings, mods, game)
+    : screens(input), mods(mod_manager, game.mod_game_id, presenter.images()), launcher(screens, settings, mods, game)
 {}
 
 UserInterface::~UserInterface() { destroy_all_contexts(); }
@@ -65,7 +65,6 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
     screens.of_mods = mod_interface.get_shown_contexts();
     launcher.update();
     installer.update();
-    show_queued_error(prompt);
     screens.settle();
 
     const float pixels_per_point = window_width > 0 ? window_size.x / float(window_width) : 1;
@@ -73,7 +72,7 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
     keys.repeat(now);
     screens.follow_mouse();
     if (shall_ask) open_quit_game_prompt();
-    prompt.tell_of_failed_save();
+    show_queued_error(prompt);
     screens.settle();
     mouse_in_use = screens.leader == Leader::Mouse || screens.leader == Leader::Nobody;
     {

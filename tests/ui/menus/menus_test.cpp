@@ -13,6 +13,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <future>
 #include <regex>
 #include <set>
 #include <thread>
@@ -780,6 +781,27 @@ TEST_F(ModMenus, OverwritingAsksFirst)
     wait_for("? (0.0.0) -&gt; Mod b (1.2.3)");
     type({left, accept});
     wait_for("Error Installing Mods|Unable to rename b.vxk.");
+}
+
+TEST_F(ModMenus, AQuestionStaysUntilItIsAnswered)
+{
+    static std::promise<void> choice, end;
+    const auto desktop = std::exchange(zarnui::open_file_dialog, [](zarnui::FileChoice) {
+        choice.get_future().wait();
+        end.set_value_at_thread_exit();
+        return std::vector<base::Path>{"no such file"};
+    });
+    copy_file(download("a"), folder.mods / "a.vxk");
+    start_program(folder.data.parent_path().filename().string());  // a game that nobody has had in this process
+    choose("Load ROM");
+    interface->drop_files({download("a", R"("version": "2.0.0")")});
+    wait_for("Overwrite Mods?");
+    choice.set_value();
+    end.get_future().wait();
+    type({left, accept});
+    EXPECT_EQ(to_string(mods->get_installed("a", {}).at(0).manifest.version), "2.0.0");
+    wait_for("The ROM can't be used.|Failed to open ROM file.");
+    zarnui::open_file_dialog = desktop;
 }
 
 TEST_F(ModMenus, ModsThatAreNotInTheListAreNamed)
