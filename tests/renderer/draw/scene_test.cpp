@@ -161,6 +161,17 @@ TEST_F(Scene, KeepsItsShapesInAWiderPicture)
     }
 }
 
+TEST_F(Scene, LeavesAMovedVertexThereWhenItIsEditedAgain)
+{
+    constexpr DisplayListCommand make_red{list::word(opcodes::f3dex2::ModifyVertex) | 16 << 16 | 3 << 1, 0xFF0000FF};
+    draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + scene() +
+         List{list::plain_cycle, list::no_texture, list::geometryMode(list::shade | list::smooth), list::moveVertex(3, 280, 20),
+              list::triangle(0, 1, 3), make_red, list::triangle(0, 1, 3)});
+    const Color corner = show().at(266, 40);
+    EXPECT_GT(corner[0], 250);
+    EXPECT_LT(corner[1], 50);
+}
+
 TEST_F(Scene, SmoothsEdges)
 {
     createResources(4);

@@ -169,6 +169,19 @@ TEST_F(Lists, EditVertices)
     EXPECT_EQ(workload.colors[4], (std::array<u8, 4>{0x10, 0x20, 0x30, 0x40}));
     EXPECT_EQ(workload.screenPositions[3][0], 10);
     EXPECT_EQ(workload.modifyPositions, (std::vector<std::array<u32, 2>>{{6, 0x00280014}}));
+
+    constexpr u32 depth = 0x021C0000;
+    const Workload& moved = record(scene() + List{{place | 3 << 1, 0x00100010},
+                                                  {depth | 3 << 1, 0x8000},
+                                                  {place | 3 << 1, 0x00280014},
+                                                  triangle(0, 1, 3),
+                                                  {color | 3 << 1, 0x10203040},
+                                                  {depth | 3 << 1, 0x4000},
+                                                  vertices(0x8200, 4),
+                                                  {color | 3 << 1, 0x10203040}});
+    EXPECT_EQ(moved.modifyPositions,
+              (std::vector<std::array<u32, 2>>{{6, 0x00280014}, {7, 0x8000}, {8, 0x00280014}, {9, 0x4000}}))
+        << "the last move holds, also for copies, until the slot is loaded again";
 }
 
 TEST_F(Lists, BranchAndEndByVertices)

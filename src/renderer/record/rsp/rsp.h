@@ -119,7 +119,8 @@ public:
     bool forceBranch = false;
 
 private:
-    static constexpr u32 no_vertex = 0xFFFFFFFF;
+    static constexpr u32 no_vertex = 0xFFFFFFFF, no_move = 0xFFFFFFFF;
+    enum Move { Place, Depth };  // as modifyPositions has them
 
     struct ModelView {
         Matrix matrix;
@@ -165,6 +166,8 @@ private:
     void overridePositions(const PositionSource& source, std::span<Float3> list, u32 address, u32 stride) const;
     bool drawIndexedTriangle(std::array<u32, 3> vertices);  // false when it is culled
     void drawVertexTest(VertexTest mode, u32 vertex);
+    void copyUsedVertex(u32 slot);
+    void moveVertex(u32 slot, Move kind, u32 value);
     void extendAreas(const std::array<u32, 3>& vertices);
 
     const RecordSettings& settings;
@@ -202,7 +205,8 @@ private:
     u32 vertexColorBase = 0;
     std::array<PositionSource, 2> positionSources;  // of positions, and of how they move
     std::array<u32, vertex_slots> vertexIndices;
-    std::bitset<vertex_slots> usedVertices;  // some triangle has them
+    std::bitset<vertex_slots> usedVertices;                    // some triangle has them
+    std::array<std::array<u32, 2>, vertex_slots> vertexMoves;  // where modifyPositions has those that the list moved
 
     // The records of the workload that hold for the next vertices.
     u16 viewProjIndex = 0, worldIndex = 0, fogIndex = 0, lightIndex = 0, lookAtIndex = 0;

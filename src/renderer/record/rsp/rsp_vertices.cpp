@@ -190,6 +190,7 @@ void RSP::processVertices(u32 first, std::span<const SourceVertex> vertices, u32
     workload.texcoordVelocities.resize(end);
     for (const SourceVertex& vertex : vertices) {
         vertexIndices[first] = u32(workload.positions.size());
+        vertexMoves[first] = {no_move, no_move};
         usedVertices.reset(first++);
         workload.positions.push_back(vertex.position);
         workload.velocities.push_back(vertex.velocity);
@@ -224,17 +225,36 @@ void RSP::projectVertices(u32 first)
     }
 }
 
+// Triangles that have the vertex keep it as it was.
+void RSP::copyUsedVertex(u32 slot)
+{
+    if (!usedVertices[slot]) return;
+    usedVertices.reset(slot);
+    vertexIndices[slot] = workload.copyVertex(vertexIndices[slot]);
+    for (const Move kind : {Place, Depth}) {
+        const u32 move = std::exchange(vertexMoves[slot][kind], no_move);
+        if (move != no_move) moveVertex(slot, kind, workload.modifyPositions[move][1]);
+    }
+}
+
+// The GPU makes all moves at once, so a vertex has only one of each kind.
+void RSP::moveVertex(u32 slot, Move kind, u32 value)
+{
+    u32& move = vertexMoves[slot][kind];
+    if (move == no_move) {
+        move = u32(workload.modifyPositions.size());
+        workload.modifyPositions.push_back({2 * vertexIndices[slot] + kind, 0});
+    }
+    workload.modifyPositions[move][1] = value;
+}
+
 void RSP::modifyVertex(u32 slot, u32 field, u32 value)
 {
     enum Field : u32 { Color = 16, Texcoord = 20, ScreenPosition = 24, ScreenDepth = 28 };
     if (slot >= vertex_slots || vertexIndices[slot] == no_vertex) return;
-    u32& vertex = vertexIndices[slot];
-    // Triangles that have the vertex keep it as it was.
-    if (usedVertices[slot]) {
-        vertex = workload.copyVertex(vertex);
-        usedVertices.reset(slot);
-    }
+    copyUsedVertex(slot);
 
+    const u32 vertex = vertexIndices[slot];
     const f32 high = s16(value >> 16), low = s16(value);
     switch (field) {
     case Color:
@@ -246,12 +266,12 @@ void RSP::modifyVertex(u32 slot, u32 field, u32 value)
         workload.lookAtIndices[vertex] = 0;
         break;
     case ScreenPosition:
-        workload.modifyPositions.push_back({2 * vertex, value});
+        moveVertex(slot, Place, value);
         workload.screenPositions[vertex][0] = high / 4;
         workload.screenPositions[vertex][1] = low / 4;
         break;
     case ScreenDepth:
-        workload.modifyPositions.push_back({2 * vertex + 1, value});
+        moveVertex(slot, Depth, value);
         workload.screenPositions[vertex][2] = f32(value) / 0x10000;
         break;
     }
