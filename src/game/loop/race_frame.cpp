@@ -97,6 +97,7 @@ static void give_green_light()
 
 static void race()
 {
+    if (race_restart_flag) return;
     if (race_clock > last_pak_scan_time + pak_scan_seconds) {
         pak_scan_game_notes(0, true);
         last_pak_scan_time = race_clock;

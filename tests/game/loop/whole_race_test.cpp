@@ -419,6 +419,34 @@ TEST_F(WholeRace, AnyPlayerCanPauseGoOnRestartAndLeave)
     });
 }
 
+TEST_F(WholeRace, CanBeRestartedInItsLastFrame)
+{
+    play([&] {
+        settle_at_start_screen(10);
+        set_frame_rate(60);
+        setting(Setting::Laps) = 1;
+        ASSERT_TRUE(begin_race(1));
+        ASSERT_TRUE(drive_until([] { return race_finished != 0; }, 80));
+        // Each pause ends for a single frame.
+        const auto hold_for_a_frame = [&](u16 button) {
+            host.inputs[0]->buttons = button;
+            pass_retrace();
+        };
+        while (open_menu_box() == MenuBox::None || !race_finished || cars[0].speed > 5) {
+            hold_for_a_frame(pad_b);
+            hold_for_a_frame(pad_start);
+            ASSERT_EQ(state_flags, state_race_runs);
+        }
+        host.inputs[0]->buttons = 0;
+        race_menu_cursor = PauseItem::Restart;
+        press_each({pad_a, pad_right, pad_a});
+        ASSERT_TRUE(reach(state_countdown, 1));
+        choose_in_pause(PauseItem::Leave, 0);
+        settle_at_start_screen(1);
+        ASSERT_TRUE(begin_race(1));
+    });
+}
+
 TEST_F(WholeRace, ALeadIsAnnouncedOnceWhileItLasts)
 {
     constexpr Global<f32> announced_at{0x80152018};
