@@ -1,5 +1,6 @@
 #include "game/race/snapshot.h"
 
+#include "game/core/clock.h"
 #include "game/core/race_rules.h"
 #include "game/library/rotations.h"
 #include "game/vehicle/car_update.h"
@@ -180,9 +181,11 @@ static void copy_car(s32 index)
 GAME_ROUTINE(0x800E847C, void, sync_car_render_states)()
 {
     with_simulation_stopped([] {
-        cars_extrapolate_render_pose(race_clock);
+        pacing->race_time = race_clock + seconds_per_tick * part_of_tick();
+        cars_extrapolate_render_pose(pacing->race_time);
         for (s32 i = 0; i < most_cars; ++i)
             if (cars[i].in_race && players[i].race_state < RaceState::OutOfRace) copy_car(i);
+        cars_extrapolate_render_pose(race_clock);  // drivers see the same however often pictures come
     });
 }
 

@@ -58,7 +58,7 @@ static void watch_gate(CarRecord& car, const PlayerRecord& player, f32& last_dis
     if (side != car.gate_side) {
         car.gate_side = side;
         if (offset.x * offset.x + offset.z * offset.z < f32(gate.capture_radius_sq))
-            car_pass_section_gate(car, player.time - clock_frame_seconds * distance / (distance - last_distance));
+            car_pass_section_gate(car, pacing->race_time - clock_frame_seconds * distance / (distance - last_distance));
     }
     last_distance = distance;
 }

@@ -139,12 +139,13 @@ static void place_at_gate(CarRecord& car)
     player_update_section_value(car.index);
 }
 
-// Where there is no ground, the car would only fall again.
+// Where there is no ground, the car would only fall again. What the last picture showed doesn't count, or a ghost would come
+// back elsewhere than its driver did.
 static Vec3 place_to_come_back(const CarRecord& car)
 {
-    Vec3 place = car.shown_position, ground{};
+    Vec3 place = car.world_position, ground{};
     Mat3 frame{};
-    return track_ground_probe(place, ground, frame) ? car.shown_position
+    return track_ground_probe(place, ground, frame) ? car.world_position
                                                     : route_place(main_route, players[car.index].main_point);
 }
 

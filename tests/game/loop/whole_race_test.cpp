@@ -270,6 +270,40 @@ TEST_F(WholeRace, ALapTakesTheSameTimeAtEveryFrameRate)
     });
 }
 
+// More of them than the 60 ticks a second in which cars move.
+TEST_F(WholeRace, PicturesShowEvenStepsAndDontChangeTheWayOfACar)
+{
+    std::vector<std::vector<Vec3>> ways;
+    play([&] {
+        settle_at_start_screen(10);
+        setting(Setting::ComputerCars) = 0;
+        for (const u32 rate : {60, 144}) {
+            set_frame_rate(rate);
+            ASSERT_TRUE(begin_race(1));
+            ASSERT_TRUE(drive_until([] { return race_ticks == 120; }, 6));
+            std::vector<Vec3>& way = ways.emplace_back(120);
+            Vec3 car = players[0].position, camera = views[0].camera.position;
+            f32 last_step = 0;
+            while (race_ticks < 400) {
+                host.inputs[0] = drive(0, daring);
+                if (race_ticks == 330) host.inputs[0]->buttons = pad_c_up;  // which puts the car back
+                pass_retrace();
+                const f32 step = vec3_length(players[0].position - std::exchange(car, players[0].position));
+                const f32 of_camera = vec3_length(views[0].camera.position - std::exchange(camera, views[0].camera.position));
+                if (last_step > 0 && race_ticks < 160) {
+                    EXPECT_NEAR(step, last_step, 0.1f * last_step);
+                    EXPECT_NEAR(of_camera, step, 0.1f * step);
+                }
+                last_step = step;
+                way.resize(race_ticks, cars[0].world_position);
+            }
+            race_end_request = 1;
+            settle_at_start_screen(5);
+        }
+    });
+    for (std::size_t tick = 0; tick < ways[0].size(); ++tick) ASSERT_EQ(vec3_length(ways[0][tick] - ways[1][tick]), 0) << tick;
+}
+
 TEST_F(WholeRace, LateRetracesCostTheCarsNoTime)
 {
     play([&] {

@@ -57,7 +57,7 @@ protected:
         player.position = {x, height + 1.2f, z};
         for (s32 wheel = 0; wheel < 4; ++wheel) {
             player.mount[wheel] = car_physics_params[cars[car].type]->mount[wheel];
-            player.world_mount[wheel] = player.position + player.mount[wheel];
+            player.world_mount[wheel] = cars[car].world_mount[wheel] = player.position + player.mount[wheel];
             cars[car].compression[wheel] = 0.3f - height;
             cars[car].shown_height[wheel] = height - 0.3f;
         }
@@ -66,7 +66,7 @@ protected:
     static void run_frames(s32 count = 1)
     {
         while (count--) {
-            race_clock = race_clock + clock_frame_seconds;
+            pacing->race_time = race_clock = race_clock + clock_frame_seconds;
             clock_timer_seconds = clock_timer_seconds + clock_frame_seconds;
             for (s32 car = 0; car < most_cars; ++car)
                 if (cars[car].in_race) dispatch_car_updates(car);

@@ -488,6 +488,15 @@ TEST_F(Race, CarsStartApartOnTheGroundOfEveryTrack)
         }
 }
 
+TEST_F(Race, ACarComesBackFromWhereItWasAndNotFromWhereAPictureShowedIt)
+{
+    line_up(0, 1);
+    drive(4);
+    car->shown_position.z += 1;
+    place_car_on_route(Placement::Respawn, *car, 1);
+    EXPECT_EQ(vec3_length(car->start_position - car->world_position), 0);
+}
+
 // Only a real cartridge's lanes have behaviours.
 TEST_F(Race, APointsBehaviourShapesTheDriversStep)
 {

@@ -21,6 +21,11 @@ void count_retrace()
 u32 retraces_per_second() { return std::max(pacing->pictures_per_second, 60u); }
 u32 retraces_per_picture() { return pacing->pictures_per_second < 60 ? 2 : 1; }
 
+// A tick has as many parts as there are retraces a second, and each retrace brings 60 of them.
+static u32 parts_of_tick() { return u32(u64(pacing->retraces) * 60 % retraces_per_second()); }
+bool clock_ticks() { return parts_of_tick() < 60; }
+f32 part_of_tick() { return f32(parts_of_tick()) / f32(retraces_per_second()); }
+
 // With a picture for each retrace, the last one may be finished before this is asked. To wait until it is shown would then lose
 // every second retrace.
 bool next_frame_may_begin()

@@ -161,13 +161,11 @@ GAME_ROUTINE(0x8000063C, void, scheduler_thread)(u32)
 GAME_ROUTINE(0x80000880, void, scheduler_handle_retrace)()
 {
     count_retrace();
-    const u64 rate = retraces_per_second(), retraces = pacing->retraces;
-    const bool clock_ticks = retraces * 60 / rate != (retraces - 1) * 60 / rate;
-
-    if (clock_ticks) retrace_count += 1;
+    const bool ticks = clock_ticks();
+    if (ticks) retrace_count += 1;
     if (waiting_picture && picture_may_change()) show(waiting_picture);
     for (auto client = scheduler->clients; client; client = client->next)
-        if (clock_ticks || client->queue == address_of(main_queue)) try_send(*client->queue, address_of(scheduler->retrace));
+        if (ticks || client->queue == address_of(main_queue)) try_send(*client->queue, address_of(scheduler->retrace));
 }
 
 GAME_ROUTINE(0x80000780, void, scheduler_dispatch_tasks)()

@@ -40,7 +40,6 @@ struct SchedulerClient {
 struct Scheduler {
     GameMessage retrace;
     Pacing pacing;  // ours, in room that the game left free behind the message's type
-    GAP(0x1C, 0x20)
     GameMessage reset;
     GAP(0x24, 0x40)
     MessageQueue interrupts;

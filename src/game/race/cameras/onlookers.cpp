@@ -1,5 +1,6 @@
 #include "game/race/cameras/onlookers.h"
 
+#include "game/core/devices/scheduler.h"
 #include "game/core/race_rules.h"
 #include "game/library/maths.h"
 #include "game/race/cameras/follow.h"
@@ -101,13 +102,13 @@ GAME_ROUTINE(0x800E8F10, void, camera_track_travel)(CameraStep step, PlayerRecor
     if (step == CameraStep::Begin) {
         view_travel_point[view] = view_travel_first_point[view] = truncate(target.x);
         view_travel_list[view] = player.following.list;
-        start_time = race_clock;
+        start_time = pacing->race_time;
         view_travel_covered[view] = 0;
         return;
     }
-    if (race_clock < start_time) start_time = 0;
+    if (pacing->race_time < start_time) start_time = 0;
     const f32 speed = least_travel_speed + travel_speed_share * f32(player.speed >> 2);
-    Vec3 place = travel_on(view, (race_clock - start_time) * speed);
+    Vec3 place = travel_on(view, (pacing->race_time - start_time) * speed);
     place.y += onlooker_height;
     camera_jump(player, target, rotation, place - target);
 }
@@ -115,13 +116,13 @@ GAME_ROUTINE(0x800E8F10, void, camera_track_travel)(CameraStep step, PlayerRecor
 GAME_ROUTINE(0x800E9E2C, void, camera_orbit)(PlayerRecord& player, const Vec3& target, Mat3& rotation)
 {
     f32& since = car_orbit_time[player.car];
-    if (car_orbit_state[player.car] == Orbit::Circles && since + orbit_seconds < race_clock) {
-        since = race_clock;
+    if (car_orbit_state[player.car] == Orbit::Circles && since + orbit_seconds < pacing->race_time) {
+        since = pacing->race_time;
         car_orbit_state[player.car] = Orbit::Holds;
     }
     const bool holds = car_orbit_state[player.car] == Orbit::Holds;
     const OrbitPace& pace = holds ? holding_pace : circling_pace;
-    const u32 steps = u32(truncate((holds ? since : f32(race_clock)) * orbit_steps_per_second)) % orbit_steps;
+    const u32 steps = u32(truncate((holds ? since : f32(pacing->race_time)) * orbit_steps_per_second)) % orbit_steps;
     const f32 angle = pace.angle_per_second * (pace.seconds_per_step * f32(steps));
     camera_jump(player, target, rotation, {game_cosf(angle) * orbit_radius, onlooker_height, game_sinf(angle) * orbit_radius});
 }

@@ -44,6 +44,13 @@ static bool throws_shadow(const CarRecord& car, const PlayerRecord& player)
     return !player.hidden && !car.hidden && car.scripted_step < 0 && !blinks(player);
 }
 
+// Heights are measured once in a tick. Between two of them a wheel follows the ground, or falls when it hangs.
+static f32 height_in_picture(const CarRecord& car, const PlayerRecord& player, s32 wheel)
+{
+    const f32 fall = car.compression[wheel] > 0 ? 0 : car.world_mount[wheel].y - player.world_mount[wheel].y;
+    return car.shown_height[wheel] - fall;
+}
+
 // The higher the car, the less is known about the ground, and the more room the shadow leaves it.
 static Vec3 point_below(const Vec3& wheel, f32 height)
 {
@@ -87,8 +94,10 @@ GAME_ROUTINE(0x8008D120, void, sprite_effect_callback)(GameObject& shadow, s16 a
     if (!throws_shadow(car, player)) return sprite_quad_hide(quad);
 
     const Local<Vec3> corners(4);
-    for (s32 i = 0; i < 4; ++i)
-        corners[i] = point_below(player.world_mount[corner_wheels[i]], car.shown_height[corner_wheels[i]]);
+    for (s32 i = 0; i < 4; ++i) {
+        const s32 wheel = corner_wheels[i];
+        corners[i] = point_below(player.world_mount[wheel], height_in_picture(car, player, wheel));
+    }
     stretch(corners, shadow_shapes[player.state & car_is_wreck ? wreck_kind : car.type]);
     car_shadow_colour = with_alpha(car_shadow_colour, darkness(car));
 

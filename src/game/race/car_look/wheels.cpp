@@ -1,6 +1,7 @@
 #include "game/race/car_look/wheels.h"
 
 #include "game/core/data/heap.h"
+#include "game/core/devices/scheduler.h"
 #include "game/core/race_rules.h"
 #include "game/library/maths.h"
 #include "game/race/car_look/models.h"
@@ -78,9 +79,9 @@ GAME_ROUTINE(0x8008D93C, void, wheel_node_callback)(GameObject& object, s16 acti
 
     const f32 spin = car.wheel[wheel].spin;
     const bool blurred = spin > blurring_spin;
-    const f32 angle = std::bit_cast<f32>(object.data) + (blurred ? blurred_step : (race_clock - object.time) * spin);
+    const f32 angle = std::bit_cast<f32>(object.data) + (blurred ? blurred_step : (pacing->race_time - object.time) * spin);
     object.data = std::bit_cast<u32>(angle);
-    object.time = race_clock;
+    object.time = pacing->race_time;
 
     const bool in_front = wheel <= FrontRight;
     mat3_from_euler(transform.rotation, {-angle, in_front ? -car.steer_angle : 0.0f, 0});
