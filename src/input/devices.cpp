@@ -9,26 +9,31 @@ namespace zarninput {
 
 bool is_alt_enter(const SDL_Keysym& key) { return key.scancode == SDL_SCANCODE_RETURN && key.mod & KMOD_ALT; }
 
-template <std::size_t count> void Devices::Switches<count>::press(std::size_t number)
+template <std::size_t count> void Devices::Switches<count>::press(std::size_t number, bool counts)
 {
-    if (number < count) held[number] = tapped[number] = true;
+    if (number >= count) return;
+    withheld[number] = !counts;
+    if (counts) held[number] = tapped[number] = true;
+}
+
+template <std::size_t count> void Devices::Switches<count>::give_back(std::size_t number)
+{
+    if (number < count && withheld[number]) press(number, true);
 }
 
 template <std::size_t count> void Devices::Switches<count>::release(std::size_t number)
 {
-    if (number < count) held[number] = false;
+    if (number < count) held[number] = withheld[number] = false;
 }
 
 void Devices::handle_event(const SDL_Event& event, bool takes_press)
 {
     switch (event.type) {
     case SDL_KEYDOWN:
-        if (takes_press && !event.key.repeat) keys.press(event.key.keysym.scancode);
+        if (!event.key.repeat) keys.press(event.key.keysym.scancode, takes_press);
         break;
     case SDL_KEYUP: keys.release(event.key.keysym.scancode); break;
-    case SDL_CONTROLLERBUTTONDOWN:
-        if (takes_press) controllers[event.cbutton.which].buttons.press(event.cbutton.button);
-        break;
+    case SDL_CONTROLLERBUTTONDOWN: controllers[event.cbutton.which].buttons.press(event.cbutton.button, takes_press); break;
     case SDL_CONTROLLERBUTTONUP: controllers[event.cbutton.which].buttons.release(event.cbutton.button); break;
     case SDL_CONTROLLERAXISMOTION:
         if (event.caxis.axis < SDL_CONTROLLER_AXIS_MAX)
@@ -36,6 +41,12 @@ void Devices::handle_event(const SDL_Event& event, bool takes_press)
         break;
     case SDL_CONTROLLERDEVICEREMOVED: controllers.erase(event.cdevice.which); break;
     }
+}
+
+void Devices::give_back(const SDL_Event& press)
+{
+    if (press.type == SDL_KEYDOWN && !press.key.repeat) keys.give_back(press.key.keysym.scancode);
+    if (press.type == SDL_CONTROLLERBUTTONDOWN) controllers[press.cbutton.which].buttons.give_back(press.cbutton.button);
 }
 
 void Devices::forget_taps()

@@ -23,8 +23,10 @@ class Devices {
     // What is pressed and let go between two reads counts for the second one.
     template <std::size_t count> struct Switches {
         std::bitset<count> held, tapped;
+        std::bitset<count> withheld;  // somebody else has taken the press
 
-        void press(std::size_t number);
+        void press(std::size_t number, bool counts);
+        void give_back(std::size_t number);
         void release(std::size_t number);
         bool is_down(std::size_t number) const { return held[number] || tapped[number]; }
     };
@@ -41,6 +43,7 @@ class Devices {
 
 public:
     void handle_event(const SDL_Event& event, bool takes_press);
+    void give_back(const SDL_Event& press);  // whoever had taken it had no use for it; if it lasts, it counts from now on
     void forget_taps();
 
     PortState read(int player, const Controls& controls) const;

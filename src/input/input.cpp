@@ -171,6 +171,12 @@ bool Input::toggles_menus(const SDL_Event& event) const
     return controls.toggles_menus(event);
 }
 
+void Input::give_back(const SDL_Event& press)
+{
+    const std::lock_guard lock(mutex);
+    devices.give_back(press);
+}
+
 void Input::change_controls(const std::function<void(Controls&)>& change)
 {
     const std::lock_guard lock(mutex);

@@ -58,6 +58,7 @@ public:
     std::atomic<bool> game_input_blocked = false;  // they set it while they take all input
 
     bool toggles_menus(const SDL_Event& event) const;
+    void give_back(const SDL_Event& press);  // to the game: they had closed before it
 
     // They look at a copy, for as long as they like. A change must be brief, and must not call this object.
     Controls get_controls() const;

@@ -68,7 +68,11 @@ void UserInterface::update(Point window_size, MenuKeys::Time now)
     screens.settle();
 
     const float pixels_per_point = window_width > 0 ? window_size.x / float(window_width) : 1;
-    for (const SDL_Event& event : events) keys.handle(event, pixels_per_point, now);
+    for (const SDL_Event& event : events) {
+        const bool is_open = !screens.top().is_none();
+        keys.handle(event, pixels_per_point, now);
+        if (!is_open && screens.top().is_none()) screens.input.give_back(event);
+    }
     keys.repeat(now);
     screens.follow_mouse();
     if (shall_ask) open_quit_game_prompt();

@@ -562,7 +562,13 @@ TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
                 input.poll_input();
                 EXPECT_EQ(input.get_n64_input(0).y, 0) << "meant for the settings, though they are not drawn yet";
             });
-            type({escape});
+            within_one_frame([&] { type({escape, up}); });
+            input.poll_input();
+            EXPECT_EQ(input.get_n64_input(0).y, 1) << "the settings have closed without it";
+            SDL_Event let_go{.key = {}};
+            let_go.type = SDL_KEYUP;
+            let_go.key.keysym.scancode = up;
+            happen(let_go);
         }
         SDL_Event held{.key = {}};
         held.type = SDL_KEYDOWN;
