@@ -125,11 +125,13 @@ void change(Option option, s32 step)
         selected_track = next_choice(selected_track, step, track_count, track_selectable);
         return read_settings();
     }
+    const Ptr<SeriesRecord> series = race_mode == RaceMode::Series ? current_series() : nullptr;
+    if (series) setting(Setting::FinalWrecks) = series->final_wrecks;
     const Range& range = ranges[option - 1];
     setting(range.setting) = stepped(range, step);
     if (option == Direction && (player_inputs[0].input.held & buttons_for_mirrored_steering) == buttons_for_mirrored_steering)
         setting(Setting::Direction) = steering_mirrored_too;
-    if (const Ptr<SeriesRecord> series = race_mode == RaceMode::Series ? current_series() : nullptr) {
+    if (series) {
         series->final_wrecks = setting(Setting::FinalWrecks);
         store_profile_entry76(player_inputs[series_player].save_profile);
     }
