@@ -7,7 +7,6 @@
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
 #include "game/saves/awards.h"
-#include "game/saves/paks/paks.h"
 #include "game/saves/profiles/profile_choices.h"
 #include "game/text/font.h"
 #include "game/text/text_bank.h"
@@ -34,7 +33,6 @@ GAME_ROUTINE(0x80399394, s32, mode_is_available)(s32 mode)
 
 GAME_ROUTINE(0x803998C0, void, mode_select_build)()
 {
-    write_dirty_pak_notes(1);
     create_view_overlays();
     scene.build(hints->places());
     open_group(group, panel);

@@ -14,6 +14,7 @@
 #include "game/loop/race_frame.h"
 #include "game/loop/screens.h"
 #include "game/loop/states.h"
+#include "game/saves/paks/notes.h"
 #include "game/scene/flat.h"
 #include "game/scene/game_objects.h"
 #include "game/scene/nodes.h"
@@ -92,6 +93,7 @@ GAME_ROUTINE(0x800FD464, bool, game_frame)()
     dravik::frame_start_hook();
     dravik::reset_rewind_hook();
     update_idle_overlay();
+    write_dirty_pak_notes(true);  // what a player has changed or won stays, whenever he ends the program
 
     update_game_mode();
     if (state_flags & screen_states) dispatch_screen();

@@ -16,7 +16,6 @@
 #include "game/race/feedback.h"
 #include "game/race/recordings.h"
 #include "game/saves/paks/pak_scan.h"
-#include "game/saves/paks/paks.h"
 #include "game/scene/game_objects.h"
 #include "game/scene/upwards.h"
 #include "game/scene/viewports.h"
@@ -46,14 +45,12 @@ static void pause(s32 player)
     pause_race_feedback();
     reset_state_record_list();
     set_player_flag_b(all_ports, 1);
-    write_dirty_pak_notes(1);
     play_menu_sound(pause_sound);
 }
 
 static void close_menu()
 {
     set_menu_box_kind(MenuBox::None);
-    write_dirty_pak_notes(1);  // what the player has changed there
     game_clock_resume();
 }
 

@@ -14,7 +14,6 @@
 #include "game/loop/demo_race.h"
 #include "game/race/rules.h"
 #include "game/saves/paks/pak_scan.h"
-#include "game/saves/paks/paks.h"
 #include "game/saves/profiles/profile_files.h"
 #include "game/saves/records.h"
 #include "game/scene/nodes.h"
@@ -230,17 +229,10 @@ static void enter_race_load()
     if (!race_restart_flag) {
         if (!needs_overlay) start_race_sound();
         if (!expansion_memory_flag && race_mode == RaceMode::Battle) sound_alloc_slot_pools(5, 64, 1.0f, 200.0f, 0);
-        write_dirty_pak_notes(1);
     }
     if (needs_overlay || expansion_memory_flag) mode_overlay_load();
     if (!race_restart_flag) select_race_fonts();
     set_player_flag_b(all_ports, 0);
-}
-
-static void enter_race_menu()
-{
-    pak_scan_game_notes(1, 0);
-    write_dirty_pak_notes(1);
 }
 
 // The first one whose bit is set counts.
@@ -272,7 +264,7 @@ constexpr GameState states[] = {
      [] { unload_resource_group(file::race_options); }},
     {state_race_load, enter_race_load},
     {state_race_end, [] { set_player_flag_b(all_ports, 1); }},
-    {state_race_menu, enter_race_menu},
+    {state_race_menu, [] { pak_scan_game_notes(1, 0); }},
     {state_unused_models,
      [] {
          release_frontend_resources();

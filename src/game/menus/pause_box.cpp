@@ -1,9 +1,9 @@
 #include "game/menus/pause_box.h"
 
 #include "game/core/devices/rumble.h"
+#include "game/core/profiles.h"
 #include "game/core/race_rules.h"
 #include "game/menus/settings/settings_page.h"
-#include "game/saves/profiles/profile_settings.h"
 #include "game/text/composed.h"
 #include "game/text/element_table.h"
 #include "game/text/font.h"
@@ -133,12 +133,7 @@ GAME_ROUTINE(0x800B4FB0, void, set_menu_box_kind)(MenuBox kind)
 
 GAME_ROUTINE(0x800B4E68, void, close_menu_boxes)()
 {
-    if (open_menu_box() == MenuBox::None) {
-        close_group(background_group);
-        for (s32 i = 0; i < player_count; ++i)
-            if (const ProfileReference profile = player_inputs[i].save_profile; block_of(profile))
-                sync_profile_settings(profile);
-    }
+    if (open_menu_box() == MenuBox::None) close_group(background_group);
     if (u32(open_menu_number) <= u32(MenuBox::Leave))
         for (const auto* group : {&title_group, &items_group, &question_group, &rumble_group}) close_group(*group);
     close_text_panels(0);

@@ -4,8 +4,6 @@
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/hooks.h"
-#include "game/saves/paks/paks.h"
-#include "game/saves/profiles/profile_settings.h"
 #include "game/saves/series_state.h"
 
 #include <variant>
@@ -77,14 +75,6 @@ constexpr std::pair<Setting, const Global<u8>*> screen_switches[] = {
     {Setting::WrongWay, &wrong_way_shown},
 };
 
-static void save_settings()
-{
-    for (s32 player = 0; player < player_count; ++player)
-        for (u8 i = 0; i < general_settings; ++i)
-            if (const ProfileReference profile = player_inputs[player].save_profile)
-                store_save_setting(profile, Setting(i), settings[i]);
-}
-
 static void apply(const Rules& rules)
 {
     rules.laps.apply(race_laps);
@@ -155,7 +145,6 @@ static void apply(RaceMode mode)
 GAME_ROUTINE(0x800C9BE0, void, setup_players)()
 {
     const bool is_demo = state_flags & state_demo_race;
-    if (!is_demo) save_settings();
     for (const auto& [chosen, shown] : screen_switches) *shown = setting(chosen);
     if (is_demo) apply(demo_rules);
     else apply(race_mode);

@@ -16,6 +16,7 @@
 #include "game/saves/ghost_files.h"
 #include "game/saves/profiles/profile_files.h"
 #include "game/saves/records.h"
+#include "game/sound/library/voices/voice_update.h"
 #include "game/sound/pools.h"
 #include "game/sound/slots/voices.h"
 #include "game/track/sections.h"
@@ -80,6 +81,7 @@ u32 count_free_memory()
 class WholeRace : public Played {
 protected:
     f32 daring = 0.9f;
+    s32 starts = 0;
 
     // Returns how much memory is free there.
     u32 settle_at_start_screen(f32 most_seconds)
@@ -139,7 +141,8 @@ protected:
         const base::Path pak = pak_file(0);
         TearDown();
         SetUp();
-        std::filesystem::create_directory(miravon::pak_folder /= "again");  // where the console has none in its memory
+        miravon::pak_folder /= std::to_string(++starts);  // where the console has none in its memory
+        std::filesystem::create_directory(miravon::pak_folder);
         std::filesystem::copy(pak, miravon::pak_folder);
     }
 
@@ -638,27 +641,66 @@ TEST_F(WholeRace, RecordsAndSettingsOutlastTheNextRaces)
     });
 }
 
-TEST_F(WholeRace, WhatIsChangedInThePauseIsKeptAsSoonAsItGoesOn)
+// By the menus alone. Wherever the program ends, the next start finds what the pak holds there.
+TEST_F(WholeRace, AnEveningIsKeptAtEachOfItsSteps)
 {
-    std::vector<s8> chosen;
-    play([&] {
-        settle_at_start_screen(10);
-        create_profile(0, put(first_text, "ZOE"));
+    const auto evening = [&](const std::function<void()>& steps) {
+        play([&] { settle_at_start_screen(10), steps(); });
+        restart();
+    };
+    const auto kept = [] { return std::regex_replace(notes_on_disk(0), std::regex("\\[.*\\] "), ""); };
+    const auto enter = [&](const std::vector<u16>& keys_for_profile) {
         ASSERT_TRUE(walk_to(state_profiles));
-        press_each({pad_down, pad_down});
-        ASSERT_TRUE(walk_to(state_race_load));
-        ASSERT_TRUE(reach(state_race_runs, 10));
-        const std::vector<s8> before(settings.begin(), settings.begin() + general_settings);
-        choose_in_pause(PauseItem::Settings, 0);
-        press_each({pad_right, pad_b, pad_b});
-        ASSERT_EQ(open_menu_box(), MenuBox::None);
-        chosen.assign(settings.begin(), settings.begin() + general_settings);
-        EXPECT_NE(chosen, before);
+        press_each(keys_for_profile);
+        ASSERT_TRUE(reach(state_race_kinds, 1));
+    };
+    const auto go_to_main_menu = [&] {
+        if (state_flags == state_race_kinds) press_each({pad_b, pad_b});
+        else settle_at_start_screen(5), press(pad_start);
+        ASSERT_TRUE(reach(state_main_menu, 2));
+    };
+    const auto turn_down_effects = [&] { press_each({pad_down, pad_down, pad_down, pad_a, pad_left, pad_b}); };
+    const auto race = [&] { choose_race(RaceMode::Single, {{race_options::Laps, Setting::Laps, 1}}); };
+    const auto finish = [&] { ASSERT_TRUE(drive_to_results(200)), pass(0.1f); };
+
+    evening([&] {
+        enter({pad_down, pad_down, pad_a, pad_a, pad_start, pad_a});  // a new one, named A
+        EXPECT_EQ(kept(), "A, 3 laps\n");
+        go_to_main_menu();
+        turn_down_effects();
+        EXPECT_EQ(kept(), "A, 3 laps, effects 9\n");
     });
-    restart();
-    play([&] {
-        settle_at_start_screen(10);
-        EXPECT_THAT(std::span(settings.begin(), general_settings), testing::ElementsAreArray(chosen));
+    evening([&] {
+        enter({pad_a});  // a guest
+        race();
+        choose_in_pause(PauseItem::Leave, 0);
+        go_to_main_menu();
+        enter({pad_down, pad_down, pad_a});
+        EXPECT_EQ(kept(), "A, 3 laps, effects 9\n");
+        race();
+        EXPECT_EQ(kept(), "A, 1 laps, effects 9\n");
+        choose_in_pause(PauseItem::Sound, 0);
+        press_each({pad_up, pad_left});
+        EXPECT_EQ(kept(), "A, 1 laps, effects 9, mono\n");
+        press_each({pad_b, pad_b});
+        finish();
+        EXPECT_EQ(kept(), "A, 1 laps, effects 9, mono, races 1\n");
+    });
+    evening([&] {
+        EXPECT_TRUE(synth::mono_output);
+        const std::string a = kept();
+        enter({pad_down, pad_down, pad_down, pad_a, pad_right, pad_a, pad_start, pad_a});  // a new one, named B
+        EXPECT_EQ(kept(), a + "B, 3 laps, effects 9, mono\n");
+        choose_race(RaceMode::Series, {});
+        finish();
+        EXPECT_EQ(kept(), a + "B, 3 laps, effects 9, mono, races 1, of a series 1\n");
+        go_to_main_menu();
+        turn_down_effects();
+        EXPECT_EQ(kept(), a + "B, 3 laps, effects 8, mono, races 1, of a series 1\n");
+        race();
+        choose_in_pause(PauseItem::Controls, 0);
+        press_each({pad_left, pad_b});
+        EXPECT_EQ(kept(), a + "B, 1 laps, effects 8, mono, throttle on the stick, races 1, of a series 1\n");
     });
 }
 

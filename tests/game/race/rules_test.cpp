@@ -4,26 +4,10 @@
 #include "game/core/settings.h"
 #include "game/hooks.h"
 #include "game/race/rules.h"
-#include "game/saves/paks/paks.h"
-#include "game/saves/profiles/profile_settings.h"
 #include "game/vehicle/player.h"
 #include "tests/game/loaded_game.h"
 
 using namespace game;
-
-static std::string saved;
-
-namespace models {
-
-using namespace game;
-constexpr Section section = Section::Added;
-extern decltype(store_save_setting) save_setting;
-GAME_ROUTINE(0x80900D00, void, save_setting)(ProfileReference, Setting setting, s8)
-{
-    saved += std::to_string(u8(setting)) + ' ';
-}
-
-}
 
 constexpr u32 halfword_rules[] = {0x80152734, 0x80142724};
 constexpr u32 byte_rules[] = {0x80152570, 0x80140A04, 0x8013F1D9, 0x8013F1D8, 0x80142726, 0x801543C8,
@@ -74,7 +58,6 @@ TEST_F(LoadedGame, SettingsBecomeTheRulesOfTheRace)
     (*block)[0x6FB] = 51, (*block)[0x6F9] = 52;
 
     player_inputs[0].save_profile = reference;
-    model(store_save_setting, models::save_setting);
     dravik::race_players_setup_hook = [](s32 wished) { return wished - 15; };
     for (const auto& expected : cases) {
         for (u8 i = 0; i < setting_count; ++i) settings[i] = i;
@@ -82,10 +65,7 @@ TEST_F(LoadedGame, SettingsBecomeTheRulesOfTheRace)
         race_mode = RaceMode(expected.mode);
         state_flags = expected.state;
         player_count = expected.players;
-        saved.clear();
         EXPECT_EQ(rules_after_setup(), expected.rules) << expected.mode;
-        const char* const general = "0 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 ";
-        EXPECT_EQ(saved, expected.state == state_demo_race ? "" : general);
     }
     dravik::race_players_setup_hook = [](s32) { return 0; };
 }

@@ -1,5 +1,5 @@
-# Reads the game's notes in a controller pak's file, knowing only their format. Prints each profile's note, name and laps, and
-# each ghost's note, driver, time, and the first things that its driver did.
+# Reads the game's notes in a controller pak's file, knowing only their format. Prints each profile's note, name, laps and what
+# else its player has chosen and driven, and each ghost's note, driver, time, and the first things that its driver did.
 import sys
 import zlib
 from itertools import groupby
@@ -35,7 +35,11 @@ def describe_profile(block):
         for at in range(first, first + count * (4 + size), 4 + size):
             assert int.from_bytes(block[at:at + 4], "big") == checksum(block[at + 4:at + 4 + size]), f"checksum at {at:#x}"
     name = block[13:26].split(b"\0")[0].decode()
-    return f"{name}, {block[0x50]} laps"
+    races = sum(int.from_bytes(block[at + 0x46:at + 0x48], "big") for at in range(0x8C, 0x50C, 96))
+    facts = [f"{block[0x50]} laps", block[0x2D] != 10 and f"effects {block[0x2D]}", block[0x2F] and "mono",
+             block[0x3C] == 25 and "throttle on the stick",
+             races and f"races {races}", block[0x6FD] and f"of a series {block[0x6FD]}"]
+    return ", ".join([name, *filter(None, facts)])
 
 
 def describe_ghost(file):

@@ -5,7 +5,7 @@
 #include "game/saves/profiles/profile_files.h"
 #include "game/saves/profiles/profile_settings.h"
 #include "game/saves/records.h"
-#include "tests/game/loaded_game.h"
+#include "tests/game/saves/with_paks.h"
 
 using namespace game;
 
@@ -68,13 +68,38 @@ TEST_F(Profiles, KeepEachSettingInTheSectionOfItsKindOfTrack)
         EXPECT_EQ(*(block + part.checksum).as<u32>(), save_checksum(block + part.data(), part.size));
 }
 
-TEST_F(Profiles, BringTheirSettingsOnlyTheFirstTime)
+TEST_F(WithPaks, ProfilesKeepTheirSettingsUntilAPlayerChangesSome)
 {
-    store_save_setting(profile, Setting::MusicVolume, 4);
-    sync_profile_settings(profile);
-    sync_profile_settings(profile + 1);
-    EXPECT_EQ(read_save_setting(profile + 1, Setting::MusicVolume), 4);
-    EXPECT_EQ(read_save_setting(profile + 1, Setting::Laps), 3);
+    using enum Setting;
+    const ProfileReference ann = create_profile(0, put(first_text, "ANN")), bob = create_profile(0, put(first_text, "BOB"));
+    store_save_setting(ann, EffectVolume, 4);
+    store_save_setting(bob, EffectVolume, 7);
+    const auto let_play = [](ProfileReference first, ProfileReference second = nullptr) {
+        player_count = second ? 2 : 1;
+        player_inputs[0].save_profile = first;
+        player_inputs[1].save_profile = second;
+        take_settings_of_players();
+    };
+    const auto volumes = [](ProfileReference profile) {
+        EXPECT_TRUE(load_profile(profile));
+        return std::pair(read_save_setting(profile, EffectVolume), read_save_setting(profile, MusicVolume));
+    };
+    let_play(address_of(guest_profiles), ann);
+    EXPECT_EQ(setting(EffectVolume), 4);
+    let_play(bob, ann);
+    EXPECT_EQ(setting(EffectVolume), 7);
+    pak_file_release(ann);  // as a demonstration race does
+    change_setting(MusicVolume, 3);
+    EXPECT_EQ(volumes(ann), std::pair(4, 3));
+    EXPECT_EQ(volumes(bob), std::pair(7, 3));
+
+    let_play(address_of(guest_profiles));
+    change_setting(MusicVolume, 5);
+    EXPECT_EQ(volumes(ann), std::pair(4, 3)) << "it could as well be Bob's";
+    let_play(ann);
+    let_play(bob);
+    EXPECT_EQ(volumes(ann), std::pair(4, 5)) << "the next who plays wants what was changed";
+    EXPECT_EQ(volumes(bob), std::pair(7, 3));
 }
 
 TEST_F(Profiles, BringOnlySettingsThatCanBeChosen)
@@ -86,7 +111,7 @@ TEST_F(Profiles, BringOnlySettingsThatCanBeChosen)
     } cases[] = {{Map, 0, 0},     {Radar, 127, 1},  {MusicVolume, -1, 10}, {EffectVolume, 11, 10},
                  {Music, 13, 13}, {Language, 6, 0}, {ScreenX, -32, -32},   {ScreenY, 33, 0}};
     for (const auto& one : cases) store_save_setting(profile, one.which, one.stored);
-    sync_profile_settings(profile);
+    take_settings(profile);
     for (const auto& one : cases) EXPECT_EQ(s8(setting(one.which)), one.taken) << s32(one.which);
 }
 

@@ -150,7 +150,6 @@ static void ready_step(s32 player)
 static void controls_step(s32 player)
 {
     if (controls::is_open[player]) return;
-    write_dirty_pak_notes(1);
     if (const ProfileReference profile = player_inputs[player].save_profile) pak_file_release(profile);
     profile_screen_set_step(player, Step::Menu);
 }
@@ -199,9 +198,9 @@ static bool load_profiles()
     for (s32 player = 0; player < player_count; ++player) {
         const ProfileReference profile = player_inputs[player].save_profile;
         if (!load_profile(profile)) return false;
-        sync_profile_settings(profile);
         set_note_in_use((*profile)->note, 1);
     }
+    take_settings_of_players();
     return true;
 }
 

@@ -48,7 +48,6 @@ GAME_ROUTINE(0x800DA174, void, draw_settings_screen_title)() { page.fit_title_pa
 
 GAME_ROUTINE(0x800DABDC, void, open_settings_screen)()
 {
-    settings_are_chosen = 1;
     select_font_locked(title_font);
     const s32 title_height = get_line_height();
     select_font_locked(plain_font);
@@ -126,10 +125,9 @@ static void change_value(s32 step)
 {
     const Setting which = rows[chosen_row].setting;
     if (which == Setting::Language) {
-        setting(which) = text_bank_request = (u16(text_bank_request) + language_count + step) % language_count;
-        setting(Setting::LanguageChosen) = 1;
-        update_text_bank();
-    } else setting(which) = which == Setting::CarMarkers ? setting(which) == 0 : setting(which) ^ 1;
+        change_setting(Setting::LanguageChosen, 1);
+        change_setting(which, (u16(text_bank_request) + language_count + step) % language_count);
+    } else change_setting(which, which == Setting::CarMarkers ? setting(which) == 0 : setting(which) ^ 1);
     if (!in_front_end()) setup_players();
 }
 

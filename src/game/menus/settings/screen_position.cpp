@@ -7,7 +7,6 @@
 #include "game/menus/backdrop.h"
 #include "game/menus/menu_sounds.h"
 #include "game/menus/settings/settings_screens.h"
-#include "game/saves/paks/paks.h"
 #include "game/saves/profiles/profile_settings.h"
 #include "game/text/composed.h"
 #include "game/text/font.h"
@@ -32,8 +31,7 @@ constexpr Global<f32> cursor_speed{0x80152678};
 constexpr s32 choice_texts = 42, first_note_text = 217;
 constexpr s32 note_width = 160, note_x = 160, note_y = 55;
 
-extern Routine<void()> layout_menu_panel, set_menu_flag, screen_position_menu_build, update_options_overlay,
-    draw_options_overlay_3d;
+extern Routine<void()> layout_menu_panel, screen_position_menu_build, update_options_overlay, draw_options_overlay_3d;
 
 static bool is_offered(s32 row) { return offered[row] != 0; }
 
@@ -54,11 +52,8 @@ GAME_ROUTINE(0x800B8650, void, layout_menu_panel)()
     fit_list_box(list_box, labels, values, count);
 }
 
-GAME_ROUTINE(0x800B8810, void, set_menu_flag)() { settings_are_chosen = 1; }
-
 GAME_ROUTINE(0x800B8820, void, screen_position_menu_build)()
 {
-    set_menu_flag();
     layout_menu_panel();
     if (in_front_end()) {
         page.create_items();
@@ -80,9 +75,8 @@ GAME_ROUTINE(0x800B59F0, void, update_options_overlay)()
 
 static void apply_offsets()
 {
-    setting(Setting::ScreenY) = offsets[Vertical];
-    setting(Setting::ScreenX) = offsets[Horizontal];
-    set_screen_offset(offsets[Horizontal], offsets[Vertical]);
+    change_setting(Setting::ScreenY, offsets[Vertical]);
+    change_setting(Setting::ScreenX, offsets[Horizontal]);
 }
 
 static void follow_answer(u32 pressed)
@@ -216,7 +210,6 @@ GAME_ROUTINE(0x800B5688, void, close_menu_overlay)()
 {
     using namespace position_screen;
     if (!is_open) return;
-    write_dirty_pak_notes(1);
     page.free_items();
     close_text_panels(0);
     head->panel = nullptr;

@@ -65,16 +65,10 @@ GAME_ROUTINE(0x800D6E7C, void, layout_sound_screen)()
     fit_list_box(list_box, labels, values, row_count);
 }
 
-static void fade(Setting volume, f32 seconds)
-{
-    sound_post_volume_fade(f32(s32(setting(volume))) / loudest_volume, seconds, volume == Setting::MusicVolume,
-                           volume == Setting::EffectVolume);
-}
-
 // Music that is playing goes on.
 static void play_music(f32 fade_seconds)
 {
-    fade(Setting::MusicVolume, fade_seconds);
+    sound_post_volume_fade(f32(setting(Setting::MusicVolume)) / loudest_volume, fade_seconds, 1, 0);
     if (u32(shown_music) < song_count) sound_post_load_group(shown_music, 1);
     else if (shown_music == music_of_track && in_front_end()) sound_post_load_group(menu_song, 1);
     else if (shown_music == music_of_track) start_race_music(0);
@@ -90,7 +84,6 @@ static bool row_is_about_music() { return chosen_row == MusicVolume || chosen_ro
 
 GAME_ROUTINE(0x800D71D0, void, open_sound_screen)()
 {
-    settings_are_chosen = 1;
     layout_sound_screen();
     if (in_front_end()) {
         page.create_items();
@@ -131,15 +124,15 @@ static s32 wrapped(s32 value, s32 last) { return value > last ? 0 : value < 0 ? 
 static void change_value(s32 step)
 {
     if (chosen_row == Music) {
-        setting(Setting::Music) = changed_music = shown_music = wrapped(shown_music + step, music_choices - 1);
+        changed_music = shown_music = wrapped(shown_music + step, music_choices - 1);
+        change_setting(Setting::Music, shown_music);
         restart_music(fades->choosing);
     } else if (chosen_row == Output) {
-        setting(Setting::SoundOutput) = setting(Setting::SoundOutput) == 0;
-        sound_post_output_setting(setting(Setting::SoundOutput));
+        change_setting(Setting::SoundOutput, setting(Setting::SoundOutput) == 0);
     } else {
         const Setting volume = chosen_row == EffectVolume ? Setting::EffectVolume : Setting::MusicVolume;
-        setting(volume) = wrapped(setting(volume) + step, loudest_volume);
-        fade(volume, chosen_row == EffectVolume ? fades->effect_volume : fades->music_volume);
+        change_setting(volume, wrapped(setting(volume) + step, loudest_volume),
+                       chosen_row == EffectVolume ? fades->effect_volume : fades->music_volume);
     }
 }
 

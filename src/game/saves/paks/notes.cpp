@@ -258,9 +258,11 @@ GAME_ROUTINE(0x800A21A4, bool, flush_port_notes)(s32 port, s32 quiet)
 
 GAME_ROUTINE(0x800B55FC, void, write_dirty_pak_notes)(s32 quiet)
 {
-    for (s32 port = 0; port < port_count; ++port)
+    for (s32 port = 0; port < port_count; ++port) {
+        if (!pak_ports[port].dirty) continue;
         for (const NoteReference note : notes_of(port))
             if ((*note)->buffer) flush_save_file(note, quiet);
+    }
 }
 
 // For who holds the lock.

@@ -76,7 +76,7 @@ GAME_ROUTINE(0x800C7EC8, ProfileReference, open_save_profile, s0)(NoteReference 
     watch_note(note);
     if (!repair_if_damaged(profile)) return nullptr;
     game_memcpy(address_of((*profile)->controls), block_of(profile) + controls_section.data(), controls_section.size);
-    if (!settings_are_chosen && !open_profiles->first) take_settings(profile);  // until a player has chosen
+    if (!settings_are_chosen && !open_profiles->first) take_settings(profile);
     enlist(profile);
     merge_save_best_times(profile);
     pak_file_release(profile);
@@ -191,6 +191,7 @@ GAME_ROUTINE(0x800CD104, ProfileReference, create_profile)(s32 port, Text name)
     init_profile_defaults(profile);
     (*profile)->note = note;
     watch_note(note);
+    give_settings(profile);
     ProfileHead& head = head_of(profile);
     head.identity[0] = retrace_count;
     head.identity[1] = u32(port) | profile.address << 3;

@@ -29,11 +29,6 @@ static void clear(ProfileReference profile, const ProfileSection& section, u32)
     game_memset(block_of(profile) + section.data(), 0, section.size);
 }
 
-static void take_current_settings(ProfileReference profile, const ProfileSection&, u32)
-{
-    for (u8 i = 0; i < general_settings; ++i) store_save_setting(profile, Setting(i), settings[i]);
-}
-
 // With the cleared settings that the game leaves here, a race would have no laps.
 template <s32 track> static void renew_track_settings(ProfileReference profile, const ProfileSection& section, u32)
 {
@@ -46,7 +41,7 @@ template <s32 track> static void renew_track_settings(ProfileReference profile, 
 // As the game does: the records of the circuits that are driven backwards are not checked.
 constexpr Sections checked[] = {
     {head_section, 1, keep},
-    {general_section, 1, take_current_settings},
+    {general_section, 1, [](ProfileReference profile, const ProfileSection&, u32) { give_settings(profile); }},
     {controls_section, 1, [](ProfileReference profile, const ProfileSection&, u32) { reset_controls(profile); }},
     {race_section, 1, renew_track_settings<0>},
     {battle_section, 1, renew_track_settings<first_battle_track>},

@@ -5,10 +5,13 @@
 #include "game/library/memory.h"
 #include "game/saves/profiles/profile_block.h"
 #include "game/saves/profiles/profile_cars.h"
+#include "game/saves/profiles/profile_files.h"
+#include "game/sound/commands.h"
 #include "game/text/text_bank.h"
 #include "game/vehicle/car.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace game {
 
@@ -28,6 +31,9 @@ struct SettingPlace {
 };
 
 }
+
+// A bit for each that was changed while no profile could keep it. They lie behind the game's own memory.
+constexpr Global<u32> unkept_settings{0x80810000};
 
 constexpr u32 car_bytes = 4;
 const TrackSettings race_settings{
@@ -103,28 +109,82 @@ static bool can_be_chosen(Setting setting, s32 value)
     }
 }
 
-// A guest has no language of his own.
+// What else in the game follows from a setting.
+static void apply(Setting which, f32 fade_seconds)
+{
+    switch (which) {
+    case MusicVolume:
+    case EffectVolume:
+        return sound_post_volume_fade(f32(setting(which)) / loudest_volume, fade_seconds, which == MusicVolume,
+                                      which == EffectVolume);
+    case SoundOutput: return sound_post_output_setting(setting(which));
+    case Language: text_bank_request = setting(which); return update_text_bank();
+    case ScreenX:
+    case ScreenY: return set_screen_offset(setting(ScreenX), setting(ScreenY));
+    default: return;
+    }
+}
+
 void take_settings(ProfileReference profile)
 {
     for (u8 i = 0; i < general_settings; ++i) {
-        if (Setting(i) == Language && !(*profile)->note) continue;
         const s32 stored = read_save_setting(profile, Setting(i));
         settings[i] = can_be_chosen(Setting(i), stored) ? stored : default_setting_value(Setting(i));
     }
     setting(LanguageChosen) = 1;
-    text_bank_request = setting(Language);
-    update_text_bank();
-    set_screen_offset(setting(ScreenX), setting(ScreenY));
+    for (u8 i = 0; i < general_settings; ++i) apply(Setting(i), 0);
+}
+
+void give_settings(ProfileReference profile)
+{
+    for (u8 i = 0; i < general_settings; ++i) store_save_setting(profile, Setting(i), settings[i]);
 }
 
 GAME_ROUTINE(0x800B4DA4, void, sync_profile_settings)(ProfileReference profile)
 {
-    if (settings_are_chosen) {
-        for (u8 i = 0; i < general_settings; ++i) store_save_setting(profile, Setting(i), settings[i]);
-        return;
-    }
+    for (u8 i = 0; i < general_settings; ++i)
+        if (unkept_settings >> i & 1) store_save_setting(profile, Setting(i), settings[i]);
+}
+
+static std::vector<ProfileReference> players_profiles()
+{
+    std::vector<ProfileReference> profiles;
+    for (s32 player = 0; player < player_count; ++player)
+        if (const ProfileReference own = player_inputs[player].save_profile; own && (*own)->note) profiles.push_back(own);
+    return profiles;
+}
+
+void take_settings_of_players()
+{
     settings_are_chosen = 1;
-    take_settings(profile);
+    const std::vector<ProfileReference> profiles = players_profiles();
+    if (profiles.empty()) return;
+    for (const ProfileReference profile : profiles) sync_profile_settings(profile);
+    unkept_settings = 0;
+    take_settings(profiles[0]);
+}
+
+// A profile is not loaded after a demonstration race, or when somebody has looked at its records.
+static bool keep(ProfileReference profile, Setting which)
+{
+    const bool was_loaded = bool(block_of(profile));
+    if (!load_profile(profile)) return false;
+    store_save_setting(profile, which, setting(which));
+    if (!was_loaded) pak_file_release(profile);
+    return true;
+}
+
+// While nobody plays with a profile on a pak, it is clear whose the change is only if there is no other.
+void change_setting(Setting which, s32 value, f32 fade_seconds)
+{
+    settings_are_chosen = 1;
+    setting(which) = value;
+    apply(which, fade_seconds);
+    std::vector<ProfileReference> keepers = players_profiles();
+    if (keepers.empty() && open_profiles->count == 1) keepers = {open_profiles->first.as<Ptr<Profile>>()};
+    bool is_kept = false;
+    for (const ProfileReference profile : keepers) is_kept |= keep(profile, which);
+    if (!is_kept) unkept_settings |= 1u << u8(which);
 }
 
 GAME_ROUTINE(0x800CCE5C, void, store_profile_settings)(ProfileReference profile, Ptr<u8> controls)

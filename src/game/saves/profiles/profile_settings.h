@@ -1,4 +1,5 @@
-// The settings that a profile keeps. Those of a race it keeps for each kind of track, of which the selected one counts.
+// The settings that a profile keeps: those of the whole game, and those of a race for each kind of track, of which the selected
+// one counts.
 #pragma once
 
 #include "game/core/profiles.h"
@@ -11,11 +12,18 @@ constexpr s32 loudest_volume = 10, farthest_screen_offset = 32, language_count =
 extern Routine<void(ProfileReference profile, Setting setting, s8 value)> store_save_setting;
 extern Routine<s32(ProfileReference profile, Setting setting)> read_save_setting;  // 0 for one that it doesn't keep
 
-void take_settings(ProfileReference profile);  // the general ones, for the whole game
+// For when a player changes one: it holds at once, and all who play keep it in their profiles. A volume fades to its value.
+void change_setting(Setting which, s32 value, f32 fade_seconds = 0);
 
-// The first profile brings its general settings; all later ones are given those that hold.
-extern Routine<void(ProfileReference profile)> sync_profile_settings;
+// For when the players have chosen their profiles. The first of them that is on a pak brings its settings; guests bring none.
+void take_settings_of_players();
+
+// Until then, and until one is changed, the settings are those of the first profile that is found.
 inline const Live<u8> settings_are_chosen{0x80117428};
+void take_settings(ProfileReference profile);
+
+void give_settings(ProfileReference profile);                          // all that hold
+extern Routine<void(ProfileReference profile)> sync_profile_settings;  // only those that no profile could keep
 
 extern Routine<void(ProfileReference profile, Ptr<u8> controls)> store_profile_settings;  // with the rumble byte behind them
 void reset_controls(ProfileReference profile);
