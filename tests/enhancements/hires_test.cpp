@@ -59,7 +59,7 @@ protected:
     std::optional<rhi::Image> find(u64 hash) const
     {
         PackSet loaded;
-        for (const char* pack : {"hires_font/v4", "hires_title/v4/pack"}) {
+        for (const char* pack : {"hires_font/v5", "hires_title/v5/pack"}) {
             EXPECT_TRUE(loaded.loadReplacementDirectories({{folder.path / pack}}));
             if (const auto match = loaded.findReplacement(hash))
                 return rhi::readImage(*match->pack.files->load(match->resolved.path));
