@@ -1,42 +1,12 @@
 #include "cartridge/sound/effects.h"
 
 #include "cartridge/sound/waves.h"
+#include "game/sound/numbers.h"
 #include "game/vehicle/stand_in/car_sounds.h"
 
 #include <random>
 
 namespace cartridge::sound {
-
-namespace {
-
-// What the game's own code starts.
-enum : u16 {
-    time_runs_out = 2,
-    was_hit = 6,
-    takes_the_lead = 16,
-    splash = 21,
-    menu_choice = 37,
-    menu_back = 38,
-    menu_down = 39,
-    menu_up = 40,
-    menu_left = 41,
-    menu_refusal = 42,
-    menu_deletion = 43,
-    menu_right = 44,
-    large_burst = 45,
-    menu_start = 46,
-    small_burst = 47,
-    wing_motor = 61,
-    middle_burst = 69,
-    bounce = 70,  // and the two behind it
-    countdown_three = 75,
-    countdown_two = 76,
-    countdown_one = 77,
-    green_light = 78,
-    game_start = 79,
-};
-
-}
 
 constexpr u8 as_it_is = 60;  // the key
 
@@ -158,32 +128,25 @@ static u16 add_once(Bank& bank, const Wave& wave, const Macro& first_steps = {})
     return bank.add_macro(one_shot(bank.add_sample({.values = as_one_shot(wave)}), first_steps));
 }
 
-static Effects add_cars(Bank& bank)
+static Effects add_cars(Bank& bank, u16 blow)
 {
     constexpr u16 slowly = 300;  // an engine starts at full volume, before it is known where the car is
-    const u16 blow = add_once(bank, knock()), bang = add_once(bank, burst());
     return {
         {game::engine_sound, {add_loop(bank, engine(), slowly), as_it_is, 44}},
         {game::intake_sound, {add_loop(bank, intake(), slowly), as_it_is, 28}},
         {game::tyre_sound, {add_loop(bank, squeal()), as_it_is, 28}},
         {game::ground_sound, {add_loop(bank, gravel()), as_it_is, 34}},
-        {wing_motor, {add_loop(bank, whirr()), as_it_is + 5, 20}},
         {game::knock_sound, {blow, as_it_is, 54}},
-        {was_hit, {blow, as_it_is + 3, 54}},
-        {bounce, {blow, as_it_is + 12, 50}},
-        {bounce + 1, {blow, as_it_is + 14, 50}},
-        {bounce + 2, {blow, as_it_is + 17, 50}},
-        {large_burst, {bang, as_it_is - 2, 64}},
-        {middle_burst, {bang, as_it_is + 3, 52}},
-        {small_burst, {bang, as_it_is + 9, 42}},
-        {splash, {add_once(bank, water()), as_it_is, 70}},
     };
 }
 
 static Effects add_arms(Bank& bank)
 {
     const u16 report = add_once(bank, gunshot());
+    // Whoever picks something up has driven past it before the chime is over. Behind him it would sound hollow.
+    const u16 reward = add_once(bank, chime({83, 88}, 0.06, 0.35), {command::Connect<command::ToSpan>{.percent = 0}});
     return {
+        {pickup_sound, {reward, as_it_is, 64}},
         {shot_sound, {add_once(bank, shot()), as_it_is, 34}},
         {cannon_sound, {report, as_it_is - 11, 56}},
         {gun_sound, {report, as_it_is + 2, 34}},
@@ -193,43 +156,76 @@ static Effects add_arms(Bank& bank)
     };
 }
 
-// They tell the player something.
-static Effects add_signals(Bank& bank)
-{
-    const u16 click = add_once(bank, bell(81, 0.09)), tone = add_once(bank, beep(69, 0.22));
-    const u16 rising = add_once(bank, chime({76, 81}, 0.06, 0.35)), falling = add_once(bank, chime({76, 69}, 0.06, 0.3));
+namespace {
 
-    // Whoever picks something up has driven past it before the chime is over. Behind him it would sound hollow.
-    const u16 reward = add_once(bank, chime({83, 88}, 0.06, 0.35), {command::Connect<command::ToSpan>{.percent = 0}});
-    const u16 fanfare = add_once(bank, chime({69, 76, 81, 88}, 0.07, 0.8));
+// What several of the game's own sounds are made of.
+struct Parts {
+    u16 blow, bang, splash, whirr;
+    u16 click, rising, falling, tone, long_tone, fanfare, farewell;
+};
+
+}
+
+static Parts add_parts(Bank& bank)
+{
     return {
-        {pickup_sound, {reward, as_it_is, 64}},
-        {takes_the_lead, {fanfare, as_it_is, 54}},
-        {time_runs_out, {tone, as_it_is + 8, 48}},
-        {countdown_three, {tone, as_it_is, 46}},
-        {countdown_two, {tone, as_it_is, 46}},
-        {countdown_one, {tone, as_it_is, 46}},
-        {green_light, {add_once(bank, beep(81, 0.6)), as_it_is, 42}},
-        {game_start, {fanfare, as_it_is, 70}},
-        {menu_start, {rising, as_it_is, 60}},
-        {menu_choice, {rising, as_it_is, 60}},
-        {menu_back, {falling, as_it_is, 60}},
-        {menu_deletion, {falling, as_it_is - 12, 64}},
-        {menu_refusal, {tone, as_it_is - 17, 44}},
-        {menu_up, {click, as_it_is + 3, 52}},
-        {menu_down, {click, as_it_is, 52}},
-        {menu_left, {click, as_it_is - 5, 52}},
-        {menu_right, {click, as_it_is - 2, 52}},
+        .blow = add_once(bank, knock()),
+        .bang = add_once(bank, burst()),
+        .splash = add_once(bank, water()),
+        .whirr = add_loop(bank, whirr()),
+        .click = add_once(bank, bell(81, 0.09)),
+        .rising = add_once(bank, chime({76, 81}, 0.06, 0.35)),
+        .falling = add_once(bank, chime({76, 69}, 0.06, 0.3)),
+        .tone = add_once(bank, beep(69, 0.22)),
+        .long_tone = add_once(bank, beep(81, 0.6)),
+        .fanfare = add_once(bank, chime({69, 76, 81, 88}, 0.07, 0.8)),
+        .farewell = add_once(bank, chime({76, 72, 69, 64}, 0.14, 0.9)),
     };
+}
+
+// Without a default, so that the compiler misses a sound that the game starts and nobody has made.
+static Effect effect_of(game::Sound sound, const Parts& parts)
+{
+    switch (sound) {
+    case game::warning_sound: return {parts.tone, as_it_is + 8, 48};
+    case game::hit_sound: return {parts.blow, as_it_is + 3, 54};
+    case game::lead_sound: return {parts.fanfare, as_it_is, 54};
+    case game::splash_sound: return {parts.splash, as_it_is, 70};
+    case game::time_is_up_sound: return {parts.farewell, as_it_is, 60};
+
+    case game::confirm_sound:
+    case game::pause_sound: return {parts.rising, as_it_is, 60};
+    case game::back_sound: return {parts.falling, as_it_is, 60};
+    case game::deletion_sound: return {parts.falling, as_it_is - 12, 64};
+    case game::refusal_sound: return {parts.tone, as_it_is - 17, 44};
+    case game::up_sound: return {parts.click, as_it_is + 3, 52};
+    case game::down_sound: return {parts.click, as_it_is, 52};
+    case game::left_sound: return {parts.click, as_it_is - 5, 52};
+    case game::right_sound: return {parts.click, as_it_is - 2, 52};
+
+    case game::large_burst_sound: return {parts.bang, as_it_is - 2, 64};
+    case game::middle_burst_sound: return {parts.bang, as_it_is + 3, 52};
+    case game::small_burst_sound: return {parts.bang, as_it_is + 9, 42};
+    case game::wing_motor_sound: return {parts.whirr, as_it_is + 5, 20};
+    case game::low_bounce_sound: return {parts.blow, as_it_is + 12, 50};
+    case game::middle_bounce_sound: return {parts.blow, as_it_is + 14, 50};
+    case game::high_bounce_sound: return {parts.blow, as_it_is + 17, 50};
+
+    case game::countdown_three_sound:
+    case game::countdown_two_sound:
+    case game::countdown_one_sound: return {parts.tone, as_it_is, 46};
+    case game::green_light_sound: return {parts.long_tone, as_it_is, 42};
+    case game::game_start_sound: return {parts.fanfare, as_it_is, 70};
+    }
+    return {parts.click, as_it_is, 52};  // for a mod that starts another
 }
 
 Effects add_effects_to(Bank& bank)
 {
-    Effects effects = add_cars(bank);
+    const Parts parts = add_parts(bank);
+    Effects effects = add_cars(bank, parts.blow);
     effects.merge(add_arms(bank));
-    effects.merge(add_signals(bank));
-    const Effect click = effects.at(menu_down);
-    for (u16 sound = 0; sound < sound_count; ++sound) effects.try_emplace(sound, click);
+    for (u16 sound = 0; sound < sound_count; ++sound) effects.try_emplace(sound, effect_of(game::Sound(sound), parts));
     return effects;
 }
 

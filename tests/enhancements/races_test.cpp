@@ -60,7 +60,6 @@ TEST_F(Races, AfterARewindTheSameInputsDriveTheSameRace)
             words.emplace_back(block.address + heap_block_size(block) - 4);
         return words;
     };
-    constexpr s32 wing_motor_sound = 61;
     play_enhanced([&] {
         for (const auto& [mode, track] : {std::pair(RaceMode::Single, 0), {RaceMode::Battle, first_battle_track}}) {
             selected_track = track;

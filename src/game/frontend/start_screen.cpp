@@ -15,7 +15,6 @@ namespace game::frontend {
 constexpr Global<ElementDescriptor[3]> start_picture{0x803B6A78};
 constexpr Global<s32> start_screen_is_shown{0x803B6AE4};
 constexpr f32 shown_seconds = 5;
-constexpr s32 start_sound_number = 79;
 constexpr Text other_notice{0x803B8D64};
 
 GAME_ROUTINE(0x803AE51C, HudResult, draw_screen_notice)(HudElement&)
@@ -57,7 +56,7 @@ GAME_ROUTINE(0x8038F454, void, run_start_screen)()
     if (is_passed(state_main_menu)) return;
     show_picture();
     if (menu_input_pressed & button_start) {
-        start_sound(start_sound_number, 0, 1, 0);
+        start_sound(game_start_sound, 0, 1, 0);
         for (s32 player = 0; player < port_count; ++player) player_inputs[player].port = player == 0 ? 0 : no_port;
         leave(state_main_menu);
     } else if (game_clock_timer_expired()) {

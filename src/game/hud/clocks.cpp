@@ -31,7 +31,6 @@ struct Cells {
 
 constexpr Global<s32> time_remaining_seconds{0x80124F74};
 constexpr s32 last_seconds = 5;  // each has its warning
-constexpr s32 warning_sound = 2;
 
 constexpr f32 fading_seconds = 3.0f;
 constexpr f32 lap_box_alpha = 192.0f, opaque = 255.0f, no_alpha = -1.0f;

@@ -17,7 +17,6 @@ constexpr s32 before_the_first = 4;
 constexpr f32 farthest = 12.0f, nearest = 5.0f;
 constexpr u16 quad_two_sided = 0x200;
 constexpr u16 countdown_flags = quad_hidden | quad_two_sided | quad_is_lettering | quad_before_all;
-constexpr s32 sound_of_three = 75, sound_of_two = 76, sound_of_one = 77;
 
 static void place_corners(const ViewRecord& view, Ptr<Vec3> corners)
 {
@@ -35,7 +34,8 @@ static void take_image(Text name) { find_sprite_by_name(name, countdown_image, 0
 static void announce(s32 number)
 {
     shown_countdown_value = number;
-    if (race_sounds_enabled) start_sound(number == 3 ? sound_of_three : number == 2 ? sound_of_two : sound_of_one, 0, 1, 0);
+    if (race_sounds_enabled)
+        start_sound(number == 3 ? countdown_three_sound : number == 2 ? countdown_two_sound : countdown_one_sound, 0, 1, 0);
 }
 
 static void show(s32 view)

@@ -33,7 +33,6 @@ namespace game {
 constexpr Global<u8> countdown_pending{0x801146F0};
 constexpr Global<f32> countdown_rounding{0x801247F8};
 constexpr f32 countdown_seconds = 3.5f;
-constexpr s32 green_light_sound = 78;
 
 constexpr Global<f32> last_pak_scan_time{0x8014401C};
 constexpr f32 pak_scan_seconds = 3;

@@ -4,8 +4,6 @@
 
 namespace game {
 
-constexpr s32 back_sound = 38, down_sound = 39, up_sound = 40, left_sound = 41, right_sound = 44;
-
 GAME_ROUTINE(0x800B5F4C, s32, play_menu_move_sound)(u32 buttons)
 {
     return play_menu_sound(buttons & button_up ? up_sound : down_sound);

@@ -5,9 +5,7 @@
 
 namespace game {
 
-constexpr s32 confirm_sound = 37, refusal_sound = 42, pause_sound = 46;
-
-inline s32 play_menu_sound(s32 sound) { return start_sound(sound, 0, 1, 0); }
+inline s32 play_menu_sound(Sound sound) { return start_sound(sound, 0, 1, 0); }
 extern Routine<s32(u32 buttons)> play_menu_move_sound;     // up or down
 extern Routine<s32(u32 buttons)> play_menu_confirm_sound;  // left or right
 extern Routine<s32(u32 buttons)> play_menu_adjust_sound;   // start, confirm or back

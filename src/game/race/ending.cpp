@@ -26,7 +26,6 @@ constexpr f32 finish_seconds = 4;
 
 constexpr f32 resting_speed = 5;
 constexpr f32 music_fade_seconds = 3;
-constexpr s32 last_point_sound = 2, time_is_up_sound = 22;
 
 extern Routine<f32()> race_time_limit;
 extern Routine<s32()> race_finish_settled;
@@ -115,7 +114,7 @@ static bool a_team_has_won()
     for (u32 team = 0; team < team_scores.size(); ++team) {
         if (last_point_announced[team] || team_scores[team] + 1 != battle_point_goal) continue;
         last_point_announced[team] = 1;
-        start_sound_if_enabled(last_point_sound, 0, 2, 0);
+        start_sound_if_enabled(warning_sound, 0, 2, 0);
     }
     return std::ranges::any_of(team_scores, [](s8 score) { return score >= battle_point_goal; });
 }

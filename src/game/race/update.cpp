@@ -33,7 +33,6 @@ constexpr Global<f32> lead_announced_at{0x80152018};  // 0 when that is long ago
 constexpr Global<s8> player_leads{0x80152031};
 constexpr f32 lead_pause_seconds = 3;
 
-constexpr s32 lead_sound = 16, wreck_sound = 45;
 constexpr u32 wreck_smokes = 0x20;  // among a car's effects
 
 extern Routine<void()> default_race_update;
@@ -108,9 +107,9 @@ static void sound_wreck(const CarRecord& car)
 {
     if (!race_sounds_enabled) return;
     if (car.driver != Driver::Player)
-        sound3d_start_at_position(car.world_position, zero_vector, usual_falloff, 0, 1, 0, wreck_sound, car.index, 0,
+        sound3d_start_at_position(car.world_position, zero_vector, usual_falloff, 0, 1, 0, large_burst_sound, car.index, 0,
                                   distant_priority);
-    else if (is_heard(car)) start_sound(wreck_sound, car.index, 1, 1);
+    else if (is_heard(car)) start_sound(large_burst_sound, car.index, 1, 1);
 }
 
 static void begin_reset(CarRecord& car, PlayerRecord& player)

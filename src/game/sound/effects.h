@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/sound/commands.h"
+#include "game/sound/numbers.h"
 
 namespace game {
 

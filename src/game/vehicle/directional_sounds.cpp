@@ -10,7 +10,6 @@ namespace game {
 // By direction, which has a bit each for ahead, behind, right and left.
 constexpr Global<s16[16]> direction_pans{0x8011F020}, direction_spans{0x8011F040};
 constexpr Global<f32> direction_share{0x80124824};  // of the squared distance, from which an axis counts
-constexpr s32 undirected_sound = 6;
 
 static u32 direction_of(const Vec3& place)
 {
@@ -22,7 +21,7 @@ static u32 direction_of(const Vec3& place)
 GAME_ROUTINE(0x800FEA00, s32, start_directional_sound)(s32 sound, s32 car, const Vec3& place, u8 priority)
 {
     if (!race_sounds_enabled || car_slots[car].control != Control::Player) return no_sound;
-    if (sound == undirected_sound) return start_race_sound_locked(sound, car, sound_replaces, priority, 1, 0, 0);
+    if (sound == hit_sound) return start_race_sound_locked(sound, car, sound_replaces, priority, 1, 0, 0);
     const u32 direction = direction_of(into_axes(place - players[car].position, players[car].orientation));
     return start_race_sound_locked(sound, car, sound_replaces, priority, 1, direction_pans[direction],
                                    direction_spans[direction]);

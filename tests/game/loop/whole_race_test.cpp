@@ -389,13 +389,12 @@ TEST_F(WholeRace, TheCameraComesBackAfterAWreckAndInTheNextRace)
 TEST_F(WholeRace, TheObstacleCourseCanBeDrivenAndEndsWhenTheLastPlayerHasArrived)
 {
     constexpr f32 lead = 8;
-    constexpr s32 time_runs_out = 2;
     play([&] {
         settle_at_start_screen(10);
         race_mode = RaceMode::Obstacles;
         selected_track = obstacle_track;
         ASSERT_TRUE(begin_race(2));
-        const auto hear = [&](const SoundVoice& voice) { EXPECT_NE(voice.sound_id, time_runs_out) << "nobody is late"; };
+        const auto hear = [&](const SoundVoice& voice) { EXPECT_NE(voice.sound_id, warning_sound) << "nobody is late"; };
         const auto race = [&] {
             if (race_clock < lead) host.inputs[0].emplace();
             for_each_in<SoundVoice>(playing_voices, hear);

@@ -1,5 +1,6 @@
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
+#include "game/sound/numbers.h"
 #include "game/sound/pools.h"
 #include "game/sound/slots/voices.h"
 #include "game/vehicle/stand_in/car_sounds.h"
@@ -11,8 +12,6 @@ using namespace game;
 using testing::UnorderedElementsAre;
 
 namespace {
-
-constexpr s32 pause_sound = 46;
 
 class RaceSounds : public Played {
     std::set<s32> known;  // handles
@@ -42,7 +41,6 @@ protected:
 
 TEST_F(RaceSounds, ACarThatFallsIntoTheSeaSplashes)
 {
-    constexpr s32 splash = 21;
     play([&] {
         ASSERT_TRUE(reach(state_start_screen, 10));
         race_mode = RaceMode::Obstacles;
@@ -50,8 +48,8 @@ TEST_F(RaceSounds, ACarThatFallsIntoTheSeaSplashes)
         ASSERT_TRUE(begin_race(1));
         host.inputs[0]->stick_x = 1;
         std::vector<s32> sounds;
-        for (s32 i = 0; i < 100 && !std::ranges::count(sounds, splash); ++i) sounds = started_within(0.02f, pad_a);
-        EXPECT_TRUE(std::ranges::count(sounds, splash));
+        for (s32 i = 0; i < 100 && !std::ranges::count(sounds, splash_sound); ++i) sounds = started_within(0.02f, pad_a);
+        EXPECT_TRUE(std::ranges::count(sounds, splash_sound));
     });
 }
 
@@ -62,7 +60,8 @@ TEST_F(RaceSounds, CountDownAndComeBackAfterAPauseWithoutOthers)
         setting(Setting::ComputerCars) = 1;
         ASSERT_TRUE(begin_race(1));
         EXPECT_THAT(started_within(4),
-                    UnorderedElementsAre(engine_sound, intake_sound, engine_sound, intake_sound, 75, 76, 77, 78));
+                    UnorderedElementsAre(engine_sound, intake_sound, engine_sound, intake_sound, countdown_three_sound,
+                                         countdown_two_sound, countdown_one_sound, green_light_sound));
         EXPECT_THAT(started_within(1, pad_start), UnorderedElementsAre(pause_sound));
         EXPECT_THAT(started_within(1, pad_start),
                     UnorderedElementsAre(pause_sound, engine_sound, intake_sound, engine_sound, intake_sound));

@@ -18,7 +18,7 @@
 #include "tests/game/sound/library/studio.h"
 
 // Of the demonstration cartridge.
-constexpr s32 click = 39, beep = 78, burst = 45, loop = tyre_sound;
+constexpr s32 click = down_sound, beep = green_light_sound, burst = large_burst_sound, loop = tyre_sound;
 constexpr f64 beep_frequency = 880, engine_frequency = 126;
 
 // Variables that their file keeps to itself.

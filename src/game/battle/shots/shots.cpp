@@ -150,7 +150,7 @@ static void bounce_grenade(ModeShot& grenade, const Mat3& surface)
 {
     bounce(grenade, surface, flight_rules->grenade_bounce);
     sound3d_start_if_enabled(grenade.position, zero_vector, usual_falloff, 0, 1, 0,
-                             truncate(random_float(bounce_sounds) + bounce_sound), grenade.owner, 0, distant_priority);
+                             low_bounce_sound + truncate(random_float(3)), grenade.owner, 0, distant_priority);
 }
 
 static void land_mine(ModeShot& mine, const Mat3& surface)

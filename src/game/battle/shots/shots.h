@@ -82,8 +82,6 @@ inline constexpr Global<FlightRules> flight_rules{0x80394E44};
 inline constexpr Global<f32> held_mine_pitch{0x80394E1C};
 inline constexpr Global<u8[12]> planted_mine_name{0x80394CFC};
 
-constexpr s32 bounce_sound = 70, bounce_sounds = 3;
-
 void reset_shots();
 extern Routine<void()> update_mode6_shots;
 

@@ -16,7 +16,6 @@ constexpr Global<s32> rows_per_page{0x803B9BB4};
 constexpr Global<s16> cursor_row{0x803B9E3C};
 
 constexpr u32 delete_chord = 0x80 | 0x100;  // Z and L
-constexpr s32 delete_sound = 43;
 constexpr u32 buttons_back = button_start | button_b;
 
 extern Routine<void(Step next)> pak_manager_set_step;
@@ -96,7 +95,7 @@ GAME_ROUTINE(0x80398C3C, void, pak_manager_note_list)()
         chosen_note = pak_manager_find_note_link(chosen_slot);
     }
     if (menu_input_pressed & delete_chord && ((menu_input_held | menu_input_pressed) & delete_chord) == delete_chord) {
-        play_menu_sound(delete_sound);
+        play_menu_sound(deletion_sound);
         if (chosen_note) pak_manager_set_step(Step::Question);
     } else if (menu_input_pressed & buttons_back) {
         play_menu_adjust_sound(button_b);

@@ -18,7 +18,7 @@ const Live<ElementGroup> elements{0x80113ED8};
 const Live<s32> phase{0x80113EDC};
 const Live<u8[4]> was_open{0x8014A10C}, any_clash{0x80149DD4};
 
-constexpr s32 most_lines = 13, defaults_sound = 43;
+constexpr s32 most_lines = 13;
 constexpr s32 left_shoulder = 8, right_shoulder = 9, never_bound = 23;
 
 extern Routine<void()> setup_menu_lines;
@@ -126,7 +126,7 @@ static void change_row(s32 player, u32 pressed)
 {
     if (cursors[player] == Defaults) {
         if (!(pressed & button_a)) return;
-        play_menu_sound(defaults_sound);
+        play_menu_sound(deletion_sound);
         init_default_setting_bytes(address_of(bindings_of(player)));
     } else if (pressed & (button_left | button_right)) {
         play_menu_confirm_sound(pressed);

@@ -50,8 +50,7 @@ static void spawn_flash(s16 car)
 
 static void sound_burst(Node burst)
 {
-    constexpr s32 loud = 45, middling = 69, soft = 47;
-    const s32 sound = burst->scale >= 1 ? loud : burst->scale >= 0.5f ? middling : soft;
+    const Sound sound = burst->scale >= 1 ? large_burst_sound : burst->scale >= 0.5f ? middle_burst_sound : small_burst_sound;
     sound3d_start_at_position(burst->transform->position, zero_vector, usual_falloff, 0, 1, 0, sound, burst.number, 0,
                               distant_priority);
 }

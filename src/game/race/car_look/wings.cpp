@@ -20,7 +20,6 @@ constexpr Global<f32> tilt_by_stick{0x801239FC};
 constexpr Global<f32> carried_height{0x80123C1C};
 
 constexpr s32 models_of_a_class = 4, carried_models = 2;
-constexpr s32 motor_sound = 61;
 
 extern Routine<void(GameObject& wing, s16 active)> car_part_callback;
 extern Routine<void(s16 car, s16 side)> clear_car_part_flag;
@@ -35,7 +34,7 @@ GAME_ROUTINE(0x80092484, void, clear_car_part_flag)(s16 car, s16 side)
 static void start_motor(CarRecord& car)
 {
     if (car.wing_sound != no_sound) return;
-    car.wing_sound = start_sound(motor_sound, car.index, 2, 2);
+    car.wing_sound = start_sound(wing_motor_sound, car.index, 2, 2);
     {
         const Lock lock(sound_command_lock);
         set_sound_params(car.wing_sound, unchanged, unchanged, unchanged, 0.75f);

@@ -5,8 +5,6 @@
 
 namespace game {
 
-constexpr s32 splash_sound = 21;
-
 extern Routine<void(CarRecord& car)> car_polygon_contact;
 
 // The point in the ground's axes, so that y is its height, and those axes.
