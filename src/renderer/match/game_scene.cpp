@@ -22,6 +22,23 @@ static bool matchesScene(const Workload& workload, const GameScene& scene, const
            (first == index || cameraDifference(workload, first, workload, index) <= tolerance);
 }
 
+// See-through calls are cut where something stands between their triangles, elsewhere in each frame. So the pieces count as one
+// again: they share a number, and their faces lie beside each other.
+static void addCalls(const Workload& workload, const Projection& projection, DrawnParts& parts)
+{
+    std::vector<const DrawCall*> calls;
+    for (const DrawCall& call : projection.drawCalls)
+        if (call.presetVisible) calls.push_back(&call);
+    std::ranges::sort(calls, {}, [](const DrawCall* call) { return std::pair(call->callIndex, call->firstFaceIndex); });
+    for (auto call = calls.begin(); call != calls.end();) {
+        DrawCall whole = **call;
+        while (++call != calls.end() && (*call)->callIndex == whole.callIndex)
+            if ((*call)->firstFaceIndex == whole.firstFaceIndex + 3 * whole.triangleCount)
+                whole.triangleCount += (*call)->triangleCount;
+        parts.add(workload, whole);
+    }
+}
+
 std::vector<GameScene> findScenes(const Workload& workload)
 {
     constexpr std::size_t most_scenes = 256;  // each is compared with each
@@ -39,8 +56,7 @@ std::vector<GameScene> findScenes(const Workload& workload)
                 firstPairs.push_back(&pair);
             }
             scenes[i].transformsIndices.push_back(projection.transformsIndex);
-            for (const DrawCall& call : projection.drawCalls)
-                if (call.presetVisible) scenes[i].parts.add(workload, call);
+            addCalls(workload, projection, scenes[i].parts);
         }
     for (GameScene& scene : scenes) scene.parts.finish();
     return scenes;

@@ -79,7 +79,9 @@ inline Workload makeUp(const std::vector<View>& views)
         DrawCall call;
         for (const Object& object : view.objects) {
             addObject(workload, object, call);
-            if (!view.sharesCall || &object == &view.objects.back()) workload.pair().addDrawCall(std::exchange(call, {}));
+            if (view.sharesCall && &object != &view.objects.back()) continue;
+            call.callIndex = workload.drawCallCount++;
+            workload.pair().addDrawCall(std::exchange(call, {}));
         }
     }
     return workload;

@@ -1,3 +1,4 @@
+#include "renderer/record/order/see_through.h"
 #include "tests/renderer/match/made_up.h"
 
 #include <gmock/gmock.h>
@@ -421,6 +422,33 @@ TEST_F(Matching, ScrollsOnlyWhatIsStillTheSameTexture)
             tile.lrs += 8;
         }
         EXPECT_EQ(matcher.interpolate(workload, 0).rdpTiles[0].uls, start) << what;
+    }
+}
+
+// Something else moves to and fro among four triangles of water, so the order cuts their draw call elsewhere in each frame.
+TEST_F(Matching, ScrollsWhatIsCutToBeSorted)
+{
+    constexpr u32 see_through = 0x4810;
+    play({});
+    RDPTile tile{};
+    tile.masks = 32;
+    for (int frame = 0; frame < 6; ++frame) {
+        previous =
+            std::exchange(workload, makeUp({{.objects = {{.vertices = std::vector<Float3>(12), .tile = tile}, {.look = 1}}}}));
+        for (const f32 depth : {9.0f, 7.0f, 5.0f, 3.0f, frame % 2 ? 8.0f : 6.0f})
+            workload.transformedPositions.insert(workload.transformedPositions.end(), 3, {0, 0, 0, depth});
+        std::vector<DrawCall>& calls = workload.pair().projections[0].drawCalls;
+        for (DrawCall& call : calls) {
+            call.otherMode.low = see_through;
+            call.minListDepth = 1;
+        }
+        sortSeeThrough(workload, 1);
+        ASSERT_EQ(calls.size(), 3);
+        matcher.match(workload, previous);
+        const f32 shown = matcher.interpolate(workload, 0.5f).rdpTiles[0].uls;
+        EXPECT_EQ(shown, frame > 1 ? tile.uls - 4 : tile.uls) << frame;
+        tile.uls += 8;
+        tile.lrs += 8;
     }
 }
 
