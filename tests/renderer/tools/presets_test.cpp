@@ -140,13 +140,11 @@ protected:
     PresetLibraryTest()
     {
         constexpr u32 compare_and_update_depth = 0x30;
+        for (DrawCall& call : workload.pair().projections[0].drawCalls) call.otherMode.low = compare_and_update_depth;
+        DrawCall flat;
+        flat.callIndex = workload.drawCallCount++;
         workload.pair().addProjection(0, Projection::Rectangle);
-        workload.pair().addDrawCall({});
-        for (Projection& projection : workload.pair().projections)
-            for (DrawCall& call : projection.drawCalls) {
-                call.callIndex = workload.drawCallCount++;
-                if (projection.usesIndexedVertices()) call.otherMode.low = compare_and_update_depth;
-            }
+        workload.pair().addDrawCall(flat);
         workload.drawCallTiles[0].hash = 7;
         workload.pair().projections[0].drawCalls[0].colors.primColor = {0.5f, 1, 0, 0.5f};
     }
