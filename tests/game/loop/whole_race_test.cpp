@@ -17,6 +17,7 @@
 #include "game/saves/profiles/profile_files.h"
 #include "game/saves/records.h"
 #include "game/sound/library/voices/voice_update.h"
+#include "game/sound/library/voices/volume_groups.h"
 #include "game/sound/pools.h"
 #include "game/sound/slots/voices.h"
 #include "game/track/sections.h"
@@ -687,6 +688,7 @@ TEST_F(WholeRace, AnEveningIsKeptAtEachOfItsSteps)
     });
     evening([&] {
         EXPECT_TRUE(synth::mono_output);
+        EXPECT_NEAR(f32(synth::volume_group(synth::effect_master).first.level) / synth::full_level, 0.9, 0.01);
         const std::string a = kept();
         enter({pad_down, pad_down, pad_down, pad_a, pad_right, pad_a, pad_start, pad_a});  // a new one, named B
         EXPECT_EQ(kept(), a + "B, 3 laps, effects 9, mono\n");
