@@ -135,7 +135,7 @@ protected:
         click(place.x + to_the_right, place.y);
     }
 
-    // With the arrow keys, however many they take.
+    // Where the arrow keys would lead, too: see `ArrowsLeadToEveryControlAndTheWayTheyPoint`.
     void go_to(const std::string& text)
     {
         {
@@ -486,6 +486,8 @@ TEST_F(Menus, AMouseAloneCancelsWhatWaitsForAKey)
 TEST_F(Menus, AKeyIsBoundAndKept)
 {
     choose("Controls");
+    set("↑", down);
+    EXPECT_EQ(chosen(), "↓|") << "in the same column";
     choose("Up");
     type({SDL_SCANCODE_P, escape});
     Input next_run;
@@ -629,6 +631,44 @@ TEST_F(ModMenus, AModBringsAlongWhatItNeeds)
     start_program();
     EXPECT_TRUE(mods->is_mod_enabled("a"));
     EXPECT_TRUE(mods->is_mod_auto_enabled("b") && !mods->is_mod_enabled("b"));
+}
+
+TEST_F(ModMenus, ArrowsLeadToEveryControlAndTheWayTheyPoint)
+{
+    using zarnui::Node;
+    constexpr int most_values = 5;  // that Left and Right go through before they leave a choice
+    for (const char* id : {"a", "b"})
+        folder.add_mod(id, R"("config_schema": {"options": [{"id": "x", "name": "X", "description": "", "type": "Bool"}]})");
+    start_program();
+    input.change_controls([](Controls& controls) {
+        for (int id = 0; id < 3; ++id) controls.add_controller(id, {"", id});
+    });
+    push({SDL_CONTROLLER_BUTTON_GUIDE});
+    choose("Controls");
+    for (const char* const page : {"Controls", "General", "Graphics", "Sound", "Mods"}) {
+        choose(page);
+        const zarnui::ContextScope scope(shown_context());
+        const zarnui::Tree& tree = scope.tree();
+        std::set<const Node*> met;
+        for (std::vector<Node*> waiting{tree.focused()}; !waiting.empty();) {
+            Node* const start = waiting.back();
+            waiting.pop_back();
+            if (!met.insert(start).second) continue;
+            for (const SDL_Scancode arrow : {left, right, up, down}) {
+                zarnui::Element::of(start)->focus();
+                for (int presses = 0; presses < most_values && tree.focused() == start; ++presses) type({arrow});
+                Node* const end = tree.focused();
+                waiting.push_back(end);
+                const zarnui::Point way = end->corner() - start->corner();
+                const float ahead = arrow == left ? -way.x : arrow == right ? way.x : arrow == up ? -way.y : way.y;
+                EXPECT_TRUE(ahead > 0 || end == start)
+                    << page << ": " << arrow << " leads from " << texts_below(*start) << " to " << texts_below(*end);
+            }
+        }
+        for (const Node* const stop : tree.tab_stops())
+            EXPECT_TRUE(met.contains(stop)) << page << ": no way to " << texts_below(*stop->parent());
+        dravik::graphics_config().revert_temp_config();
+    }
 }
 
 TEST_F(ModMenus, ADraggedModKeepsItsPlaceAndTheSelection)
