@@ -63,7 +63,7 @@ try {
 
 [[noreturn]] static void end(std::future<void>& console, WindowMenus& menus)
 {
-    constexpr Deadline::Share settings{"the settings", 300ms}, game_start{"the game's start", 300ms},
+    constexpr Deadline::Share settings{"the settings", 200ms}, game_start{"the game's start", 300ms},
         game_threads{"the game's threads", 300ms}, saves{"the saves", 700ms}, devices{"the devices", 500ms};
     Deadline deadline{settings, game_start, game_threads, saves, devices};
 

@@ -1,11 +1,14 @@
 #include "ui/dialogs/file_dialog.h"
 
+#include "tests/output_of.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <future>
 #include <thread>
 
+#include <SDL.h>
 #include <gio/gio.h>
 
 using namespace zarnui;
@@ -17,7 +20,7 @@ class Desktop : public testing::Test {
     std::thread thread;
 
 protected:
-    inline static std::string asked;
+    inline static std::string asked, owner;
     inline static const char* answer;  // the code of the answer, and what was chosen
 
     void SetUp() override
@@ -78,8 +81,10 @@ private:
     static void open_file(GDBusConnection* connection, const char* sender, const char*, const char*, const char*,
                           GVariant* arguments, GDBusMethodInvocation* call, gpointer)
     {
-        const char* token = "";
+        const char *window = "", *token = "";
         gboolean several = false;
+        g_variant_get_child(arguments, 0, "&s", &window);
+        owner = window;
         g_autoptr(GVariant) options = g_variant_get_child_value(arguments, 2);
         g_variant_lookup(options, "handle_token", "&s", &token);
         g_variant_lookup(options, "multiple", "b", &several);
@@ -113,4 +118,18 @@ TEST_F(Desktop, LetsThePlayerChooseFiles)
         EXPECT_EQ(ask_desktop_for_files(choice.choice), choice.paths);
         EXPECT_EQ(asked, choice.choice == FileChoice::One ? "one" : "several");
     }
+}
+
+TEST_F(Desktop, KeepsTheDialogAboveTheWindow)
+{
+    if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
+    ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
+    own_file_dialogs(SDL_CreateWindow("The owner", 0, 0, 320, 200, 0));
+    unsigned long id = 0;
+    output_of("xdotool search --sync --name 'The owner'") >> id;
+    start();
+    answer = "(@u 1, @a{sv} {})";
+    ask_desktop_for_files(FileChoice::One);
+    EXPECT_EQ(owner, "x11:" + (std::ostringstream() << std::hex << id).str());
+    SDL_Quit();
 }
