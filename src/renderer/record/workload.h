@@ -226,7 +226,7 @@ struct TransformGroup {
 struct Warning {
     enum Kind : u32 { Load, Tile, Blender } kind;
     std::string message;
-    std::array<u32, 3> place;  // a load's or tile's number; or framebuffer pair, projection and draw call
+    u32 number;  // of the load or tile, or the callIndex
 };
 
 // The draw calls of one background, whose picture has this hash.

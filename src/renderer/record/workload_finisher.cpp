@@ -20,8 +20,7 @@ void WorkloadFinisher::checkTile(u32 number)
     const TileDescriptor& descriptor = tile.descriptor;
     const auto warn = [&](const char* what) {
         if (!settings.developerMode) return;
-        workload.warnings.push_back(
-            {Warning::Tile, "Texture tile #" + std::to_string(number) + ": The tile " + what, {number}});
+        workload.warnings.push_back({Warning::Tile, "Texture tile #" + std::to_string(number) + ": The tile " + what, number});
     };
     if (descriptor.s().clamps() && descriptor.uls > descriptor.lrs)
         warn("uses horizontal clamp, but the left coordinate is a higher value than the right coordinate. "
@@ -92,8 +91,8 @@ static u32 renderFlags(const Workload& workload, const Projection& projection, c
     return flags;
 }
 
-// Writes the records that the call's shader reads. The place is for the warning.
-void WorkloadFinisher::finishDrawCall(const Projection& projection, const DrawCall& call, const std::array<u32, 3>& place)
+// Writes the records that the call's shader reads.
+void WorkloadFinisher::finishDrawCall(const Projection& projection, const DrawCall& call)
 {
     constexpr u32 alpha_compare = 0x3003, compares_coverage = 0x2001;
     u32 flags = renderFlags(workload, projection, call, settings);
@@ -101,7 +100,7 @@ void WorkloadFinisher::finishDrawCall(const Projection& projection, const DrawCa
         workload.warnings.push_back({Warning::Blender,
                                      "Unable to provide a fast rendering path for blender with non-standard behavior. "
                                      "The render mode might not be intentional.",
-                                     place});
+                                     call.callIndex});
     for (const DrawCallTile& tile : std::span(workload.drawCallTiles).subspan(call.firstTile, call.tileCount))
         if (tile.rawTmem) flags |= renderRawTmem;
 
@@ -132,21 +131,16 @@ void WorkloadFinisher::finishDrawCalls()
 {
     for (u32 i = 0; i < workload.drawCallTiles.size(); ++i) checkTile(i);
     u32 nextFace = 0, nextVertex = 0;
-    for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
-        FramebufferPair& pair = workload.framebufferPairs[i];
-        for (u32 j = 0; j < pair.projections.size(); ++j) {
-            Projection& projection = pair.projections[j];
-            for (u32 k = 0; k < projection.drawCalls.size(); ++k) {
-                DrawCall& call = projection.drawCalls[k];
+    for (FramebufferPair& pair : workload.framebufferPairs)
+        for (Projection& projection : pair.projections)
+            for (DrawCall& call : projection.drawCalls) {
                 u32& next = projection.usesIndexedVertices() ? nextFace : nextVertex;
                 (projection.usesIndexedVertices() ? call.firstFaceIndex : call.firstRdpTriVertex) = next;
                 next += 3 * call.triangleCount;
-                finishDrawCall(projection, call, {i, j, k});
+                finishDrawCall(projection, call);
                 for (const DrawCallTile& tile : std::span(workload.drawCallTiles).subspan(call.firstTile, call.tileCount))
                     pair.needsSync |= tile.readsFramebuffer && !tile.usesTileCopy;
             }
-        }
-    }
     findTestedIndices(workload);
     if (settings.enhancement.seeThroughSortDepth) sortSeeThrough(workload, settings.enhancement.seeThroughSortDepth);
     if (workload.notes.lastPixels) drawLast(workload, workload.notes.lastPixels);

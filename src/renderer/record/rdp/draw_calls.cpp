@@ -241,7 +241,7 @@ static void warnOfSizes(Workload& workload, const LoadOperation& load, u8 tile)
         message = "loadTLUT called with incorrect " + ofTile +
                   ". Loading TLUTs that don't use 4-bit formats as their tile size might not work correctly.";
     } else return;
-    workload.warnings.push_back({Warning::Load, start + message, {number}});
+    workload.warnings.push_back({Warning::Load, start + message, number});
 }
 
 void DrawCallAssembler::addLoad(const LoadOperation& load, u8 tile)

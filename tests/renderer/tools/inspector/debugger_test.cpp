@@ -11,6 +11,8 @@ namespace Vantor {
 
 class Debugger : public Recorder {
 protected:
+    static constexpr Matrix perspective{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}};
+
     // The draw calls under a click, in a window twice as wide as the console's screen.
     std::vector<u32> pick(const Workload& workload, f32 x, f32 y)
     {
@@ -73,7 +75,7 @@ TEST_F(Debugger, PicksWhatLiesUnderAClick)
 TEST_F(Debugger, PicksGroundThatReachesBehindTheCamera)
 {
     constexpr u32 lens = free, corners = free + 64;
-    write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
+    write(lens, perspective);
     write(corners, {-100, -1, -100, 0, 0, 0, -1, -1, 100,  -1, -100, 0, 0, 0, -1, -1,
                     100,  -1, 100,  0, 0, 0, -1, -1, -100, -1, 100,  0, 0, 0, -1, -1});
     const struct {
@@ -89,6 +91,24 @@ TEST_F(Debugger, PicksGroundThatReachesBehindTheCamera)
         EXPECT_EQ(pick(workload, beside, 180).size(), 0) << behind;
         for (const f32 x : {covered, beside}) EXPECT_EQ(pick(workload, x, 60).size(), 0) << behind << ", in the sky";
     }
+}
+
+// Solid things behind it in its list are drawn before it.
+TEST_F(Debugger, FindsTheCallThatAWarningIsAbout)
+{
+    constexpr u32 odd_blender = 0x005A4810, solid = 0x0F0A4030;
+    state.settings.developerMode = true;
+    state.settings.enhancement.seeThroughSortDepth = 1;
+    constexpr u32 lens = free, nested = free + 64;
+    write(lens, perspective);
+    write(nested, {list::otherMode(0x000CF0, odd_blender), list::triangle(0, 1, 2), list::otherMode(0x000CF0, solid),
+                   list::triangle(1, 2, 3), list::end});
+    const Workload& workload = record(scene() + List{list::matrix(lens, list::projection | list::load),
+                                                     list::vertices(0x8200, 4), list::no_texture, list::call(nested)});
+    ASSERT_EQ(workload.warnings.size(), 1);
+    const auto found = findWarned(workload, workload.warnings[0]);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(findCall(workload, found->place)->otherMode.low, odd_blender);
 }
 
 TEST(BlenderAnalysis, TellsWhatAGpuCanFollow)

@@ -11,6 +11,24 @@ const DrawCall* findCall(const Workload& workload, const CallPlace& place)
     return place.call < calls.size() ? &calls[place.call] : nullptr;
 }
 
+std::optional<DebuggerState::Selection> findWarned(const Workload& workload, const Warning& warning)
+{
+    const u32 number = warning.number;
+    std::optional<DebuggerState::Selection> found;
+    for (u32 i = 0; i < workload.framebufferPairs.size(); ++i)
+        for (u32 k = 0; k < workload.framebufferPairs[i].projections.size(); ++k) {
+            const std::vector<DrawCall>& calls = workload.framebufferPairs[i].projections[k].drawCalls;
+            for (u32 n = 0; n < calls.size(); ++n) {
+                const DrawCall& call = calls[n];
+                if (warning.kind == Warning::Load && number - call.firstLoad < call.loadCount) found = {{i, k, n}, number, {}};
+                if (warning.kind == Warning::Tile && number - call.firstTile < call.tileCount) found = {{i, k, n}, {}, number};
+                // What was made of the call later stands behind it.
+                if (warning.kind == Warning::Blender && !found && number == call.callIndex) found = {{i, k, n}, {}, {}};
+            }
+        }
+    return found;
+}
+
 DeveloperView makeView(const DebuggerState& state, const Workload& workload)
 {
     DeveloperView view;

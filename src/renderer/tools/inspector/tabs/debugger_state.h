@@ -32,6 +32,9 @@ struct DebuggerState {
 
 const DrawCall* findCall(const Workload& workload, const CallPlace& place);  // null when another frame has no such
 
+// The draw call that a warning is about, with its load or tile.
+std::optional<DebuggerState::Selection> findWarned(const Workload& workload, const Warning& warning);
+
 // How the next frame is to be drawn.
 DeveloperView makeView(const DebuggerState& state, const Workload& workload);
 

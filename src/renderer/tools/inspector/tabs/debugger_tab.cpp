@@ -59,24 +59,6 @@ static void drawCamera(FreeCamera& camera, const Workload& workload)
     ImGui::TextDisabled("Drag with the middle button to pan, with Ctrl to move, with Alt to look around.");
 }
 
-// The draw call whose load or tile a warning is about.
-static std::optional<DebuggerState::Selection> findWarned(const Workload& workload, const Warning& warning)
-{
-    const auto& [first, second, third] = warning.place;
-    if (warning.kind == Warning::Blender) return DebuggerState::Selection{{first, second, third}, {}, {}};
-    std::optional<DebuggerState::Selection> found;
-    for (u32 i = 0; i < workload.framebufferPairs.size(); ++i)
-        for (u32 k = 0; k < workload.framebufferPairs[i].projections.size(); ++k) {
-            const std::vector<DrawCall>& calls = workload.framebufferPairs[i].projections[k].drawCalls;
-            for (u32 n = 0; n < calls.size(); ++n) {
-                const DrawCall& call = calls[n];
-                if (warning.kind == Warning::Load && first - call.firstLoad < call.loadCount) found = {{i, k, n}, first, {}};
-                if (warning.kind == Warning::Tile && first - call.firstTile < call.tileCount) found = {{i, k, n}, {}, first};
-            }
-        }
-    return found;
-}
-
 static void drawWarnings(InspectorFrame& frame)
 {
     forEachWithId(frame.workload.warnings, [&](int, const Warning& warning) {
