@@ -8,7 +8,7 @@ namespace miravon {
 
 constexpr s32 port_count = 4;
 constexpr u16 standard_controller = 5;
-constexpr u8 pak_is_in = 1;
+constexpr u8 pak_is_in = 1, pak_was_pulled = 2;
 constexpr u8 no_answer = 8;
 
 // Gives the ports that answer, one bit each.
@@ -17,12 +17,13 @@ static u8 write_status(Ptr<OSContStatus> status)
     u8 answering = 0;
     for (s32 port = 0; port < port_count; ++port) {
         const ConnectedDeviceInfo info = devices().host.get_connected_device_info(port);
+        const u8 filled = was_slot_exchanged(port) ? pak_is_in | pak_was_pulled : pak_is_in;
         if (info.connected_device == ConnectedDevice::None) {
             status[port].error = no_answer;
             continue;
         }
         status[port].type = info.connected_device == ConnectedDevice::Controller ? standard_controller : 0;
-        status[port].status = info.connected_pak == ConnectedPak::None ? 0 : pak_is_in;
+        status[port].status = info.connected_pak == ConnectedPak::None ? 0 : filled;
         status[port].error = 0;
         answering = u8(answering | 1 << port);
     }
@@ -31,6 +32,7 @@ static u8 write_status(Ptr<OSContStatus> status)
 
 GAME_ROUTINE(0x80009450, s32, osContInit)(Ptr<MessageQueue>, Ptr<u8> pattern, Ptr<OSContStatus> status)
 {
+    write_status(status);  // what the slots hold by now hasn't taken the place of anything
     *pattern = write_status(status);
     return 0;
 }

@@ -6,15 +6,20 @@
 #include "os/pak_image.h"
 
 #include <algorithm>
+#include <cstring>
 #include <map>
 #include <mutex>
 
 namespace miravon {
 
+using Identity = std::array<u8, 32>;
+
 namespace {
 
 struct Pak {
     const base::Path path;
+    const s32 port;
+    const Identity identity;
     PakImage image;
     bool is_copied = false;  // as it was before the game first deleted something
 };
@@ -60,10 +65,22 @@ static void change(Pak& pak, const auto& how)
     save(pak);
 }
 
-static Pak& load_pak_image(s32 channel)
+static base::Path path_of(s32 port) { return pak_folder / ("controllerpak_" + std::to_string(port + 1) + ".mpk"); }
+
+// What the game tells paks apart by. A file that was copied to another folder is another pak, one of another size is not.
+static Identity identity_of(const PakImage& image, const base::Path& path)
 {
-    const s32 port = channel & 3;
-    const base::Path path = pak_folder / ("controllerpak_" + std::to_string(port + 1) + ".mpk");
+    constexpr std::size_t serial_number_size = 24;
+    Identity identity;
+    std::copy_n(image.label() + 32, identity.size(), identity.begin());
+    const u64 folder = hash_value(path.parent_path());
+    std::memcpy(&identity[serial_number_size], &folder, sizeof folder);
+    return identity;
+}
+
+static Pak& load_pak_image(s32 port)
+{
+    const base::Path path = path_of(port);
     if (const auto loaded = paks.find(path); loaded != paks.end()) return loaded->second;
 
     // A player who deletes the file wants an empty pak, not its backup.
@@ -75,7 +92,7 @@ static Pak& load_pak_image(s32 channel)
     if (image) is_damaged |= !image->repair();
     else image.emplace(u32(port), u32(std::max(banks_of(port), 1)));
 
-    Pak& pak = paks.emplace(path, Pak{path, *std::move(image)}).first->second;
+    Pak& pak = paks.emplace(path, Pak{path, port, identity_of(*image, path), *std::move(image)}).first->second;
     if (is_damaged) {
         const base::Path kept = base::put_aside(path);
         save(pak);
@@ -84,6 +101,22 @@ static Pak& load_pak_image(s32 channel)
                            " The damaged file is kept as " + kept.string());
     }
     return pak;
+}
+
+// The one that was initialised, also after another has taken its place: what the game still writes is meant for it.
+static Pak& pak_of(const OSPfs& pfs)
+{
+    const s32 port = pfs.channel & 3;
+    for (auto& [path, pak] : paks)
+        if (pak.port == port && std::ranges::equal(pak.identity, pfs.identity)) return pak;
+    return load_pak_image(port);
+}
+
+bool was_slot_exchanged(s32 port)
+{
+    static base::Path slots[4];
+    const base::Path file = banks_of(port) ? path_of(port) : base::Path();  // none for another accessory
+    return std::exchange(slots[port], file) != file;
 }
 
 // Gives a pak the size that the player wants, if its files fit.
@@ -122,10 +155,8 @@ GAME_ROUTINE(0x80009C10, s32, osPfsInitPak)(Ptr<MessageQueue> queue, OSPfs& pfs,
     Pak& pak = load_pak_image(channel);
     resize(pak, channel, wanted_banks);
     const s32 banks = s32(pak.image.banks());
-    for (s32 i = 0; i < 32; ++i) {
-        pfs.label[i] = pak.image.label()[i];
-        pfs.identity[i] = pak.image.label()[32 + i];
-    }
+    std::ranges::copy(pak.identity, pfs.identity);
+    std::copy_n(pak.image.label(), 32, pfs.label);
     pfs.status = 1;
     pfs.version = pak.image.label()[59];
     pfs.file_count = PakImage::max_files;
@@ -141,7 +172,7 @@ GAME_ROUTINE(0x80009C10, s32, osPfsInitPak)(Ptr<MessageQueue> queue, OSPfs& pfs,
 GAME_ROUTINE(0x8000B240, s32, osPfsFreeBlocks)(OSPfs& pfs, s32& bytes)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    Pak& pak = load_pak_image(pfs.channel);
+    Pak& pak = pak_of(pfs);
     bytes = s32(pak.image.free_pages().size() * PakImage::page_size);
     return PakOk;
 }
@@ -154,7 +185,7 @@ static bool has_file(const Pak& pak, s32 file)
 GAME_ROUTINE(0x8000A520, s32, osPfsFileState)(OSPfs& pfs, s32 file, OSPfsState& state)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    Pak& pak = load_pak_image(pfs.channel);
+    Pak& pak = pak_of(pfs);
     if (!has_file(pak, file)) return PakInvalid;
     const PakImage::Name name = pak.image.name(u32(file));
     state.file_size = u32(pak.image.pages(u32(file)).size() * PakImage::page_size);
@@ -169,7 +200,7 @@ GAME_ROUTINE(0x8000A350, s32, osPfsFindFile)
 (OSPfs& pfs, u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension, s32& file)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    Pak& pak = load_pak_image(pfs.channel);
+    Pak& pak = pak_of(pfs);
     const auto found = pak.image.find(name_of(company_code, game_code, game_name, extension));
     if (!found) return PakInvalid;
     file = s32(*found);
@@ -180,7 +211,7 @@ GAME_ROUTINE(0x8000A970, s32, osPfsAllocateFile)
 (OSPfs& pfs, u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension, s32 size, s32& file)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    Pak& pak = load_pak_image(pfs.channel);
+    Pak& pak = pak_of(pfs);
     const PakImage::Name name = name_of(company_code, game_code, game_name, extension);
     if (!name || size < 1) return PakInvalid;
     if (pak.image.find(name)) return PakFileExists;
@@ -197,7 +228,7 @@ GAME_ROUTINE(0x8000A700, s32, osPfsDeleteFile)
 (OSPfs& pfs, u16 company_code, u32 game_code, Ptr<u8> game_name, Ptr<u8> extension)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    Pak& pak = load_pak_image(pfs.channel);
+    Pak& pak = pak_of(pfs);
     const auto file = pak.image.find(name_of(company_code, game_code, game_name, extension));
     if (!file) return PakInvalid;
     // The game deletes files that it takes for damaged without asking.
@@ -210,7 +241,7 @@ GAME_ROUTINE(0x8000A700, s32, osPfsDeleteFile)
 GAME_ROUTINE(0x8000AEC4, s32, osPfsReadWriteFile)(OSPfs& pfs, s32 file, u8 flag, s32 offset, s32 size, Ptr<u8> data)
 {
     if (is_pak_present(pfs) != PakOk) return PakMissing;
-    Pak& pak = load_pak_image(pfs.channel);
+    Pak& pak = pak_of(pfs);
     if (!has_file(pak, file) || offset < 0 || size < 0 || offset % 32 || size % 32) return PakInvalid;
     const std::vector<u16> pages = pak.image.pages(u32(file));
     if (s64(offset) + size > s64(pages.size() * PakImage::page_size)) return PakInvalid;

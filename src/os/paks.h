@@ -6,7 +6,7 @@
 
 namespace miravon {
 
-// Set before a game starts; the folder may change while it runs.
+// Set before a game starts. Both may change while it runs: it then learns that its paks were exchanged.
 inline base::Path pak_folder;
 inline s32 (*pak_banks)(s32 port) = [](s32) { return 1; };  // of 32 KiB; 0 while something else is plugged in
 
@@ -60,5 +60,8 @@ extern Routine<s32(OSPfs& pak, s32 file, u8 flag, s32 offset, s32 size, Ptr<u8> 
 
 // PakMissing for a port that has no slot for one.
 s32 is_pak_present(const OSPfs& pak);
+
+// Whether a port's slot holds something else than when this was asked last.
+bool was_slot_exchanged(s32 port);
 
 }

@@ -2,6 +2,7 @@
 #include "enhancements/wide_windows.h"
 #include "game/core/devices/rumble.h"
 #include "game/core/settings.h"
+#include "game/frontend/profiles/state.h"
 #include "game/hooks.h"
 #include "game/hud/standing.h"
 #include "game/saves/profiles/profile_files.h"
@@ -27,6 +28,8 @@ using testing::ElementsAre;
 namespace game::frontend::modes {
 extern Routine<s32(s32 mode)> mode_is_available;
 }
+
+const Global<s32[36]> forces_felt{0x801163F8};  // one for each level of rumble
 
 namespace {
 
@@ -135,7 +138,7 @@ public:
 s32 Options::free_pages()
 {
     constexpr s32 port = 3, page = 256;
-    host.connected[port] = {miravon::ConnectedDevice::Controller, miravon::ConnectedPak::Other};
+    host.connected[port] = {miravon::ConnectedDevice::Controller, miravon::ConnectedPak::RumblePak};
     const Local<miravon::OSPfs> pak;
     const Local<s32> bytes;
     if (miravon::osPfsInitPak(nullptr, *pak, port) == 0) osPfsFreeBlocks(*pak, *bytes);
@@ -144,15 +147,12 @@ s32 Options::free_pages()
 
 s32 Options::feel_motor()
 {
-    host.connected[0].connected_pak = miravon::ConnectedPak::RumblePak;
-    pak_ports[0].has_rumble_pak = dravik::accessory_is_rumble_pak;  // which the game finds out when it starts
-    simulation_gate = 0;                                            // a car at rest would ask for silence
+    simulation_gate = 0;  // a car at rest would ask for silence
     set_rumble_level(0, 40);
     pass(0.1f);
     bool has_run = false;
     while (const auto change = host.rumbles.try_pop()) has_run |= change->second;
     simulation_gate = 1;
-    pak_ports[0].has_rumble_pak = 0;
     return has_run;
 }
 
@@ -294,6 +294,7 @@ TEST_F(Options, MakeTheirDifference)
         {"split_screen_ratio", in_race(RaceMode::Single, 4, icon_beside_label), ElementsAre(-30, -30, 10)},
         {"menu_ratio", sides_of_menu, ElementsAre(1, 0)},
     };
+    host.connected[0].connected_pak = miravon::ConnectedPak::RumblePak;
     play_enhanced([&] {
         for (const auto& row : cases) {
             const auto option = group_of(row.option).get_option(row.option);
@@ -305,6 +306,24 @@ TEST_F(Options, MakeTheirDifference)
             }
             EXPECT_THAT(seen, row.expected) << row.option;
             choose(row.option, data.default_value);
+        }
+    });
+}
+
+TEST_F(Options, AnAccessoryTakesThePlaceOfAnotherWhoseMotorRuns)
+{
+    enum Accessory : u32 { ControllerPak, RumblePak, Both };
+    host.connected[0].connected_pak = miravon::ConnectedPak::RumblePak;
+    play_enhanced([&] {
+        start(RaceMode::Practice);
+        std::ranges::fill(forces_felt, 0);  // the road is as rough as a wall
+        bool motor_runs = false;
+        for (const Accessory accessory : {Both, ControllerPak, RumblePak, ControllerPak, Both, RumblePak, Both}) {
+            choose("accessory", accessory);
+            pass(8);
+            while (const auto change = host.rumbles.try_pop()) motor_runs = change->second;
+            EXPECT_EQ(motor_runs, accessory != ControllerPak) << accessory;
+            EXPECT_EQ(frontend::profiles::status_of(0) >= 0, accessory != RumblePak) << accessory;
         }
     });
 }

@@ -1,5 +1,6 @@
 #include "base/semaphore.h"
 #include "os/paks.h"
+#include "tests/folder.h"
 #include "tests/host.h"
 
 #include <cmath>
@@ -139,6 +140,30 @@ TEST_F(Devices, TellWhatIsPluggedIn)
     EXPECT_EQ(host.rumbles.try_pop(), std::pair(0, true));
     EXPECT_FALSE(host.rumbles.try_pop());
     EXPECT_EQ(osMotorInit(nullptr, pak, 1000), 4) << "a mod may ask for any port";
+}
+
+TEST_F(Devices, TellOnceThatAPakWasExchanged)
+{
+    constexpr u32 is_in = 1, was_pulled = 2;
+    const Ptr<OSContStatus> status{free_memory};
+    const auto query = [&] { return osContGetQuery(status), u32(status[0].status); };
+    const TestFolder folder;
+    pak_folder = folder.path;
+    host.connected[0] = {ConnectedDevice::Controller, ConnectedPak::RumblePak};
+    osContInit(nullptr, Ptr<u8>(free_memory + 0x20), status);
+    EXPECT_EQ(query(), is_in);
+
+    const std::function<void()> changes[] = {[&] { pak_folder = folder.path / "mod"; },
+                                             [] { pak_banks = [](s32) { return 0; }; },  // a rumble pak
+                                             [] { pak_banks = [](s32) { return 1; }; }};
+    for (const auto& change : changes) {
+        change();
+        EXPECT_EQ(query(), is_in | was_pulled);
+        EXPECT_EQ(query(), is_in);
+    }
+    pak_banks = [](s32) { return 62; };
+    EXPECT_EQ(query(), is_in) << "another size is no other pak";
+    pak_banks = [](s32) { return 1; };
 }
 
 TEST_F(Devices, PlaySoundFromTheGamesMemoryOnly)

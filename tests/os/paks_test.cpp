@@ -161,8 +161,10 @@ TEST_F(Paks, ChangeTheirSizeWithTheirFiles)
 {
     create('A', 100 * 256);
     write(0, 1, 0, 100 * 256);
+    const std::vector<u8> identity(std::begin(pak->identity), std::end(pak->identity));
     banks = 62;
     EXPECT_EQ(insert(pak_folder), PakOk);
+    EXPECT_TRUE(std::ranges::equal(pak->identity, identity)) << "it is the same pak";
     EXPECT_EQ(on_disk(), "0 DRAV 0x3031 xxxx AAAAAAAAAAAAAAAA 25600 25600\n7748 pages, 7648 free\n");
     create('B', 24 * 256);
     banks = 1;
@@ -181,6 +183,8 @@ TEST_F(Paks, BelongToTheirFolder)
     insert(second);
     EXPECT_EQ(free_bytes(), 123 * 256);
     create('B', 512);
+    pak_folder = first;
+    EXPECT_EQ(free_bytes(), 121 * 256) << "the game hasn't looked at the other one yet";
     insert(first);
     EXPECT_EQ(free_bytes(), 122 * 256);
     EXPECT_TRUE(on_disk(first / "controllerpak_1.mpk").starts_with("0 DRAV 0x3031 xxxx A"));

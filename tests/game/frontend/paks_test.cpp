@@ -3,8 +3,10 @@
 #include "game/frontend/profiles/state.h"
 #include "game/library/memory.h"
 #include "game/menus/message_panels.h"
+#include "game/race/ending.h"
 #include "game/saves/profiles/profile_block.h"
 #include "game/saves/profiles/profile_files.h"
+#include "game/saves/profiles/profile_settings.h"
 #include "game/vehicle/player.h"
 #include "tests/game/played.h"
 #include "tests/game/saves/with_paks.h"
@@ -93,11 +95,11 @@ struct ExchangedPak : Played {
     void insert(const base::Path& folder)
     {
         pak_folder = folder;
-        host.connected[0].connected_pak = ConnectedPak::Other;
+        host.connected[0].connected_pak = ConnectedPak::RumblePak;  // as a PC's controllers have one, too
         pass(1);
     }
 
-    void begin()
+    void begin(s32 players = 2)
     {
         ASSERT_TRUE(walk_to(state_main_menu));
         const base::Path usual = pak_folder;
@@ -106,7 +108,7 @@ struct ExchangedPak : Played {
         pak_file_release(create_profile(0, put(first_text, "YOURS")));
         pull();
         insert(usual);
-        connect(2);
+        connect(players);
         create_profiles('B');
     }
 
@@ -162,6 +164,63 @@ TEST_F(ExchangedPak, IsReadWhenTheOtherWentWhileItsRecordsWereShown)
         pull();
         insert(other.path);
         EXPECT_EQ(open_names(), "YOURS ");
+    });
+}
+
+// As a mod does it, without a word to the game.
+TEST_F(ExchangedPak, NeverGetsTheOthersProfile)
+{
+    const base::Path usual = pak_folder;
+    play([&] {
+        begin(1);
+        press(pad_start);
+        press_each({pad_down, pad_down, pad_a, pad_a});
+        ASSERT_EQ(state_flags, state_race_options);
+        press_each({pad_down, pad_right});
+        pak_folder = other.path;
+        press(pad_a);
+        ASSERT_EQ(state_flags, state_car_setup);
+        ASSERT_TRUE(reach(state_profiles, 2));
+        pass(1);
+        EXPECT_EQ(open_names(), "YOURS ");
+    });
+    EXPECT_EQ(notes_on_disk(0), "[DRAVIK: YOURS] YOURS, 3 laps\n");
+    pak_folder = usual;
+    EXPECT_EQ(notes_on_disk(0), "[DRAVIK: A] A, 4 laps\n[DRAVIK: B] B, 3 laps\n");
+}
+
+TEST_F(ExchangedPak, StillGetsWhatItsPlayerWinsInHisRace)
+{
+    const struct {
+        const char* what;
+        std::function<void()> exchange;
+        const char* names;
+        s8 laps;
+    } cases[] = {
+        {"another pak", [&] { pak_folder = other.path; }, "YOURS ", 5},
+        {"a rumble pak", [] { pak_banks = [](s32) { return 0; }; }, "", 7},
+    };
+    const base::Path usual = pak_folder;
+    play([&] {
+        begin(1);
+        for (const auto& [what, exchange, names, laps] : cases) {
+            ASSERT_TRUE(walk_to(state_profiles));
+            press_each({pad_down, pad_down, pad_a});
+            ASSERT_TRUE(walk_to(state_race_load) && reach(state_race_runs, 10));
+            exchange();
+            pass(8);  // a race looks for paks every three seconds
+            store_save_setting(player_inputs[0].save_profile, Setting::Laps, laps);
+            race_end_request = 1;
+            ASSERT_TRUE(pass_until([] { return state_flags & (state_results | state_race_menu); }, 5));
+            leave_results();
+            pass(2);
+            EXPECT_EQ(open_names(), names) << what;
+            pak_folder = usual;
+            pak_banks = [](s32) { return 1; };
+            pass(2);
+            EXPECT_EQ(open_names(), "A B ") << what;
+            EXPECT_EQ(notes_on_disk(0), "[DRAVIK: A] A, " + std::to_string(laps) + " laps\n[DRAVIK: B] B, 3 laps\n") << what;
+        }
     });
 }
 

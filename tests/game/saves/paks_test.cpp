@@ -354,28 +354,21 @@ TEST_F(Paks, AreForgottenWhenTakenOutUnlessTheyAreNeeded)
 TEST_F(Paks, NeverGetWhatWasMeantForAnother)
 {
     const ProfileReference profile = create(0, "MINE");
-    create(1, "YOURS");
+    notes_on_disk(0);
     const base::Path own_folder = pak_folder, other_folder = pak_folder / "other";
-    notes_on_disk(1);
     std::filesystem::create_directory(other_folder);
-    std::filesystem::copy(pak_file(1), other_folder / pak_file(0).filename());
-    const auto exchange = [](const base::Path& folder) {
-        plug(0, false);
-        pak_folder = folder;
-        plug(0, true);
-    };
+    std::filesystem::copy(pak_file(0), other_folder);
 
     set_note_in_use((*profile)->note, 1);
     store_save_setting(profile, Setting::Laps, 7);
-    exchange(other_folder);
-    answer = [&](PakReport) {
-        EXPECT_EQ(notes_on_disk(0), "[DRAVIK: YOURS] YOURS, 3 laps\n");
-        exchange(own_folder);
-        return PakAnswer{1, 0};
-    };
+    plug(0, false);
+    pak_folder = other_folder;
+    plug(0, true);
     EXPECT_TRUE(flush_save_file((*profile)->note, false));
-    EXPECT_THAT(messages, ElementsAre(OtherPak));
+    EXPECT_EQ(notes_on_disk(0), "[DRAVIK: MINE] MINE, 3 laps\n") << "which is only a copy";
+    pak_folder = own_folder;
     EXPECT_EQ(notes_on_disk(0), "[DRAVIK: MINE] MINE, 7 laps\n");
+    EXPECT_THAT(messages, ElementsAre());
 }
 
 TEST_F(Paks, HaveMovedOnlyWhenTheirOldSlotIsEmpty)

@@ -24,10 +24,19 @@ GAME_ROUTINE(0x80902800, void, show_message)(s32, PakReport kind, s32, u32, Ptr<
 
 }
 
+const Global<OSContStatus[port_count]> port_status{0x80149440};
+
 static void report(s32 port, bool is_in)
 {
     controllers[port].connected = 1;
-    Ptr<OSContStatus>(0x80149440)[port].status = is_in;
+    port_status[port].status = is_in;
+}
+
+void WithPaks::read_or_write(u8*, zarn_context* cpu)
+{
+    const s32 port = Ptr<OSPfs>(u32(cpu->r[reg::a0]))->channel;
+    if (port_status[port].status) osPfsReadWriteFile.run_body(*cpu);
+    else cpu->r[reg::v0] = PakMissing;
 }
 
 void WithPaks::SetUp()

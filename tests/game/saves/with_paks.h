@@ -14,6 +14,10 @@ class WithPaks : public LoadedGame {
     const TestFolder folder;
     s32 starts = 0;
 
+    // Nobody reads or writes a pak that is out of its slot.
+    static void read_or_write(u8*, zarn_context* cpu);
+    const Instead slots{miravon::osPfsReadWriteFile, read_or_write};
+
 protected:
     void SetUp() override;
     void TearDown() override;

@@ -39,7 +39,7 @@ static bool motor_shall_run(PakPortRecord& record)
 static void update_motor(s32 port)
 {
     PakPortRecord& record = pak_ports[port];
-    if (!dravik::rumble_pak_query_hook(record.has_rumble_pak)) return;
+    if (!dravik::rumble_pak_query_hook(record.has_rumble_pak)) return switch_motor(port, false);
     const bool runs = motor_shall_run(record);
     if (rumble_allowed) return switch_motor(port, runs);
     if (record.motor_runs) osMotorInit(address_of(controller_answers), address_of(record.pak), port);

@@ -32,12 +32,12 @@ static u32 blocks_of(u32 bytes) { return (bytes + block_size - 1) / block_size; 
 
 GAME_ROUTINE(0x800A3508, s32, bytes_to_pak_pages)(u32 bytes) { return s32((bytes + page_size - 1) / page_size); }
 
-// Whether the port's pak has done what was asked; else its record tells why not. One that has taken the place of the known pak
-// is never asked, since its notes are others.
+// Whether the pak that the port's record knows has done what was asked; else the record tells why not. It is asked also after
+// another has taken its place, which never gets what is meant for it.
 static bool succeeds(PakPortRecord& record, const auto& request)
 {
     const PakReport absence = record.ready ? PakReport::OtherPak : PakReport::NoPak;
-    const PakReport report = record.current ? map_pfs_error(request(record.pak)) : absence;
+    const PakReport report = record.known ? map_pfs_error(request(record.pak)) : absence;
     if (report != PakReport::None) record.report = report;
     return report == PakReport::None;
 }
@@ -123,8 +123,8 @@ GAME_ROUTINE(0x800A3424, void, set_note_in_use)(NoteReference note, u8 in_use)
     entry_of(note).in_use = in_use;
     PakPortRecord& record = record_of(note);
     record.in_use = std::ranges::any_of(record.notes, [](const PakNoteEntry& entry) { return entry.in_use != 0; });
-    // Another pak has waited in the slot for this.
-    if (!record.in_use && !record.current) record.ready = 0;
+    // Whatever has taken the pak's place has waited for this.
+    if (!record.in_use && !record.current) record.ready = 0, record.pulled = 1;
 }
 
 GAME_ROUTINE(0x800A1A60, bool, is_note_unchanged)(NoteReference note)

@@ -27,12 +27,15 @@ extern Routine<void()> stop_pak_manager;
 extern Routine<s32(s32 port)> get_pak_free_bytes;
 extern Routine<bool()> pak_true_stub;
 
+// The motor's thread still has to stop a motor that runs.
 GAME_ROUTINE(0x800A3724, void, clear_pak_port_record, a3)(s32 port)
 {
     PakPortRecord& record = pak_ports[port];
     const s8 refused = record.refused;
+    const u8 motor_runs = record.motor_runs;
     game_memset(address_of(record), 0, sizeof record);
     record.refused = refused;
+    record.motor_runs = motor_runs;
 }
 
 GAME_ROUTINE(0x800A4508, void, start_pak_thread)(Ptr<ShowPakMessage> show_message)
@@ -66,16 +69,24 @@ static bool holds_something(s32 port) { return controllers[port].connected && pa
 
 static void forget_rumble_pak(PakPortRecord& record)
 {
-    record.has_rumble_pak = record.motor_runs = 0;
+    record.has_rumble_pak = 0;
     record.wanted_level = record.level = 0;
     record.phase = 0;
+}
+
+static bool flush_meanwhile(s32 port, bool quiet)
+{
+    pak_mutex_unlock();
+    const bool all_written = flush_port_notes(port, quiet);
+    pak_mutex_lock();
+    return all_written;
 }
 
 // A pak that is still needed stays known, in case it comes back.
 static void forget_pak(s32 port)
 {
     const PakPortRecord& record = pak_ports[port];
-    if (record.in_use || record.dirty || record.writing) return;
+    if (record.in_use || record.writing || !flush_meanwhile(port, true)) return;
     release_port_handles(port);
     clear_pak_port_record(port);
 }
@@ -84,20 +95,15 @@ static void forget_pak(s32 port)
 static bool empty_slot(s32 port)
 {
     PakPortRecord& record = pak_ports[port];
-    record.pulled = 0;
-    if (!record.ready) {
-        if (record.known) forget_pak(port);
-        return false;
-    }
-    record.ready = record.current = 0;
-    record.report = PakReport::None;
-    if (record.has_rumble_pak) {
-        forget_rumble_pak(record);
-    } else {
-        forget_pak(port);
+    const bool was_filled = record.ready;
+    record.pulled = record.ready = record.current = 0;
+    if (was_filled) {
+        record.report = PakReport::None;
         record.refused = 0;
+        if (record.has_rumble_pak) forget_rumble_pak(record);
     }
-    return true;
+    if (record.known) forget_pak(port);
+    return was_filled;
 }
 
 static PakReport init_pak(s32 port, OSPfs& pak)
@@ -170,14 +176,6 @@ static void move_notes(s32 from, s32 to)
     if (old.ready && !old.refused) old.pulled = 1;
 }
 
-static bool flush_meanwhile(s32 port)
-{
-    pak_mutex_unlock();
-    const bool all_written = flush_port_notes(port, false);
-    pak_mutex_lock();
-    return all_written;
-}
-
 // Returns whether the port has other notes now.
 static bool fill_slot(s32 port, bool quiet, bool (&changed)[port_count])
 {
@@ -195,13 +193,13 @@ static bool fill_slot(s32 port, bool quiet, bool (&changed)[port_count])
             make_current(record, *pak);
             if (record.writing) return false;
             find_unwritten_notes(port);
-            flush_meanwhile(port);
+            flush_meanwhile(port, false);
             return false;
         }
         record.known = 1;
         former_port = former_port_of(*pak, port);
-        if (record.writing || record.in_use || !flush_meanwhile(port)) return false;
-    } while (record.written);  // the player has put the old pak back for it
+        if (record.writing || record.in_use || !flush_meanwhile(port, false)) return false;
+    } while (record.written);  // the player may have put the old pak back for it
 
     release_port_handles(port);
     make_current(record, *pak);
