@@ -1,7 +1,7 @@
 // What the extras switch on.
 #pragma once
 
-#include "guest/routine.h"
+#include "game/core/race_rules.h"
 
 namespace game {
 
@@ -13,6 +13,9 @@ inline const Live<u8> players_never_wreck{0x80142B00}, all_cars_blink{0x80140418
 
 inline const Live<u8> tyre_option{0x80142DB0};
 constexpr u8 all_terrain_tyres = 2;
+
+// Ghosts drive as in the race that they come from, whatever is switched on today.
+inline bool extras_change_driving() { return race_mode != RaceMode::Ghost; }
 
 // Whom a box wrecks however lightly it hits.
 enum WreckRule : u8 { WrecksByForce, WrecksEverybody, WrecksPlayers };

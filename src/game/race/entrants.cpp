@@ -42,7 +42,6 @@ static void sign_recording(InputStream& stream, ProfileReference reference)
     stream.race_number = records_of(reference)->courses[selected_course()].ghost_races;
     std::ranges::copy(profile.name, stream.name);
     std::ranges::copy(profile.identity, stream.identity);
-    stream.transmission = select_record_by_class(reference);
     game_memcpy(address_of(stream.setup), data + car_section(stream.car_type).data(), sizeof stream.setup);
 }
 
@@ -57,6 +56,7 @@ static void start_recording(s32 player)
     stream.track = selected_track;
     stream.variant = track_variant;
     stream.car_type = car_slots[player].type;
+    stream.transmission = player_inputs[player].transmission;  // the profile may hold one that isn't earned
     if (const ProfileReference profile = profile_of(player_inputs[player]); block_of(profile)) sign_recording(stream, profile);
     stream.tick_seconds = seconds_per_tick;
     stream.position = 0;

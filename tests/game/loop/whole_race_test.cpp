@@ -2,6 +2,7 @@
 #include "game/core/data/files.h"
 #include "game/core/data/heap.h"
 #include "game/core/data/resources.h"
+#include "game/core/extras.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/frontend/modes.h"
@@ -13,7 +14,9 @@
 #include "game/race/ending.h"
 #include "game/results/best_times.h"
 #include "game/results/results.h"
+#include "game/saves/awards.h"
 #include "game/saves/ghost_files.h"
+#include "game/saves/profiles/profile_choices.h"
 #include "game/saves/profiles/profile_files.h"
 #include "game/saves/records.h"
 #include "game/sound/library/voices/voice_update.h"
@@ -708,9 +711,11 @@ TEST_F(WholeRace, AnEveningIsKeptAtEachOfItsSteps)
 TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
 {
     const auto begin_ghost_race = [&](const std::vector<u16>& keys_for_profile) {
+        constexpr u8 unearned_gears = 2;  // chosen while another extra offered all parts
         ASSERT_TRUE(walk_to(state_profiles));
         press_each(keys_for_profile);
         ASSERT_EQ(state_flags, state_race_kinds);
+        set_class_byte2(player_inputs[0].save_profile, unearned_gears);
         while (modes::selected != s32(RaceMode::Ghost)) press(pad_down);
         ASSERT_TRUE(walk_to(state_race_load));
         ASSERT_TRUE(reach(state_countdown, 2));
@@ -721,7 +726,10 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
     const auto usual_hook = std::exchange(dravik::ghost_save_eligible_hook, [](bool, bool has_note) { return has_note; });
     play([&] {
         settle_at_start_screen(10);
+        players_never_wreck = 1, tyre_option = all_terrain_tyres;  // extras, which are off at the next start
+        all_parts_open = 0;
         begin_ghost_race({pad_down, pad_down, pad_a, pad_a, pad_start, pad_a});  // a new one, named A
+        ASSERT_EQ(player_inputs[0].transmission, 0);
         for (const HostInput input : {HostInput{}, {.buttons = pad_a, .stick_x = 1}, {.buttons = pad_b, .stick_x = -1}, {}}) {
             host.inputs[0] = input;
             pass(0.5f);

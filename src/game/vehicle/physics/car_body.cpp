@@ -87,7 +87,7 @@ static void update_wheels(CarRecord& car)
 
 static f32 ground_drag(const CarRecord& car)
 {
-    const bool all_terrain = tyre_option == all_terrain_tyres;
+    const bool all_terrain = tyre_option == all_terrain_tyres && extras_change_driving();
     const auto under_both = [&](Surface kind) { return car.surface[RearLeft] == kind && car.surface[RearRight] == kind; };
     if (under_both(Surface::Loose1)) return loose_ground1_drag * (all_terrain ? all_terrain_drag1 : 1.0f - car.grip);
     if (under_both(Surface::Loose2)) return loose_ground2_drag * (all_terrain ? all_terrain_drag2 : 1.0f - car.grip);

@@ -118,7 +118,8 @@ GAME_ROUTINE(0x800E0B20, void, car_check_crash)(CarRecord& car)
 
     const bool crashes =
         crash_strength(car) > car.crash_force || car.speed > 400.0f || std::abs(car.angular_velocity.y) > 10.0f;
-    const bool spared = race_mode == RaceMode::Battle || (car.driver == Driver::Player && players_never_wreck);
+    const bool spared =
+        race_mode == RaceMode::Battle || (car.driver == Driver::Player && players_never_wreck && extras_change_driving());
     if (crashes && !spared && !car.wrecked) car.wrecked = 1;
     check_rollover(car);
 }

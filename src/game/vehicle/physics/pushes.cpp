@@ -59,8 +59,8 @@ GAME_ROUTINE(0x800FD9F8, void, push_car_from_box)
     const Vec3 force = into_axes(out_of_axes(push, object.orientation), car.shown_orientation) * share;
     car.external_force -= force;
 
-    const bool wrecks = box_wreck_rule == WrecksEverybody ||
-                        (box_wreck_rule == WrecksPlayers && car.driver == Driver::Player) ||
+    const u8 rule = extras_change_driving() ? u8(box_wreck_rule) : u8(WrecksByForce);
+    const bool wrecks = rule == WrecksEverybody || (rule == WrecksPlayers && car.driver == Driver::Player) ||
                         vec3_length(force) > wrecking_share * car.crash_force;
     if (wrecks && race_mode != RaceMode::Battle && players[car.index].race_state != RaceState::OutOfRace && !car.wrecked)
         car.wrecked = 1;
