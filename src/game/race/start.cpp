@@ -137,6 +137,7 @@ static void lay_out_views()
     reset_projection();
     view_count = race_mode == RaceMode::Ghost ? 1 : s32(player_count);
     setup_race_viewports(view_count);
+    for (s32 view = 0; view < view_count; ++view) views[view].player = player_inputs[view].car;  // a ghost may have had it
 }
 
 static void colour_views()

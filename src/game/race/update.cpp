@@ -129,9 +129,8 @@ static void begin_reset(CarRecord& car, PlayerRecord& player)
 static void end_reset(const CarRecord& car, PlayerRecord& player)
 {
     car_effect_flags[car.index] &= ~wreck_smokes;
-    if (player.view < 0) return;
-    player.camera_mode = player.camera_mode_after_reset;
-    clear_view_aux_vector(player.view);
+    if (player.camera_mode == CameraMode::Reset) player.camera_mode = player.camera_mode_after_reset;
+    if (player.view >= 0) clear_view_aux_vector(player.view);
 }
 
 static void follow_car(CarRecord& car, PlayerRecord& player)

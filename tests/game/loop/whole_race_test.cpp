@@ -757,7 +757,9 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
         // The second controller moves the view to the ghost.
         host.connected[1].connected_device = ConnectedDevice::Controller;
         for (s32 port = 0; port < 2; ++port) host.inputs[port] = {.buttons = pad_a};
-        pass(3);
+        pass(5);
+        cars[0].wrecked = 1;
+        pass(0.2f);
         press(pad_b, 1);
         EXPECT_EQ(views[0].player, 1);
         pass(2);
@@ -765,7 +767,13 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
         EXPECT_LT(vec3_length(shown - players[0].position), 1) << "the player's own car drives on";
         ASSERT_TRUE(pass_until([] { return players[1].finished != 0; }, 150));
         EXPECT_NEAR(players[1].finish_time, time, 1e-3);
+        EXPECT_TRUE(players[0].camera_mode == CameraMode::Chase) << "the wreck's camera went with it";
 
+        host.inputs[0]->buttons = 0;
+        choose_in_pause(PauseItem::Restart, 0);
+        press_each({pad_right, pad_a});
+        ASSERT_TRUE(reach(state_countdown, 1));
+        EXPECT_EQ(views[0].player, 0);
         race_end_request = 1;
         settle_at_start_screen(10);
         pak_file_release(player_inputs[0].save_profile);
