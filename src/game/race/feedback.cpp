@@ -29,7 +29,8 @@ GAME_ROUTINE(0x800D5798, void, pause_race_feedback)()
 GAME_ROUTINE(0x800D60AC, void, resume_race_feedback)()
 {
     if (state_flags & (state_demo_race | race_stages))
-        for (s32 i = 0; i < active_car_count; ++i) start_car_sounds(cars[i]);
+        for (s32 i = 0; i < active_car_count; ++i)
+            if (players[cars[i].index].race_state < RaceState::OutOfRace) start_car_sounds(cars[i]);
     if (!(state_flags & state_demo_race)) enable_rumble();
     simulation_gate = 1;
 }

@@ -24,6 +24,7 @@
 #include "game/sound/pools.h"
 #include "game/sound/slots/voices.h"
 #include "game/track/sections.h"
+#include "game/vehicle/car_sounds.h"
 #include "game/vehicle/physics/car_body.h"
 #include "game/vehicle/progress.h"
 #include "game/vehicle/simulation.h"
@@ -484,6 +485,22 @@ TEST_F(WholeRace, CanBeRestartedInItsLastFrame)
         choose_in_pause(PauseItem::Leave, 0);
         settle_at_start_screen(1);
         ASSERT_TRUE(begin_race(1));
+    });
+}
+
+TEST_F(WholeRace, RivalsWhoHaveArrivedAreNoLongerHeardNorWaitedFor)
+{
+    constexpr Global<f32> last_lane_review{0x80154190};
+    const auto has_arrived = [](s32 car) { return players[car].race_state == RaceState::OutOfRace; };
+    play([&] {
+        settle_at_start_screen(10);
+        setting(Setting::Laps) = 1;
+        ASSERT_TRUE(begin_race(1));
+        ASSERT_TRUE(pass_until([&] { return has_arrived(1) + has_arrived(2) + has_arrived(3) + has_arrived(4) > 1; }, 80));
+        pass(1.5f);
+        EXPECT_LT(race_clock - last_lane_review, 1.2f);
+        press_each({pad_start, pad_start});
+        for (s32 car = 0; car < most_cars; ++car) EXPECT_EQ(car_sounds_started[car], !has_arrived(car)) << car;
     });
 }
 

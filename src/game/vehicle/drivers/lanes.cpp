@@ -91,11 +91,12 @@ static void review_lanes(const CarRecord& car, RouteState& route)
     route.change_time = race_clock;
 }
 
-// One of all drivers reviews in each half of a second.
+// One of all drivers reviews in each half of a second. Who doesn't come has left the race, and another takes his turn.
 static bool take_turn(const CarRecord& car)
 {
-    if (!(race_clock - last_review_time > 0.5f) || (next_reviewer != -1 && computer_car_list[next_reviewer] != car.index))
-        return false;
+    const f32 waited = race_clock - last_review_time;
+    const bool is_next = next_reviewer == -1 || computer_car_list[next_reviewer] == car.index;
+    if (!(waited > (is_next ? 0.5f : 1.0f))) return false;
     for (s32 i = 0; i < computer_car_count; ++i) {
         next_reviewer = next_reviewer + 1 < computer_car_count ? next_reviewer + 1 : 0;
         if (cars[computer_car_list[next_reviewer]].drone) break;
