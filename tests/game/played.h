@@ -6,7 +6,7 @@
 
 #include <sched.h>
 
-constexpr u16 pad_a = 0x8000, pad_b = 0x4000, pad_start = 0x1000, pad_l = 0x20, pad_c_up = 0x8;
+constexpr u16 pad_a = 0x8000, pad_b = 0x4000, pad_start = 0x1000, pad_l = 0x20, pad_c_up = 0x8, pad_z = 0x2000;
 constexpr u16 pad_up = 0x800, pad_down = 0x400, pad_left = 0x200, pad_right = 0x100;
 
 // Free bytes of the heap, nodes, quads and flat elements: what a screen must leave as it has found it.

@@ -6,6 +6,7 @@
 #include "game/hud/setup.h"
 #include "game/race/cameras/choice.h"
 #include "game/race/car_look/objects.h"
+#include "game/race/car_look/wings.h"
 #include "game/race/course/fog.h"
 #include "game/race/course/triggers.h"
 #include "game/race/ending.h"
@@ -114,6 +115,7 @@ static void end()
         reset_car_feedback_state(cars[i].index);
         players[i].state &= ~car_blinks;
         dispatch_car_updates(players[i].car);
+        stop_wing_motor(cars[i]);  // nobody moves the wings any more
     }
     pause_race_feedback();
     free_player_sound_slots();

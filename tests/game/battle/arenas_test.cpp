@@ -24,7 +24,6 @@ using namespace game;
 
 namespace {
 
-constexpr u16 pad_z = 0x2000;
 constexpr f32 half_turn = std::numbers::pi_v<f32>;
 
 // At rest, facing along z unless it is turned.

@@ -16,8 +16,6 @@ using namespace frontend::paks;
 
 using PakScreens = Played;
 
-constexpr u16 pad_z = 0x2000;
-
 TEST_F(PakScreens, AProfileIsTypedAndThenKeptByItsPak)
 {
     play([&] {

@@ -504,6 +504,24 @@ TEST_F(WholeRace, RivalsWhoHaveArrivedAreNoLongerHeardNorWaitedFor)
     });
 }
 
+TEST_F(WholeRace, WingsThatComeInAtTheEndAreNotHeardAfterIt)
+{
+    constexpr s32 motor = 61;
+    play([&] {
+        settle_at_start_screen(10);
+        choose_race(RaceMode::Tricks, {});
+        host.inputs[0] = {.buttons = pad_a, .stick_x = 0.3f};
+        ASSERT_TRUE(pass_until([&] { return cars[0].clearance[FrontLeft] > 5; }, 60));
+        host.inputs[0]->buttons = pad_z;
+        ASSERT_TRUE(pass_until([] { return cars[0].wing_sound != no_sound; }, 1));
+        ASSERT_TRUE(pass_until([] { return cars[0].wing_sound == no_sound; }, 1));
+        host.inputs[0]->buttons = 0;
+        choose_in_pause(PauseItem::Leave, 0);
+        ASSERT_TRUE(reach(state_race_menu, 5));
+        for_each_in<SoundVoice>(playing_voices, [&](const SoundVoice& voice) { EXPECT_NE(voice.sound_id, motor); });
+    });
+}
+
 TEST_F(WholeRace, ALeadIsAnnouncedOnceWhileItLasts)
 {
     constexpr Global<f32> announced_at{0x80152018};

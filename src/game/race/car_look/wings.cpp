@@ -42,7 +42,7 @@ static void start_motor(CarRecord& car)
     set_sound_volume_locked(car.wing_sound, 0.5f);
 }
 
-static void stop_motor(CarRecord& car)
+void stop_wing_motor(CarRecord& car)
 {
     if (car.wing_sound == no_sound) return;
     stop_sound(car.wing_sound);
@@ -74,7 +74,7 @@ static void take_step(GameObject& wing, Vec3& place)
     wing.time = race_clock + (outwards ? extending_step_seconds : retracting_step_seconds);
     if (wing.detail != (outwards ? last_step : -1)) return;
     wing.data &= ~(outwards ? moves | extends : moves | retracts | out);
-    stop_motor(cars[wing.car]);
+    stop_wing_motor(cars[wing.car]);
 }
 
 static void tilt(const GameObject& wing)
