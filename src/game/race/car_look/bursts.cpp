@@ -58,7 +58,7 @@ static void sound_burst(Node burst)
 GAME_ROUTINE(0x800AF06C, void, spawn_burst_effect)(Ptr<void> target, s32 is_car, f32 scale, s32 with_sound)
 {
     const s16 car = is_car ? s16(*target.as<s16>()) : s16(-1);
-    if (is_car && player_count < 4) spawn_flash(car);
+    if (is_car && view_count < 4) spawn_flash(car);
 
     const Ptr<GameObject> burst = game_object_create();
     if (!burst) return;

@@ -151,7 +151,7 @@ static bool leaves_mark(s32 index, s32 wheel)
 
 GAME_ROUTINE(0x800AFD5C, void, update_skid_marks)(s16 car)
 {
-    if (player_count >= 3) return;
+    if (view_count >= 3) return;
     for (s32 wheel = 0; wheel < 4; ++wheel) {
         WheelSkidRecord& skid = wheel_skids[car][wheel];
         const bool marks = leaves_mark(car, wheel);
