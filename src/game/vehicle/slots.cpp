@@ -89,6 +89,7 @@ GAME_ROUTINE(0x800EC914, void, build_car_lists)()
         }
     }
     race_ticks = 0;
+    race_clock = 0;
 }
 
 GAME_ROUTINE(0x800EC270, void, init_player_lap_state)(CarRecord& car, PlayerRecord& player)
