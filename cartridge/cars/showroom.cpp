@@ -13,12 +13,14 @@ constexpr Colour plain{};
 constexpr Mat3 on_right_side{{0, -1, 0}, {1, 0, 0}, {0, 0, 1}};
 constexpr f32 table_radius = 15.5f;  // longer than any car
 
+constexpr s32 sides = 60;  // so many that it looks round
+
 // Its spokes let it be seen to turn.
 static Mesh turntable()
 {
     constexpr s32 spokes = 12;
     Mesh mesh;
-    mesh.cone({0, -0.5f, 0}, table_radius, table_radius, 0.5f, 2 * spokes, rgb(0x3A3480));
+    mesh.cone({0, -0.5f, 0}, table_radius, table_radius, 0.5f, sides, rgb(0x3A3480));
     const Mesh spoke = Mesh().box({-0.25f, 0, table_radius - 3}, {0.25f, 0.125f, table_radius - 0.5f}, rgb(0xC8C0E0));
     for (s32 i = 0; i < spokes; ++i) mesh.add(spoke, {}, turned(2 * std::numbers::pi_v<f32> * f32(i) / spokes));
     return mesh;
@@ -68,7 +70,7 @@ ModelFile showroom()
     ModelFile file;
     file.models[turntable_model] = {{turntable()}};
     file.models[pedestal_model] = {
-        {Mesh().cone({0, -1.25f, 0}, table_radius + 1, table_radius + 0.5f, 0.75f, 24, rgb(0xFF9A40))}};
+        {Mesh().cone({0, -1.25f, 0}, table_radius + 1, table_radius + 0.5f, 0.75f, sides, rgb(0xFF9A40))}};
     constexpr Mesh (*make[])(s32){engine, chassis, hub, tyre, gears};
     for (std::size_t kind = 0; kind < std::size(part_kinds); ++kind)
         for (s32 model = 0; model < part_kinds[kind].models; ++model)

@@ -64,8 +64,10 @@ static Image strips(u16 width, s32 count, s32 strip_height, s32 bar_height, std:
 }
 
 static const MenuModels plates([](ModelFile& file) {
-    file.models["set-up plate"] = plate(-105, 116);
-    file.models["part plate"] = plate(-116, 116);
+    file.models["set-up plate"] = plate(-105, 116, 34);
+    file.models["part plate"] = plate(-116, 150, 34);
+    // Fading rows reach below the hints, which must stay whole.
+    for (const char* name : {"set-up plate", "part plate"}) file.models[name][0].see_through = true;
 });
 
 static File models()
@@ -109,7 +111,7 @@ static void put_drum()
         put_items(own + Title, {TitleModel, CursorModel, Button, Choose, Button, Back});
     }
     *room(drum_motion) = {cursor_spin, cursor_size, plate_threshold, plate_out, plate_speed, plate_speed};
-    put(drum_sizes, DrumSize{0.04f, -3.2f, -6.4f}, DrumSize{0.056f, -3, -5.5f});
+    put(drum_sizes, DrumSize{0.04f, -3.2f, -6.4f}, DrumSize{0.05f, -2.5f, -6.5f});
     put_hints(hints);
     *room(plate_limits) = {{}, {}, plate_threshold, {wheel_step, wheel_step}, plate_threshold, {}};
     put(title_nearness, 1);
@@ -140,9 +142,9 @@ static void put_turntables()
     motion.forwards = motion.backwards = motion.down = motion.up = {1, 1};
     motion.speed = 0.8f;
     motion.tilt = motion.pedestal_tilts[0] = motion.pedestal_tilts[1] = 0.35f;
-    motion.heights[0] = 7, motion.heights[1] = 8;
-    motion.tall_car_heights[0] = motion.tall_car_heights[1] = 6.6f;
-    motion.pedestal_heights[0] = motion.pedestal_heights[1] = 5.2f;
+    motion.heights[0] = 7, motion.heights[1] = 9.5f;
+    motion.tall_car_heights[0] = 6.6f, motion.tall_car_heights[1] = 8.1f;
+    motion.pedestal_heights[0] = 5.2f, motion.pedestal_heights[1] = 6.7f;
     motion.reflection_distance = 1000;
     put(first_angle, three_quarters);
     put<s32>(address_of(pedestals).address, -1, -1, -1, -1, -1, -1, -1, -1);

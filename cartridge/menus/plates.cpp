@@ -69,82 +69,57 @@ static Image plate_image(u32 upper, u32 lower, u32 edge)
                  [=](f32, f32 y) { return y > plate_texels - 2 ? rgb(edge) : mix(rgb(upper), rgb(lower), y / plate_texels); });
 }
 
-// A button's colour, from its middle outwards. Only the last step fades, so the edge is as fine as the screen.
-constexpr u16 button_texels = 4;
-constexpr f32 button_edge = button_texels - 2;
+// All of a button's image is for its letter, but for the last two lines: its colour, and nothing. Between them it fades out.
+constexpr u16 letter_texels = 44, button_lines = letter_texels + 2;
 
-static Image button_image(u32 colour)
+static Image button_image(const char* letter, u32 colour)
 {
-    return paint(button_texels, button_texels, PixelFormat::Colour, PixelSize::Bits32,
-                 [=](f32 x, f32) { return rgb(colour, x < button_edge + 1); });
+    const Shape shape = word_shape(letter, {letter_texels, 800});
+    const auto colour_at = [&](f32 x, f32 y) {
+        const f32 ink = y < letter_texels ? shape.around_middle(x - letter_texels / 2, y - letter_texels / 2) : 0;
+        Colour result = mix(rgb(colour), rgb(0xFFFFFF), ink);
+        result.alpha = y < letter_texels + 1;
+        return result;
+    };
+    return paint(letter_texels, button_lines, PixelFormat::Colour, PixelSize::Bits16, colour_at);
 }
 
 static Mesh button()
 {
     constexpr s32 sides = 48;
-    constexpr f32 radius = 12, soft = 0.7f, light = 0.88f, light_from_above = 0.12f;
-    std::vector<Corner> edge, inside, middle;
+    constexpr f32 radius = 12, soft = 0.7f, half_letter = 8, below_letter = half_letter - 1;
+    const auto corner = [](const Vec3& at, f32 s, f32 t) { return Corner{at, rgb(0xFFFFFF) * (0.95f + 0.006f * at.y), s, t}; };
+    std::vector<std::vector<Corner>> rings(3);
     for (s32 i = 0; i <= sides; ++i) {
         const f32 angle = 2 * pi * f32(i) / sides;
         const Vec3 direction{std::cos(angle), std::sin(angle), 0};
-        const Colour shade = rgb(0xFFFFFF) * (light + light_from_above * direction.y);
-        edge.push_back({direction * radius, shade, button_edge + 1});
-        inside.push_back({direction * (radius - soft), shade, button_edge});
-        middle.push_back({{}, rgb(0xFFFFFF) * light});
+        rings[0].push_back(corner(direction * radius, 0, button_lines - 1));
+        rings[1].push_back(corner(direction * (radius - soft), 0, letter_texels));
+        rings[2].push_back(corner(direction * below_letter, 0, letter_texels));
     }
-    return Mesh().loft({edge, inside, middle});
+    constexpr f32 last = letter_texels - 1;
+    return Mesh().loft(rings).quad(
+        corner({-half_letter, -half_letter, 0}, 0, last), corner({half_letter, -half_letter, 0}, last, last),
+        corner({half_letter, half_letter, 0}, last, 0), corner({-half_letter, half_letter, 0}, 0, 0));
 }
 
-namespace {
-
-// A button's letter and what the button does. They share an image of four bits, which has the finest texels.
-class Hint {
-    static constexpr u16 width = 208, height = 39;
-    static constexpr s32 size = 46, spacing = size / 12;  // letters stand as far apart as in the rows
-    static constexpr f32 texels_in_unit = 5.75f, letter_middle = choose_button_x - choose_word_x, word_left = -16.5f;
-
-    const Shape letter, word;
-    const s32 word_start = letter.width + 2, top = word.top - 1;
-
-    Mesh part(f32 left, s32 first, s32 texels) const
-    {
-        const f32 right = left + f32(texels) / texels_in_unit, s = f32(first), s_end = f32(first + texels), t_end = height - 1;
-        const f32 upper = f32(letter.top / 2 - top) / texels_in_unit, lower = upper - t_end / texels_in_unit;
-        return Mesh().quad({{left, lower, 0}, {}, s, t_end}, {{right, lower, 0}, {}, s_end, t_end},
-                           {{right, upper, 0}, {}, s_end, 0}, {{left, upper, 0}, {}, s, 0});
-    }
-
-public:
-    Hint(const char* letter, const char* word)
-        : letter(word_shape(letter, {size, 800})), word(word_shape(word, {size, 700}, spacing))
-    {
-        if (word_start + this->word.width >= width || this->word.height + 2 > height)
-            base::fail("The hint %s has no room in its image", word);
-    }
+// An image of four bits has the finest texels.
+static void add_word(ModelFile& file, const char* name, const char* word)
+{
+    constexpr u16 width = 192, height = 42;
+    constexpr s32 size = 50, spacing = size / 12;  // letters stand as far apart as in the rows
+    constexpr f32 texels_in_unit = 6.25f, left = -16.5f;
+    const Shape shape = word_shape(word, {size, 700}, spacing);
+    if (shape.width + 2 > width || shape.height + 2 > height) base::fail("The word %s has no room in its image", word);
 
     // Such an image also darkens what it covers in part, for which the root makes up.
-    Image image() const
-    {
-        return paint(width, height, PixelFormat::Intensity, PixelSize::Bits4, [this](f32 x, f32 y) {
-            const s32 column = s32(x) - 1, line = s32(y) + top;
-            return Colour{.red = std::sqrt(letter.at(letter.left + column, line) + word.at(column - word_start, line))};
-        });
-    }
-
-    Mesh mesh() const
-    {
-        const s32 letter_texels = letter.width + 1;
-        return part(letter_middle - f32(letter_texels) / texels_in_unit / 2, 0, letter_texels)
-            .add(part(word_left, word_start, word.width + 1));
-    }
-};
-
-}
-
-static void add_hint(ModelFile& file, const char* name, const Hint& hint)
-{
-    file.images[name] = hint.image();
-    file.models[name] = {{.mesh = hint.mesh(), .image = name, .see_through = true}};
+    file.images[name] = paint(width, height, PixelFormat::Intensity, PixelSize::Bits4, [&](f32 x, f32 y) {
+        return Colour{.red = std::sqrt(shape.at(s32(x) - 1, s32(y) - 1 + shape.top))};
+    });
+    const f32 capital = f32(word_shape("H", {size, 700}).height), from_baseline = f32(1 - shape.top) - f32(height - 1) / 2;
+    const Mesh mesh = Mesh().add(sheet(0, (width - 1) / texels_in_unit, (height - 1) / texels_in_unit, 0, width, height),
+                                 {left, (from_baseline - capital / 2) / texels_in_unit, 0});
+    file.models[name] = {{.mesh = mesh, .image = name, .see_through = true}};
 }
 
 // Four blades, so that it can be seen to spin.
@@ -173,8 +148,8 @@ static ModelFile shared_models()
         {image_out, plate_image(0xA8306C, 0x6E2468, 0xFF9A40)},
         {image_of_title, plate_image(0x6E2468, 0x23195C, 0xFF9A40)},
         {image_of_cursor, plate_image(0xFFE860, 0xFFE860, 0xFFE860)},
-        {image_of_a, button_image(0x3060E0)},
-        {image_of_b, button_image(0x209848)},
+        {image_of_a, button_image("A", 0x3060E0)},
+        {image_of_b, button_image("B", 0x209848)},
         {"backdrop", backdrop()},
     };
     file.models = {
@@ -185,8 +160,8 @@ static ModelFile shared_models()
         {"cursor", cursor()},
         {"button", {{.mesh = button(), .image = image_of_a, .see_through = true}}},
     };
-    add_hint(file, "choose", {"A", "Choose"});
-    add_hint(file, "back", {"B", "Back"});
+    add_word(file, "choose", "Choose");
+    add_word(file, "back", "Back");
     return file;
 }
 
