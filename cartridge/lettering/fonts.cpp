@@ -111,7 +111,7 @@ static Lettering design(s32 font)
     case 14: return with_rim(all_letters, {12, 700});
     case 12: return with_rim(all_letters, {8, 550});
     case 13: return with_rim(all_letters, {15, 800, true});
-    default: return with_rim(all_letters, {10, 550});
+    default: return with_rim(all_letters, {10, 550}, -1);  // so that the longest panels end above the hints
     }
 }
 

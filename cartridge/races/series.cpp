@@ -9,7 +9,7 @@ namespace cartridge {
 using namespace game;
 
 static const Subject series("series", [] {
-    put(series_points, 10, 6, 4, 3, 2, 1);
+    put(series_points, 10, 6, 5, 3, 2, 0);  // nobody can have "1 Points"
     put(series_course_counts, 4, 5, 6, 6);
     put(series_fog_limits, 0, 6, 8, 9);
     put(series_wind_limits, 0, 0, 1, 2);

@@ -395,13 +395,13 @@ TEST_F(Choices, ASeriesThatTwoBeganGoesOnAloneWithAllWhoTakePart)
         finish_series_races(2);
         press_each({pad_b, pad_down});
         EXPECT_SHOWN("|Totals|");
-        EXPECT_THAT(points_in(words_on_screen()), testing::ElementsAre(20, 12, 8, 6));
+        EXPECT_THAT(points_in(words_on_screen()), testing::ElementsAre(20, 12, 10, 6));
 
         for (s32 i = 0; i < 5 && state_flags != state_main_menu; ++i) press(pad_b);
         press(pad_left);
         ASSERT_TRUE(walk_to(state_series));
         press(pad_down);
-        EXPECT_THAT(points_in(words_on_screen()), testing::ElementsAre(20, 12, 8, 6, 4, 2));
+        EXPECT_THAT(points_in(words_on_screen()), testing::ElementsAre(20, 12, 10, 6, 4, 0));
     });
 }
 

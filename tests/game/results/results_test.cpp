@@ -146,24 +146,24 @@ TEST_F(Results, WhatTwoBeganOneGoesOnWith)
     reset_profile_record(0);
     rebuild_series();
     record_series_race(put(first_text, {5, 0, 1, 3, 2, 4}), 100);
-    EXPECT_EQ(points_of_all(), "10 1 6 3 0 0 ") << "two players are ranked with two others";
+    EXPECT_EQ(points_of_all(), "10 0 6 3 0 0 ") << "two players are ranked with two others";
     make_series_code(second_text);
 
     line_up(1, RaceMode::Series);
     player_inputs[0].save_profile = player_inputs[1].save_profile;
     series_player = 0;
     rebuild_series();
-    EXPECT_EQ(points_of_all(), "10 1 6 3 4 2 ");
+    EXPECT_EQ(points_of_all(), "10 0 6 3 5 2 ");
 
     std::ranges::fill(current_series()->places[4], 0), std::ranges::fill(current_series()->places[5], 0);
     rebuild_series();
-    EXPECT_EQ(points_of_all(), "10 1 6 3 0 0 ") << "a console doesn't keep the places of the last two";
+    EXPECT_EQ(points_of_all(), "10 0 6 3 0 0 ") << "a console doesn't keep the places of the last two";
 
     for (const s32 players : {1, 2}) {
         line_up(players, RaceMode::Series);
         reset_profile_record(1);
         ASSERT_TRUE(decode_record_code(second_text)) << players;
-        EXPECT_EQ(points_of_all(), "10 1 6 3 0 0 ");
+        EXPECT_EQ(points_of_all(), "10 0 6 3 0 0 ");
     }
 }
 
@@ -238,8 +238,8 @@ TEST_F(Results, ASeriesGivesAGuestCodesAndInTheEndOpensTheNext)
         ASSERT_EQ(requested_state_flags, state_race_menu);
     }
     const SeriesResultRecord& result = records().series_results[0];
-    EXPECT_TRUE(result.completed == 1 && result.podiums[0] == 1 && result.best_points == 56 && result.best_time == 720);
-    EXPECT_TRUE(series_entries[2].points == 56 && series_entries[2].standing == 1 && series_entries[1].standing == 2);
+    EXPECT_TRUE(result.completed == 1 && result.podiums[0] == 1 && result.best_points == 60 && result.best_time == 720);
+    EXPECT_TRUE(series_entries[2].points == 60 && series_entries[2].standing == 1 && series_entries[1].standing == 2);
     EXPECT_EQ(digits_of(open_series[0]), "1100");
     EXPECT_EQ(records().series.checksum, save_checksum(address_of(records().series.in_progress), 72));
 }
