@@ -2,10 +2,10 @@
 
 #include <csignal>
 #include <memory>
+#include <tuple>
 
 #include <pthread.h>
 #include <sched.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 namespace base {
@@ -40,7 +40,7 @@ void lower_priority(Priority priority)
 {
     constexpr sched_param none{};
     if (priority == Priority::Idle) sched_setscheduler(gettid(), SCHED_IDLE, &none);
-    else setpriority(PRIO_PROCESS, id_t(gettid()), 5);
+    else std::ignore = nice(5);  // of the calling thread alone, from where the player has started the program
 }
 
 }

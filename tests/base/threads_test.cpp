@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <thread>
 
 #include <sched.h>
@@ -12,9 +13,9 @@ using namespace base;
 TEST(Threads, LetOthersGoFirst)
 {
     const int before = getpriority(PRIO_PROCESS, id_t(gettid()));
-    std::thread([] {
+    std::thread([=] {
         lower_priority(Priority::Low);
-        EXPECT_EQ(getpriority(PRIO_PROCESS, id_t(gettid())), 5);
+        EXPECT_EQ(getpriority(PRIO_PROCESS, id_t(gettid())), std::min(before + 5, 19));
         lower_priority(Priority::Idle);
         EXPECT_EQ(sched_getscheduler(gettid()), SCHED_IDLE);
     }).join();
