@@ -69,7 +69,7 @@ protected:
     // For the test's own calls, which can't wait in a queue. Null when nothing comes within five seconds.
     static miravon::Message wait_for_message(miravon::MessageQueue& queue)
     {
-        for (int tries = 0; tries < 5000; ++tries) {
+        for (int tries = 0; tries < 60000; ++tries) {
             if (const auto message = miravon::try_receive(queue)) return *message;
             miravon::yield_self();
         }

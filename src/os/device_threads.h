@@ -62,6 +62,20 @@ public:
     void advance(Host& host, f64 seconds);
 };
 
+// When the retraces are due since the rate last changed. Those that come too late are not made up for.
+class RetraceClock {
+    using TimePoint = std::chrono::steady_clock::time_point;
+
+    const TimePoint start;
+    const u32 rate;
+    u64 count = 0;
+
+public:
+    RetraceClock(TimePoint start, u32 rate) : start(start), rate(rate) {}
+    TimePoint next() const { return start + count * std::chrono::microseconds(1'000'000) / rate; }
+    f64 advance(TimePoint now);  // the seconds that this retrace stands for
+};
+
 // Beats the time.
 class VideoThread {
     Host& host;

@@ -71,25 +71,20 @@ void VideoThread::stop()
     if (thread.joinable()) thread.join();
 }
 
-// Retraces keep to the clock since the rate last changed. Those that come too late are not made up for.
+f64 RetraceClock::advance(TimePoint now)
+{
+    const u64 count_before = std::exchange(count, u64(Seconds(now - start).count() * rate) + 1);
+    return f64(count - count_before) / rate;
+}
+
 void VideoThread::run()
 {
     base::name_thread("VI Thread");
-    u32 rate = 60;
-    u64 count = 0;
-    auto start = Clock::now();
+    std::optional<RetraceClock> clock(std::in_place, Clock::now(), 60);
     for (;;) {
-        const auto new_rate = rates.pop_until(start + count * 1'000'000us / rate);
-        if (new_rate) {
-            rate = *new_rate;
-            count = 0;
-            start = Clock::now();
-        } else if (rates.is_closed()) {
-            return;
-        }
-        const u64 new_count = u64(Seconds(Clock::now() - start).count() * rate) + 1;
-        retrace(f64(new_count - count) / rate);
-        count = new_count;
+        if (const auto new_rate = rates.pop_until(clock->next())) clock.emplace(Clock::now(), *new_rate);
+        else if (rates.is_closed()) return;
+        retrace(clock->advance(Clock::now()));
     }
 }
 

@@ -60,24 +60,32 @@ TEST_F(Video, ChangesItsFeatures)
     }
 }
 
+// The test moves the clock.
 TEST_F(Video, BeatsTheGamesTime)
+{
+    const std::chrono::steady_clock::time_point start{};
+    for (const u32 rate : {60u, 144u}) {
+        RetraceClock clock(start, rate);
+        u32 count = 0;
+        f64 seconds = 0;
+        for (auto now = clock.next(); now < start + 1s; now = clock.next()) ++count, seconds += clock.advance(now + 1us);
+        EXPECT_EQ(count, rate);
+        EXPECT_NEAR(seconds, 1, 1e-6);
+
+        EXPECT_NEAR(clock.advance(start + 3s + 1ms), 2, 0.02) << "one stands for all that are missed";
+        EXPECT_GT(clock.next(), start + 3s + 1ms);
+    }
+}
+
+TEST_F(Video, BeatsAtTheRateThatIsSet)
 {
     const Ptr<MessageQueue> queue{free_memory + 0x100};
     create_queue(*queue, Ptr<Message>(free_memory + 0x200), 1000);
+    const auto start = std::chrono::steady_clock::now();
+    set_vi_refresh_rate(5);
     osViSetEvent(queue, Message(666u), 1);
-    for (const u32 rate : {60u, 144u}) {
-        set_vi_refresh_rate(rate);
-        registers();
-        while (try_receive(*queue)) {}
-        const auto end = std::chrono::steady_clock::now() + 500ms;
-        u32 count = 0;
-        while (std::chrono::steady_clock::now() < end) {
-            yield_self();
-            while (try_receive(*queue)) ++count;
-        }
-        EXPECT_LE(count, rate / 2 + 2);
-        EXPECT_GE(count, rate / 3) << "a busy PC loses some";
-    }
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(wait_for_message(*queue));  // two may come at once, that of now and that of before
+    EXPECT_GE(std::chrono::steady_clock::now() - start, 200ms);
 }
 
 TEST_F(Video, TellsTheGameOfEverySoManyRetraces)
