@@ -79,54 +79,10 @@ constexpr DisplayListCommand encode(ExtendedGbiCommand command, u32 argument = 0
     return {extended_opcode << 24 | u32(command), argument};
 }
 
-// Of the picture's width, in 1024ths; 2048 for none.
+// Where the sides of a rectangle count from: of the picture's width, in 1024ths; 2048 for none.
 struct Origins {
     u32 left = 2048, right = 2048;
 };
-// In quarter pixels.
-struct Corners {
-    s32 ulx = 0, uly = 0, lrx = 0, lry = 0;
-};
-
-constexpr u32 encodePair(s32 high, s32 low) { return u32(high) << 16 | (u32(low) & 0xFFFF); }
-constexpr DisplayListCommand encode(const Corners& corners)
-{
-    return {encodePair(corners.ulx, corners.uly), encodePair(corners.lrx, corners.lry)};
-}
-
-constexpr std::array<DisplayListCommand, 3> encodeTexRect(const Corners& rect, u32 tile, s32 s, s32 t, s32 dsdx, s32 dtdy,
-                                                          bool flip, Origins origins)
-{
-    return {encode(ExtendedGbiCommand::TexRect, tile | origins.left << 3 | origins.right << 15 | u32(flip) << 27),
-            encode(rect),
-            {encodePair(s, t), encodePair(dsdx, dtdy)}};
-}
-constexpr std::array<DisplayListCommand, 2> encodeFillRect(const Corners& rect, Origins origins)
-{
-    return {encode(ExtendedGbiCommand::FillRect, origins.left | origins.right << 12), encode(rect)};
-}
-constexpr std::array<DisplayListCommand, 2> encodeLoadViewport(u32 address, u32 origin)
-{
-    return {encode(ExtendedGbiCommand::LoadViewport, origin), {0, address}};
-}
-constexpr std::array<DisplayListCommand, 2> encodeSetScissor(u32 mode, const Corners& rect, Origins origins)
-{
-    return {encode(ExtendedGbiCommand::SetScissor, mode | origins.left << 2 | origins.right << 14), encode(rect)};
-}
-constexpr std::array<DisplayListCommand, 2> encodeSetRectAlign(Origins origins, const Corners& offset)
-{
-    return {encode(ExtendedGbiCommand::SetRectAlign, origins.left | origins.right << 12), encode(offset)};
-}
-constexpr std::array<DisplayListCommand, 2> encodeSetViewportAlign(Origins origins, s32 offsetX, s32 offsetY)
-{
-    constexpr u32 has_right = 1 << 24;
-    return {encode(ExtendedGbiCommand::SetViewportAlign, origins.left | origins.right << 12 | has_right),
-            {encodePair(offsetX, offsetY), 0}};
-}
-constexpr std::array<DisplayListCommand, 3> encodeSetScissorAlign(Origins origins, const Corners& offset, const Corners& bounds)
-{
-    return {encode(ExtendedGbiCommand::SetScissorAlign, origins.left | origins.right << 12), encode(offset), encode(bounds)};
-}
 
 // Frames in between follow a matrix by its id. Settings are those of TransformGroup; ids can be anything but all ones.
 struct MatrixGroupBits {
@@ -144,33 +100,11 @@ constexpr std::array<DisplayListCommand, 2> encodePushMatrixGroup(u32 id, bool p
 {
     return {encode(ExtendedGbiCommand::PushMatrixGroup, id), {bits.encode(push, isProjection), 0}};
 }
-constexpr std::array<DisplayListCommand, 2> encodeEditMatrixGroups(u32 address, bool isProjection, MatrixGroupBits bits)
-{
-    return {encode(ExtendedGbiCommand::EditMatrixGroups, address), {bits.encode(false, isProjection), 0}};
-}
-constexpr DisplayListCommand encodePopMatrixGroups(u32 count, bool isProjection)
-{
-    return encode(ExtendedGbiCommand::PopMatrixGroups, count | u32(isProjection) << 8);
-}
 
-constexpr std::array<DisplayListCommand, 2> encodeLoadVertices(u32 address, u32 count, u32 first)
-{
-    return {encode(ExtendedGbiCommand::LoadVertices, count << 8 | first), {0, address}};
-}
 // The parameters are those of the console's own matrix command.
 constexpr std::array<DisplayListCommand, 2> encodeLoadMatrixFloat(u32 address, u32 parameters)
 {
     return {encode(ExtendedGbiCommand::LoadMatrixFloat, parameters), {0, address}};
-}
-// Slot 0 gives positions to the vertices that lie from an address on, slot 1 how they move.
-constexpr std::array<DisplayListCommand, 2> encodeVertexPositionSource(bool enabled, u32 slot, u32 positions, u32 vertices)
-{
-    return {encode(ExtendedGbiCommand::SetVertexPositionSource, u32(enabled) | slot << 1), {positions, vertices}};
-}
-// By how many quarter texels a texture may scroll from frame to frame.
-constexpr DisplayListCommand encodeTexcoordWrap(s32 s, s32 t)
-{
-    return encode(ExtendedGbiCommand::SetTexcoordWrap, encodePair(s, t));
 }
 
 }

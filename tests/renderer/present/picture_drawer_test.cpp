@@ -2,6 +2,7 @@
 
 #include "renderer/draw/pipelines/raster_pipeline.h"
 #include "tests/renderer/draw/stage.h"
+#include "tests/renderer/record/extended_lists.h"
 
 #include <numeric>
 

@@ -1,3 +1,4 @@
+#include "tests/renderer/record/extended_lists.h"
 #include "tests/renderer/record/recorder.h"
 
 namespace Vantor {
