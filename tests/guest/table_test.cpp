@@ -1,3 +1,4 @@
+#include "tests/cartridge_routine.h"
 #include "tests/console.h"
 
 // Two overlays that share their addresses, as the game has them.

@@ -6,6 +6,7 @@
 #include "game/core/data/packed_data.h"
 #include "game/sections.h"
 #include "os/cartridge.h"
+#include "tests/cartridge_routine.h"
 #include "tests/mips/code.h"
 #include "tests/system.h"
 
