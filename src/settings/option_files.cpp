@@ -92,6 +92,7 @@ json Config::values_to_json() const
 base::Outcome Config::write_file() const
 {
     if (!base::is_plain_name(id)) return {std::make_error_code(std::errc::invalid_argument)};
+    const std::lock_guard file_lock(file_mutex);
     std::string text;
     {
         const std::lock_guard lock(mutex);

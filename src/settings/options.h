@@ -139,6 +139,7 @@ private:
     const bool is_mod_config = false;
     const std::string mod_version;
 
+    mutable std::mutex file_mutex;  // held while the file is written; taken before the other
     mutable std::mutex mutex;
     std::vector<Option> options;
     std::vector<Dependency> dependencies;

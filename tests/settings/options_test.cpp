@@ -252,3 +252,24 @@ TEST_F(Options, ServeManyThreads)
     work(0);
     other.join();
 }
+
+// As when the full screen is switched while the menu saves what was chosen there.
+TEST_F(Options, AreAllSavedWhenTwoThreadsDoSo)
+{
+    Config config("Test", "test", true);
+    for (const char* id : {"a", "b"}) config.add_option({id, "", "", NumberOptionData{}});
+    const auto choose = [&](const char* id, const auto& save) {
+        for (int i = 1; i <= 50; ++i) {
+            config.set_option_value(id, double(i));
+            EXPECT_TRUE(save());
+        }
+    };
+    std::thread other(choose, "a", [&] { return bool(config.save_option("a")); });
+    choose("b", [&] { return bool(config.save_config()); });
+    other.join();
+
+    Config read_again("Test", "test", true);
+    for (const char* id : {"a", "b"}) read_again.add_option({id, "", "", NumberOptionData{}});
+    read_again.load_config();
+    EXPECT_EQ(values(read_again), "50.0 50.0 ");
+}
