@@ -22,10 +22,15 @@ static_assert(sizeof(Profile) == 48);
 
 inline const Live<Ptr<Profile>[port_count]> guest_profiles { 0x80146150 };
 
+inline ProfileReference guest_of(const PlayerInputRecord& player)
+{
+    return address_of(guest_profiles) + player.profile % port_count;
+}
+
 // A player without a profile becomes the guest of his place.
 inline ProfileReference profile_of(PlayerInputRecord& player)
 {
-    if (!player.save_profile) player.save_profile = address_of(guest_profiles) + player.profile % port_count;
+    if (!player.save_profile) player.save_profile = guest_of(player);
     return player.save_profile;
 }
 
@@ -37,11 +42,12 @@ inline Ptr<u8> block_of(ProfileReference profile)
 
 extern Routine<void(Ptr<u8> controls)> init_default_setting_bytes;
 
-// A pak may hold a name without an end.
+// A pak may hold a name without an end. Who has none yet, or has just lost it with his pak, goes by his guest's.
 struct PlayerName : Local<u8> {
     explicit PlayerName(s32 player) : Local<u8>(longest_name + 1)
     {
-        const ProfileReference profile = profile_of(player_inputs[player]);
+        const PlayerInputRecord& input = player_inputs[player];
+        const ProfileReference profile = input.save_profile ? input.save_profile : guest_of(input);
         for (s32 i = 0; *profile && i < longest_name; ++i) (*this)[i] = (*profile)->name[i];
     }
 };

@@ -165,6 +165,22 @@ TEST_F(ExchangedPak, IsReadWhenTheOtherWentWhileItsRecordsWereShown)
     });
 }
 
+TEST_F(ExchangedPak, LetsItsPlayerChooseAgainWhileHeWaitsForTheOther)
+{
+    play([&] {
+        begin();
+        press(pad_start);
+        press_each({pad_down, pad_left, pad_down, pad_a}, 1);
+        ASSERT_EQ(name_of(player_inputs[1].save_profile), "A");
+        const base::Path usual = pak_folder;
+        pull();
+        insert(usual);
+        press(pad_a);
+        EXPECT_EQ(state_flags, state_profiles) << "he would be a guest, and lose what he wins";
+        EXPECT_EQ(frontend::profiles::steps[1], frontend::profiles::Step::Menu);
+    });
+}
+
 // As a mod does it, without a word to the game.
 TEST_F(ExchangedPak, NeverGetsTheOthersProfile)
 {
