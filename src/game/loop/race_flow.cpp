@@ -184,6 +184,7 @@ GAME_ROUTINE(0x800D5A04, void, leave_race)()
         request_game_state(state_race_load);
     } else {
         finish_mode2_recordings();
+        sound_post_unload_group();  // or its music, which a pause in the countdown starts, would go on in the menus
         release_race_resources();
         view_count = 1;
         setup_race_viewports(1);

@@ -35,6 +35,7 @@
 
 #include <cmath>
 #include <map>
+#include <random>
 #include <regex>
 #include <set>
 
@@ -519,6 +520,51 @@ TEST_F(WholeRace, WingsThatComeInAtTheEndAreNotHeardAfterIt)
         choose_in_pause(PauseItem::Leave, 0);
         ASSERT_TRUE(reach(state_race_menu, 5));
         for_each_in<SoundVoice>(playing_voices, [&](const SoundVoice& voice) { EXPECT_NE(voice.sound_id, motor); });
+    });
+}
+
+// The music that plays in the menus counts too.
+TEST_F(WholeRace, PausedRestartedAndLeftAtAnyMomentEndsAndLeavesNothingBehind)
+{
+    using enum RaceMode;
+    constexpr u32 over = state_race_end | state_results | state_race_menu | state_start_screen;
+    std::mt19937 random{1};
+    const auto below = [&](u32 limit) { return s32(random() % limit); };
+    const auto hold_for_frames = [&](u16 button, s32 frames) {
+        host.inputs[0]->buttons = button;
+        const s32 retraces = retraces_per_second() > 60 ? 3 : s32(retraces_per_picture());  // in which controllers are read
+        for (s32 left = frames * retraces; left > 0; --left) pass_retrace();
+    };
+    const auto choose = [&](PauseItem item) {
+        hold_for_frames(pad_start, 1);
+        if (open_menu_box() != MenuBox::Pause) return;
+        race_menu_cursor = item;
+        hold_for_frames(pad_a, 1);
+        hold_for_frames(0, 1);
+        const u32 wanted = item == PauseItem::Restart ? state_countdown : item == PauseItem::Leave ? over : race_states;
+        EXPECT_TRUE(pass_until([=] { return open_menu_box() == MenuBox::None && state_flags & wanted; }, 1)) << s32(item);
+    };
+    play([&] {
+        std::set<std::array<s64, 4>> left_behind;
+        settle_at_start_screen(10);
+        for (const u32 rate : {30, 60, 144})
+            for (const RaceMode mode : {Single, Practice, Ghost, Tricks, Obstacles, Battle}) {
+                SCOPED_TRACE(testing::Message() << "mode " << s32(mode) << " at " << rate);
+                set_frame_rate(rate);
+                ASSERT_TRUE(walk_to(state_main_menu));
+                connect(mode == Ghost ? 1 : mode == Battle ? 2 : 1 + below(2));
+                choose_race(mode, {});
+                game_clock_start_timer(f32(below(20)) / 60);  // the race's time is nearly up
+                for (s32 pauses = 0; pauses < 12 && !(state_flags & over); ++pauses) {
+                    choose(below(12) ? PauseItem::Resume : PauseItem::Restart);
+                    hold_for_frames(0, below(4));
+                }
+                if (!(state_flags & over)) choose(PauseItem::Leave);
+                player_count = 1;
+                settle_at_start_screen(5);
+                left_behind.insert(things_in_use());
+            }
+        EXPECT_EQ(left_behind.size(), 1u);
     });
 }
 
