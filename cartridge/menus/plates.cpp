@@ -162,6 +162,12 @@ static ModelFile shared_models()
     };
     add_word(file, "choose", "Choose");
     add_word(file, "back", "Back");
+    for (const std::string name : {"button", "choose", "back"}) {
+        Model small = file.models.at(name);
+        for (Mesh::Triangle& corners : small[0].mesh.triangles)
+            for (Corner& corner : corners) corner.position *= small_hint_size;
+        file.models["small " + name] = small;
+    }
     return file;
 }
 

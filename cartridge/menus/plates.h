@@ -21,12 +21,16 @@ Model plate(f32 left, f32 right, f32 height = 30, const char* image = image_at_r
 
 constexpr f32 plate_threshold = 0.3f, plate_out = 0.6f, plate_speed = 4, cursor_spin = 6.2832f, cursor_size = 0.4f;
 constexpr f32 hint_y = -60, choose_button_x = -52, choose_word_x = -26, back_button_x = 18, back_word_x = 44;
-constexpr f32 low_hint_y = -62;      // below a large panel
+constexpr f32 low_hint_y = -62;      // below many rows
 constexpr f32 hint_y_of_view = -61;  // the lower views end with the window
 constexpr game::frontend::HintRow hints_at(f32 y)
 {
     return {0, y, choose_button_x, 0, choose_word_x, back_button_x, back_word_x};
 }
+// Below the longest panels there is only room for "small button", "small choose" and "small back".
+constexpr f32 small_hint_size = 0.65f, small_word_aside = small_hint_size * (choose_word_x - choose_button_x);
+constexpr game::frontend::HintRow small_hints{
+    0, -63.5f, choose_button_x, 0, choose_button_x + small_word_aside, back_button_x, back_button_x + small_word_aside};
 
 void put_hints(const Global<game::frontend::ViewHints>& hints);
 void put_text(game::Text place, std::string_view text);

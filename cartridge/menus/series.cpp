@@ -36,17 +36,6 @@ static const Words::Texts texts = {
 static const Words words(texts, {{row_texts, {"Continue", "Standings", "New series", "Enter a code"}},
                                  {series_names, {"Rookie", "Club", "Expert", "Master"}}});
 
-// The longest panels leave little room below them.
-constexpr f32 lowest_hint_y = -63.5f, hint_size = 0.65f, word_aside = hint_size * (choose_word_x - choose_button_x);
-static const MenuModels small_hints([](ModelFile& file) {
-    for (const std::string name : {"button", "choose", "back"}) {
-        Model hint = file.models.at(name);
-        for (Mesh::Triangle& corners : hint[0].mesh.triangles)
-            for (Corner& corner : corners) corner.position *= hint_size;
-        file.models["small " + name] = hint;
-    }
-});
-
 // A cup with two handles on a dark foot.
 static Model trophy(const Colour& metal)
 {
@@ -96,14 +85,7 @@ static const Subject screen("series screen", Section::FrontEnd, [] {
     *room(layout) = {.scale = 1, .spacing = 36, .x = -24, .top = 118, .bottom = -20, .depth = 300, .cursor_depth = 215};
     *room(motion) = {plate_threshold, plate_out, plate_speed, plate_speed, cursor_spin, cursor_size};
     put_images(fixture_images);
-    *room(fixture_places) = frontend::HintRow{.tilt = 0,
-                                              .y = lowest_hint_y,
-                                              .first_button_x = choose_button_x,
-                                              .first_word_turn = 0,
-                                              .first_word_x = choose_button_x + word_aside,
-                                              .second_button_x = back_button_x,
-                                              .second_word_x = back_button_x + word_aside}
-                                .places();
+    *room(fixture_places) = small_hints.places();
     room(label_bounds)->pulsing = plate_threshold;
     put(colour, 0xFFFFFFFF);
     put(row_colour, 0xFFFFFFFF);

@@ -41,15 +41,16 @@ static const MenuModels models([](ModelFile& file) {
 
 constexpr ColumnMotion column_motion{plate_threshold, plate_speed, plate_out, cursor_spin};
 
-static void put_page(const SettingsPage& page)
+static void put_page(const SettingsPage& page, const char* button = "button", const char* word = "back",
+                     const frontend::HintRow& hints = hints_at(low_hint_y))
 {
     enum Model : s32 { Row, Value, Title, Cursor, Button, Word, count };
     put_names(room<Text>(page.models.names.address, count),
-              {"setting plate", "value plate", "title plate", "cursor", "button", "back"});
+              {"setting plate", "value plate", "title plate", "cursor", button, word});
     const Ptr<MenuRow> items = room<MenuRow>(page.items.address, page.item_count());
     for (s32 row = 0; row < 2 * page.rows; ++row) put_items(items + row, {row < page.rows ? Row : Value});
     put_items(items + 2 * page.rows, {Cursor, Button, Word, Title});
-    *room(page.hints) = {0, low_hint_y, back_button_x, back_word_x};  // below the test pattern
+    *room(page.hints) = {0, hints.y, hints.second_button_x, hints.second_word_x};
     put(page.models.colour, 0xFFFFFFFF);
     put_text(page.cursor_image, image_of_cursor);
     put_text(page.button_image, image_of_b);
@@ -99,7 +100,7 @@ static const Subject sound("sound screen", [] {
 
 static const Subject position("screen position", [] {
     using namespace position_screen;
-    put_page(page);
+    put_page(page, "small button", "small back", small_hints);  // below the test pattern
     put_text(word_image, "back");
     describe_pair(room(column_elements), open_options_overlay_panels, draw_options_overlay);
     describe_pair(room(list_elements), open_options_overlay_panels, draw_options_overlay);
