@@ -70,7 +70,7 @@ void write_finer_packs(const base::Path& folder)
     Namer namer;
     for (const FinerPack* const pack : finer_packs()) {
         Vantor::ReplacementDatabase database;
-        database.config.defaultOperation = ReplacementOperation::Preload;  // so that nobody sees the others first
+        database.config.defaultOperation = ReplacementOperation::Stall;  // nobody sees the others first
         create_directories(folder / pack->name);
         for (const auto& [image, finer] : pack->make())
             for (const SeenTexture& texture : namer.textures_of(image)) {
