@@ -12,7 +12,7 @@ PairRecorder::PairRecorder(rhi::RenderCommandList& list, const DrawSources& sour
       sources(sources),
       pair(pair),
       targets(targets),
-      placer(sources.workload, pair, targets.picture, sources.settings.consoleAspect, sources.settings.targetAspect)
+      placer(sources.workload, pair, targets.picture, sources.settings.consoleAspect)
 {}
 
 void PairRecorder::record(uint32_t callLimit)

@@ -61,13 +61,12 @@ PixelMap::PixelMap(const PictureScale& picture, const Placement& placement)
              (1 - placement.screenScale[1] - placement.screenOffset[1]) * float(picture.height) / 2}
 {}
 
-Placer::Placer(const Workload& workload, const FramebufferPair& pair, const PictureScale& picture, float consoleAspect,
-               float targetAspect)
+Placer::Placer(const Workload& workload, const FramebufferPair& pair, const PictureScale& picture, float consoleAspect)
     : workload(workload), pair(pair), picture(picture)
 {
     // Only what has the shape of the console's screen fills a wider one.
     const float aspect = float(pair.bounds.touchedWidth()) / float(pair.bounds.touchedHeight());
-    if (std::abs(aspect / consoleAspect - 1) < 0.1f) widening = targetAspect / consoleAspect;
+    if (std::abs(aspect / consoleAspect - 1) < 0.1f) widening = picture.scale[0] / picture.scale[1];
 }
 
 bool Placer::spansPicture(const FixedRect& rect) const { return rect.ulx <= pair.bounds.ulx && rect.lrx >= pair.bounds.lrx; }

@@ -57,8 +57,7 @@ class Placer {
     void mirror(Placement& placement, DrawCall::Beside side) const;
 
 public:
-    Placer(const Workload& workload, const FramebufferPair& pair, const PictureScale& picture, float consoleAspect,
-           float targetAspect);
+    Placer(const Workload& workload, const FramebufferPair& pair, const PictureScale& picture, float consoleAspect);
 
     void beginProjection(const Projection& projection);
     Placement place(const DrawCall& call, bool samplesCopy) const;

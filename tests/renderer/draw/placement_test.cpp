@@ -69,7 +69,7 @@ protected:
     Placement place(Projection::Type type, const DrawCall& call)
     {
         projection.type = type;
-        Placer placer(workload, pair, picture, 4 / 3.0f, 2);
+        Placer placer(workload, pair, picture, 4 / 3.0f);
         placer.beginProjection(projection);
         return placer.place(call, false);
     }

@@ -153,7 +153,6 @@ TEST_F(Scene, KeepsItsShapesInAWiderPicture)
          480},
     };
     drawing.resolutionScale = {4, 3};
-    drawing.targetAspect = 16 / 9.0f;
     for (const auto& [what, before, after, width] : cases) {
         draw(list::fill(picture, Bits16, 320, 240, 0x00010001) + before + scene() + after + triangles);
         const Pixels pixels = show();
@@ -247,7 +246,6 @@ TEST_F(Scene, FindsATestedVertexInAWideWindow)
     constexpr u32 half_view = free;
     write(half_view, {320, 480, 511, 0, 320, 480, 511, 0});
     drawing.resolutionScale = {8 / 3.0f, 2};
-    drawing.targetAspect = 16 / 9.0f;
     const struct {
         const char* what;
         u32 left, right;

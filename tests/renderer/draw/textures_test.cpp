@@ -107,7 +107,6 @@ TEST_F(Textures, KeepTheirShapeInAWiderPicture)
     std::mt19937 random(4);
     for (u32 i = 0; i < size * size * 2; ++i) writeByte(texels + i, u8(random()));
     drawing.resolutionScale = {4.5f, 3};
-    drawing.targetAspect = 2;
     draw(show32(RGBA, Bits16, 8));
     const Pixels pixels = show();
     constexpr u32 border = 240;  // on each side, 1440 pixels wide as the picture is

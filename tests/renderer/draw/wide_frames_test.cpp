@@ -15,7 +15,6 @@ protected:
     {
         Stage::SetUp();
         drawing.resolutionScale = {4, 3};
-        drawing.targetAspect = 16 / 9.0f;
     }
 
     std::vector<Color> showRow(const List& commands, u32 row)
@@ -133,6 +132,34 @@ TEST_F(WideWindow, ContinuesBackgroundsAsAMirrorWould)
             EXPECT_EQ(mirrored[width - side + x], mirrored[width - side - 1 - x]) << x;
         }
         EXPECT_NE(mirrored[side], mirrored[side + 30]);
+    }
+}
+
+// The picture's width is even, so it isn't quite as wide as the window asks.
+TEST_F(WideWindow, LeavesNoGapBesideABackground)
+{
+    constexpr u32 texture = free, corners = free + 0x1000;
+    for (u32 i = 0; i < 32 * 32; ++i) write(texture + 2 * i, {0xFFFF});
+    const List background = scene() + List{list::plain_cycle,
+                                           list::one_texture,
+                                           list::texture(0, 0xFFFF),
+                                           list::textureImage(texture, RGBA, Bits16, 32),
+                                           list::tile(7, RGBA, Bits16, 8),
+                                           list::area(list::load_tile, 7, 0, 0, 31 * 4, 31 * 4),
+                                           list::repeatingTile(RGBA, Bits16, 8, 5),
+                                           list::area(list::tile_size, 0, 0, 0, 31 * 4, 31 * 4),
+                                           list::vertices(corners, 4),
+                                           list::triangle(0, 1, 2),
+                                           list::triangle(1, 3, 2)};
+    for (s32 i = 0; i < 4; ++i) write(corners + 16 * u32(i), {i % 2 ? 128 : -128, i / 2 ? 128 : -128, 0, 0, 0, 0, -1, -1});
+    state.notes = {.sides = Sides::Mirrored};
+    drawing.consoleAspect = 320 / 220.0f;
+    for (f32 window = 400; window < 430; window += 2) {
+        drawing.resolutionScale = {window / 240 / drawing.consoleAspect, 1};
+        draw(list::fill(picture, Bits16, 320, 240, 0x07C107C1) + background);
+        const Pixels pixels = show();
+        EXPECT_EQ(std::ranges::count(std::span(&pixels.at(0, 100), pixels.width), Color{255, 255, 255, 255}), pixels.width)
+            << window;
     }
 }
 

@@ -135,7 +135,7 @@ void appendDrawn(std::string& text, u32 number, const DrawnFrame& frame)
         const f64 width = f64(picture.scaledWidth()), height = f64(picture.height);
         append(text, "B\t%llu\t%u\t%08x\t%.0f\t%.0f\t%.0f\t%.0f\n", Id(workload.id), i, pair.colorImage.address, width, height,
                f64(picture.width) * f64(picture.scale[0]), height);
-        Placer placer(workload, pair, picture, frame.settings.consoleAspect, frame.settings.targetAspect);
+        Placer placer(workload, pair, picture, frame.settings.consoleAspect);
         for (const Projection& projection : pair.projections) {
             if (projection.scissor.isEmpty()) continue;
             placer.beginProjection(projection);

@@ -28,7 +28,7 @@ public:
           movement(movement),
           picture(picture),
           pixel(pixel),
-          placer(workload, pair, picture, shown.settings.consoleAspect, shown.settings.targetAspect)
+          placer(workload, pair, picture, shown.settings.consoleAspect)
     {}
 
     void begin(const Projection& projection) { placer.beginProjection(projection); }
