@@ -1,6 +1,7 @@
 #include "cartridge/contents.h"
 
 #include "base/errors.h"
+#include "game/core/data/resources.h"
 
 #include <algorithm>
 
@@ -127,13 +128,16 @@ static u32 place_file(const File& file)
 
 void put_resource(u32 number, File file, Bank bank)
 {
-    constexpr u32 resources = 184;
+    constexpr u32 resources = game::file::count;
     if (number >= resources) base::fail("Cartridge: %s adds resource %u of %u", work.subject->name, number, resources);
     file.align(32);
-    put<u32>(0x8011B5BC + 4 * number, place_file(file));
-    put<u32>(0x8002E580 + 4 * number, file.size());
-    put<u32>(0x80123564 + 4 * number, 0);  // not packed
-    put<u8>(0x801234AC + number, bank);
+    const auto put_number = [=](const auto& table, auto value) {
+        put<decltype(value)>(address_of(table[number]).address, value);
+    };
+    put_number(game::file_places, place_file(file));
+    put_number(game::file_sizes, file.size());
+    put_number(game::file_packings, game::Packing::None);
+    put_number(game::file_bank_types, u8(bank));
 }
 
 // Reads a block out of the console's memory and clears it there.

@@ -1,10 +1,15 @@
 // What the game's C library and maths read.
 
 #include "cartridge/data.h"
+#include "game/library/maths.h"
+#include "game/library/vector.h"
 
+#include <limits>
 #include <numbers>
 
 namespace cartridge {
+
+using namespace game;
 
 static void put_texts()
 {
@@ -19,17 +24,19 @@ static void put_texts()
 }
 
 // The terms of the sine's series, then pi in two parts: the first has so few bits that multiples of it are exact.
-static void put_wave(u32 address)
+static void put_wave(const Global<SineWave>& variable)
 {
-    put<f64>(address, -1.0 / 6, 1.0 / 120, -1.0 / 5040, 1.0 / 362880, 1 / std::numbers::pi, 3.1415926218032837,
-             3.178650954705639e-8);
+    SineWave& wave = *room(variable);
+    for (s32 i = 0; const f64 term : {-1.0 / 6, 1.0 / 120, -1.0 / 5040, 1.0 / 362880}) wave.terms[i++] = term;
+    wave.half_turns = 1 / std::numbers::pi;
+    wave.pi = 3.1415926218032837, wave.more_of_pi = 3.178650954705639e-8;
 }
 
 static const Subject library("library", [] {
     put_texts();
-    put_wave(0x8002D758);
-    put_wave(0x8002D7A8);
-    put<u32>(0x8002D880, 0x7FC00000);  // not a number
+    put_wave(sine_wave);
+    put_wave(cosine_wave);
+    put(not_a_number, std::numeric_limits<f32>::quiet_NaN());
     put<f64>(0x8002D7F0, std::numbers::pi / 180);
 
     // The arctangent: a quotient of two polynomials up to 22.5 degrees, the other angles by what lies symmetric to them.
@@ -43,7 +50,7 @@ static const Subject vectors("vectors", [] {
     put<f32>(0x80123884, 1e-12);  // the smallest squares of which a root is taken
     put<f32>(0x80123888, 1e-12);
     put<f32>(0x8012388C, 1e-5);  // what points up or down more exactly has no side of its own, and gets this one
-    put<f32>(0x801141C8, 1, 0, 0);
+    put(side_of_vertical, Vec3{1, 0, 0});
     put<f32>(0x8012394C, 1e-6);         // shorter vectors keep their length
     put<f32>(0x801239D8, -1e-6, 1e-6);  // angles by which nothing is turned
 });

@@ -24,7 +24,11 @@ static const Subject screen("screen", [] {
     put(picture_height, 220);
     put<f32>(0x8002D4C0, 1.6);   // the scale of a picture 320 pixels wide is 512
     put<f32>(0x8002D4C4, 4.58);  // of one 220 pixels high 1024, which is that of the mode; else the screen stays black
-    for (const u32 limits : {0x8002AFC8, 0x8002AFD8}) put<s16>(limits, 40, 180, 680, 820, 0, 80, 470, 550);
+    room(edge_limits);
+    for (EdgeLimits& limits : edge_limits) {
+        limits.left[0] = 40, limits.left[1] = 180, limits.right[0] = 680, limits.right[1] = 820;
+        limits.top[0] = 0, limits.top[1] = 80, limits.bottom[0] = 470, limits.bottom[1] = 550;
+    }
 
     put<f32>(0x8002D4C8, 1.0 / 50, 1.0 / 60);  // seconds per tick
     put(ticks_per_second, 60.0f);

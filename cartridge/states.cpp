@@ -15,7 +15,8 @@ static const Subject states("states", [] {
     put(target_screen_flags, state_start);
     put<f32>(0x80123FB4, 0.5, 0.5, 0.5);  // seconds until the sounds of a menu have their volume
 
-    put<f32>(address_of(initial_rotation).address, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0);
+    put(initial_rotation, Mat3{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}});
+    put(zero_vector, Vec3{});
     put<u32>(0x80110664, 0x0A0A20FF);  // of boxes
 
     // Over everything when nobody plays.

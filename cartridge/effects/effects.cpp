@@ -117,15 +117,25 @@ static void put_model_names()
 
 static void put_markers()
 {
-    put<f32>(address_of(marker_corners).address, -1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0);
+    put(marker_corners, Vec3{-1, -1, 0}, Vec3{1, -1, 0}, Vec3{1, 1, 0}, Vec3{-1, 1, 0});
     put(marker_colours, 0x3878F8FF, 0xF02820FF, 0xF8D820FF, 0x20C840FF, 0xC8D0D8FF);
     put<u32>(0x8011B578, 0xFFFFFFE0);                     // only its alpha counts
     put<u8>(0x8011B56C, 16, 48, 88, 128, 168, 208, 240);  // of a translucent car, by the frames that its shot still flashes
 
-    // At the edge of a view: its depth and middle, what is in sight, then each side and what is behind.
-    constexpr f64 corner = 3 * std::numbers::pi / 4, scale = 2 / std::numbers::pi;
-    put<f32>(0x80123904, 10 * std::numbers::pi, 0.75, 0.5, -corner, scale, -corner, std::numbers::pi, corner, std::numbers::pi,
-             scale, corner, scale, corner);
+    constexpr f32 half_turn = std::numbers::pi_v<f32>, corner = 3 * half_turn / 4, scale = 2 / half_turn;
+    *room(edge_rules) = {.depth_by_angle = f32(10 * std::numbers::pi),
+                         .middle_of_wide_view = 0.75f,
+                         .share_in_sight = 0.5f,
+                         .one_side_until = -corner,
+                         .one_side_scale = scale,
+                         .behind_below = -corner,
+                         .turn_below = half_turn,
+                         .behind_above = corner,
+                         .turn_above = half_turn,
+                         .behind_scale = scale,
+                         .other_side_until = corner,
+                         .other_side_scale = scale,
+                         .corner_angle = corner};
 }
 
 static void put_traces()

@@ -194,14 +194,14 @@ static const FinerPack finer_fonts("lettering", [] {
 static const Subject fonts("fonts", [] {
     for (s32 font = 0; font < font_count; ++font) put_font(font);
 
-    const Ptr<u32> palette = room<u32>(0x80118E34, 2 * pulsing_colour);
-    for (s32 i = 0; i < pulsing_colour; ++i) palette[2 * i] = 0xFFFFFFFF;
+    const Ptr<PaletteColour> palette = room(text_palette);
+    for (s32 i = 0; i < pulsing_colour; ++i) palette[i].colour = 0xFFFFFFFF;
     // The first is for shadows and unlit segments, but for dim words too, which would merge with their rims if it were dark.
     const std::pair<s32, u32> colours[] = {
         {0, 0x9898C880},  {3, 0x9090A050},  {4, 0xFF5040FF},  {5, 0x50A0FFFF},
         {11, 0x60D060FF}, {14, 0xFFD050FF}, {17, 0xFFD050FF},
     };
-    for (const auto& [number, colour] : colours) palette[2 * number] = colour;
+    for (const auto& [number, colour] : colours) palette[number].colour = colour;
     put<u32>(0x80118E28, 0xFFE860FF, 0xFF9020FF);  // of texts that pulse
     put<u32>(0x801146BC, 0xFFE860FF, 0xFF9020FF);
 

@@ -10,12 +10,12 @@ using namespace game;
 // Of one to four players, side by side below the warning.
 static void put_rumble_places()
 {
-    const Ptr<s32> places = room<s32>(0x80117100, 16 * 6);
-    const auto set = [=](s32 entry, s32 x, s32 y) { places[6 * entry + 4] = x, places[6 * entry + 5] = y; };
-    set(1, 160, 50);
+    room(rumble_places);
+    const auto set = [](RumblePlace& place, s32 x, s32 y) { place.x = x, place.y = y; };
+    set(rumble_places[0][1], 160, 50);
     for (s32 count = 1; count <= 4; ++count)
         for (s32 player = 0; player < count; ++player)
-            set(4 * (count - 1) + player, count == 1 ? 160 : 90 + 140 * (player % 2), 100 + 50 * (player / 2));
+            set(rumble_places[count - 1][player], count == 1 ? 160 : 90 + 140 * (player % 2), 100 + 50 * (player / 2));
 }
 
 static const Subject pause("pause", [] {
@@ -28,7 +28,7 @@ static const Subject pause("pause", [] {
     describe(*room(pause_items), drawn_by_itself, draw_pause_items);
     describe(*room(pause_question), drawn_by_itself, draw_pause_confirm);
     describe(*room(pause_rumble_paks), drawn_by_itself, draw_pause_rumble_status);
-    put<s16>(0x80117280, 160, 32);
+    room(box_place)->x = 160, box_place->y = 32;
     put_rumble_places();
 
     for (const u32 numbered : {0x801210B0, 0x801210CC}) put_text(numbered, "Controller %d %s");

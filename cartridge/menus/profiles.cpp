@@ -5,6 +5,7 @@
 #include "cartridge/texts.h"
 #include "game/frontend/profiles/labels.h"
 #include "game/text/text_bank.h"
+#include "game/text/text_style.h"
 
 namespace cartridge {
 
@@ -76,7 +77,7 @@ static const Subject screen("profile screen", Section::FrontEnd, [] {
 static const Subject names("profile names", [] {
     put(key_characters, free_text("ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789.,:;!?'-+=/()&#*@_"));
     put_names(room(pak_names), {"Pak 1", "Pak 2", "Pak 3", "Pak 4"});
-    put<f32>(0x80114750, 32000);  // no table turns a text's distance into its depth
+    room(depth_steps)->distance = 32000;  // no table turns a text's distance into its depth
 });
 
 }

@@ -151,7 +151,12 @@ static void put_elements()
             add(gauge_name, update_setting_gauge_element, gauge_detail(option, is_filling));
 
     put<Text>(address_of(mark_images).address, arrow_name, arrow_name);
-    put<s16>(address_of(mark_places).address, 150, 120, 280, 120, 160, 108, 160, 172, 16, 70, 304, 70, 160, 40, 160, 100);
+    constexpr s16 places[][2] = {{150, 120}, {280, 120}, {160, 108}, {160, 172}, {16, 70}, {304, 70}, {160, 40}, {160, 100}};
+    room(mark_places);
+    for (s32 i = 0; const auto& [x, y] : places) {
+        ScreenPoint& place = mark_places[i / 4][i % 4];
+        place.x = x, place.y = y, ++i;
+    }
     for (s32 i = 0; i < 8; ++i) add(arrow_name, update_setting_cursor_element, mark_detail(0, i / 4, Mark(i % 4), true));
 }
 

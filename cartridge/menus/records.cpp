@@ -96,7 +96,7 @@ static const cartridge::Subject screen("records", Section::FrontEnd, [] {
     put_images(fixture_images);
     *room(hints) = hints_at(low_hint_y);
     room(source_bounds)->pulsing = room(page_bounds)->pulsing = plate_threshold;
-    put<s16>(address_of(message_size).address, 200, 100);
+    room(message_size)->width = 200, message_size->height = 100;
     for (const auto word : {room(colour), room(source_colour), room(page_colour)}) *word = 0xFFFFFFFF;
     for (const PlateImages& images : {source_images, erase_images, page_images}) put_images(images);
     put_offers();

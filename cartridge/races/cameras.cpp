@@ -1,6 +1,7 @@
 // Where the cameras stand, how they follow, and how the cars that they show lean and skid.
 
 #include "cartridge/data.h"
+#include "game/race/cameras/onlookers.h"
 #include "game/race/snapshot.h"
 
 #include <numbers>
@@ -12,7 +13,7 @@ using namespace game;
 static const Subject on_board("cameras on board", [] {
     put<f32>(0x80110688, 1, 3);                    // the bumper's, upwards and ahead
     put<f32>(0x80124518, 0.3);                     // how far the springs are pressed at rest
-    put<f32>(0x80110690, 0, 2, 0.5);               // the driver's eyes
+    put<Vec3>(0x80110690, Vec3{0, 2, 0.5f});       // the driver's eyes
     put<f32>(0x8011069C, 0.9, 0);                  // how long they sway and bounce
     put<f32>(0x80124548, 1e-4, -5000, 5000, 0.5);  // and how far
 });
@@ -20,13 +21,15 @@ static const Subject on_board("cameras on board", [] {
 static const Subject outside("cameras outside", [] {
     put<f32>(0x801106C4, 0.7, 1.3, 1.6);  // the heights that an extra gives the models
     put<f32>(0x801108C8, 2, 1.5);         // the seconds of the flight before the start
-    put<f32>(0x801141BC, 0, 1, 0);
+    put<Vec3>(0x801141BC, Vec3{0, 1, 0});
 
     put<f32>(0x801244C0, 0.9);       // smoothing
     put<f32>(0x801244C4, 0.25);      // of a car's speed, for the camera that travels
     put<f32>(0x801244C8, 30, 0.01);  // the level chase cameras
     put<f32>(0x801244D4, 0.5);       // the pull on an anchor
-    for (const u32 orbit : {0x801244D8, 0x801244E0}) put<f32>(orbit, 0.001, 2 * std::numbers::pi / 6);
+    const OrbitPace pace{.seconds_per_step = 0.001f, .angle_per_second = 2 * std::numbers::pi_v<f32> / 6};
+    put(holding_pace, pace);
+    put(circling_pace, pace);
     put<f32>(0x801244E8, 0.1);  // the step of a wreck's camera
 
     put<f32>(0x801244EC, 0.0025);                             // the usual camera falls back with speed,
@@ -39,7 +42,9 @@ static const Subject leaning("leaning", [] {
     const Ptr<BodyLeanParams> leans = free_room<BodyLeanParams>();
     *leans = {.speeding_up{1000, 3000, 0.05f}, .braking{-1000, 3000, -0.05f}, .turning{500, 3000, 0.05f}};
     put(body_leans, leans);
-    put<f32>(0x801244B0, 0.9, 0.1, 0.9, 0.1);
+    const Smoothing smoothing{.kept = 0.9f, .added = 0.1f};
+    put(pitch_smoothing, smoothing);
+    put(roll_smoothing, smoothing);
 });
 
 static const Subject skidding("skidding", [] {

@@ -101,7 +101,7 @@ static void put_formats()
 static const Subject results("results", [] {
     describe(*room(results_element), drawn_by_itself, draw_results_page).depth = drawn_last;
     describe(*room(race_menu_element), drawn_by_itself, draw_hud_results_table).depth = drawn_last;
-    put<u8>(address_of(race_menu_place).address, 160, 10);
+    room(race_menu_place)->x = 160, race_menu_place->y = 10;
     put(results_music_fade, 0.5f);
     put_areas();
     put_made_up_drivers();
@@ -118,7 +118,8 @@ static const Subject ghosts("ghosts", [] {
     put_text(forwards_mark.address, "F");
     put_text(backwards_mark.address, "B");
     put_text(ghost_extension.address, "G");
-    put<u16>(address_of(packing_levels[9]).address, 32, 258, 258, 4096);
+    PackingLevel& tightest = room(packing_levels)[9];
+    tightest.good_length = 32, tightest.lazy_length = tightest.nice_length = 258, tightest.chain_length = 4096;
 });
 
 }

@@ -3,6 +3,7 @@
 #include "cartridge/tracks/scenery.h"
 #include "cartridge/tracks/scenery/palette.h"
 #include "game/race/cameras/onlookers.h"
+#include "game/race/car_look/models.h"
 #include "game/race/course/fog.h"
 #include "game/race/course/textures.h"
 #include "game/race/start.h"
@@ -20,15 +21,14 @@ template <class T, std::size_t n> static void put_at(const Global<T[n]>& table, 
 
 static void put_colours(const Track& track)
 {
-    constexpr u32 car_lights = 0x8011AF90, car_sheens = 0x8011ADC0;
     const Daylight& daylight = daylight_of(track);
     const u32 horizon = daylight.horizon.word();
     put<u8>(address_of(backdrop_colours[track.number]).address, horizon >> 24, horizon >> 16, horizon >> 8);
 
     const Ptr<u32> light = free_room<u32>();
     *light = mix(daylight.horizon, Colour(), daylight.brightness).word();
-    put<Ptr<u32>>(car_lights + 4 * track.number, light);
-    put<u32>(car_sheens + 8 * track.number, Colour{1, 1, 1, 0.3f}.word(), horizon);
+    put_at(track_lights, track.number, light);
+    put_at(track_sheens, track.number, {.fade = Colour{1, 1, 1, 0.3f}.word(), .colour = horizon});
 }
 
 // Where the demonstration race starts, and from where it is watched: the outside of bends.

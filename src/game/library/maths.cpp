@@ -4,22 +4,7 @@
 
 namespace game {
 
-namespace {
-
-// Of a sine, or of a cosine.
-struct Wave {
-    Wide<f64> terms[4];
-    Wide<f64> half_turns;      // in a radian
-    Wide<f64> pi, more_of_pi;  // which no single number holds with enough digits
-    f32 result_of_large_angles;
-};
-
-}
-
 constexpr Global<u32[]> random_masks{0x80123418};
-constexpr Global<Wave> sine{0x8002D758};
-constexpr Global<Wave> cosine{0x8002D7A8};
-constexpr Global<f32> not_a_number{0x8002D880};
 
 constexpr Global<f32[9]> arctangent_terms{0x801238C0};
 constexpr Global<f32> small_slope{0x801238E4};
@@ -35,7 +20,7 @@ constexpr Global<u32> random_state{0x8011735C};
 
 extern Routine<f32(f32 x)> atan_core_poly, fast_atanf_positive;
 
-static f32 follow(const Wave& wave, f64 angle)
+static f32 follow(const SineWave& wave, f64 angle)
 {
     const f64 square = angle * angle;
     const f64 sum = ((wave.terms[3] * square + wave.terms[2]) * square + wave.terms[1]) * square + wave.terms[0];
@@ -43,13 +28,13 @@ static f32 follow(const Wave& wave, f64 angle)
 }
 
 // The wave repeats after every half turn, with the other sign.
-static f32 follow(const Wave& wave, f64 angle, f64 half_turns, bool downwards)
+static f32 follow(const SineWave& wave, f64 angle, f64 half_turns, bool downwards)
 {
     const f32 value = follow(wave, angle - half_turns * wave.pi - half_turns * wave.more_of_pi);
     return downwards ? -value : value;
 }
 
-static f32 without_wave(const Wave& wave, f32 angle)
+static f32 without_wave(const SineWave& wave, f32 angle)
 {
     return std::isnan(angle) ? f32(not_a_number) : wave.result_of_large_angles;
 }
@@ -58,22 +43,22 @@ static bool is_large(f32 angle) { return !(std::abs(angle) < 0x1p28f); }
 
 GAME_ROUTINE(0x80008730, f32, game_sinf)(f32 angle)
 {
-    if (is_large(angle)) return without_wave(sine, angle);
+    if (is_large(angle)) return without_wave(sine_wave, angle);
     if (std::abs(angle) < 0x1p-12f) return angle;
-    if (std::abs(angle) < 1.5f) return follow(sine, angle);
+    if (std::abs(angle) < 1.5f) return follow(sine_wave, angle);
 
-    const f64 exact = angle * sine->half_turns;
+    const f64 exact = angle * sine_wave->half_turns;
     const s32 half_turns = truncate(exact + (exact >= 0 ? 0.5 : -0.5));
-    return follow(sine, angle, half_turns, half_turns % 2 != 0);
+    return follow(sine_wave, angle, half_turns, half_turns % 2 != 0);
 }
 
 GAME_ROUTINE(0x800088F0, f32, game_cosf)(f32 angle)
 {
-    if (is_large(angle)) return without_wave(cosine, angle);
+    if (is_large(angle)) return without_wave(cosine_wave, angle);
     const f32 positive = std::abs(angle);
-    const f64 exact = positive * cosine->half_turns + 0.5;  // the wave of a sine, a quarter of a turn earlier
+    const f64 exact = positive * cosine_wave->half_turns + 0.5;  // the wave of a sine_wave, a quarter of a turn earlier
     const s32 half_turns = truncate(exact + 0.5);
-    return follow(cosine, positive, half_turns - 0.5, half_turns % 2 != 0);
+    return follow(cosine_wave, positive, half_turns - 0.5, half_turns % 2 != 0);
 }
 
 GAME_ROUTINE(0x8000E3C0, f32, game_sqrtf)(f32 value) { return std::sqrt(value); }

@@ -6,6 +6,15 @@
 namespace game {
 
 extern Routine<f32(f32 angle)> game_sinf, game_cosf;
+struct SineWave {
+    Wide<f64> terms[4];
+    Wide<f64> half_turns;      // in a radian
+    Wide<f64> pi, more_of_pi;  // which no single number holds with enough digits
+    f32 result_of_large_angles;
+};
+inline constexpr Global<SineWave> sine_wave{0x8002D758}, cosine_wave{0x8002D7A8};
+inline constexpr Global<f32> not_a_number{0x8002D880};
+
 extern Routine<f32(f32 value)> game_sqrtf;
 extern Routine<f32(f32 value)> fast_atanf;
 extern Routine<f32(f32 y, f32 x)> fast_atan2f;

@@ -16,22 +16,6 @@
 
 namespace game {
 
-namespace {
-
-struct Place {
-    GAP(0x00, 0x10)
-    s32 x, y;
-};
-
-// The middle of a box's top edge.
-struct BoxPlace {
-    Small<s16> x, y;
-};
-
-}
-
-constexpr Global<BoxPlace> box_place{0x80117280};
-constexpr Global<Place[4][4]> rumble_places{0x80117100};  // by the number of players, from 1
 constexpr Global<u32> plain_background{0x80116DE0}, pause_background_colour{0x80117358};
 constexpr Text numbered_panel_format{0x801210B0}, named_panel_format{0x801210C4};
 constexpr Text numbered_title_format{0x801210CC}, named_title_format{0x801210E0};
@@ -48,8 +32,8 @@ extern Routine<void()> close_menu_boxes;
 static s32 width_of(Text text) { return measure_text_width(text, whole_text); }
 static Text item_text(s32 item) { return grouped_text(pause_texts, 1 + item); }
 static bool asks_something() { return open_menu_box() == MenuBox::Restart || open_menu_box() == MenuBox::Leave; }
-static const Place& rumble_place(s32 player) { return rumble_places[view_count - 1][player]; }
-static const Place& rumble_warning_place() { return rumble_places[0][1]; }  // one player leaves it free
+static const RumblePlace& rumble_place(s32 player) { return rumble_places[view_count - 1][player]; }
+static const RumblePlace& rumble_warning_place() { return rumble_places[0][1]; }  // one player leaves it free
 
 // The panels of rumble paks have none.
 static Text title_in(const Formatted& room, Text numbered_format, Text named_format)
@@ -110,7 +94,7 @@ static void open_rumble_paks()
     race_menu_confirm = 0;
     update_title_panel();
     select_font_locked(large_font);
-    const Place& warning = rumble_warning_place();
+    const RumblePlace& warning = rumble_warning_place();
     open_panel_behind(warning.x, warning.y - get_line_height() / 2, width_of(text_bank_strings[insert_rumble_pak_text]), 1,
                       hud_check_rumble_paks);
 
@@ -185,12 +169,12 @@ GAME_ROUTINE(0x8010BC84, HudResult, draw_pause_rumble_status)(HudElement& elemen
     if (set_hidden(element, open_menu_box() != MenuBox::RumblePaks)) return HudResult::Keep;
     if (!std::ranges::all_of(std::views::iota(0, s32(view_count)), player_has_rumble_pak)) {
         select_font_locked(large_font);
-        const Place& warning = rumble_warning_place();
+        const RumblePlace& warning = rumble_warning_place();
         draw_centred(warning.x, warning.y - get_line_height() / 2, pulsing_colour, text_bank_strings[insert_rumble_pak_text]);
     }
     select_font_locked(plain_font);
     for (s32 player = 0; player < view_count; ++player) {
-        const Place& place = rumble_place(player);
+        const RumblePlace& place = rumble_place(player);
         draw_centred(place.x, place.y - get_line_height(), player_text_colours[player], PlayerName(player));
         draw_centred(place.x, place.y, normal_colour,
                      text_bank_strings[player_has_rumble_pak(player) ? rumble_pak_text : no_rumble_pak_text]);

@@ -20,6 +20,18 @@ inline const Live<PauseItem> race_menu_cursor{0x80149D98};
 inline const Live<u8> race_menu_pad_missing{0x80117350};
 inline const Live<u8> race_menu_confirm{0x80117354};  // whether the answer to a question is yes
 
+// The middle of a box's top edge.
+struct BoxPlace {
+    Small<s16> x, y;
+};
+inline constexpr Global<BoxPlace> box_place{0x80117280};
+
+struct RumblePlace {
+    GAP(0x00, 0x10)
+    s32 x, y;
+};
+inline constexpr Global<RumblePlace[4][4]> rumble_places{0x80117100};  // by the number of players, from 1
+
 // The parts of the boxes, as the cartridge describes them.
 inline constexpr Global<ElementDescriptor> pause_background{0x80117284}, pause_title{0x801172A8}, pause_items{0x801172CC},
     pause_question{0x801172F0}, pause_rumble_paks{0x80117314};

@@ -12,18 +12,6 @@
 
 namespace game {
 
-namespace {
-
-struct Smoothing {
-    f32 kept, added;
-
-    f32 step(f32& value, f32 wanted) const { return value = kept * value + added * wanted; }
-};
-
-}
-
-constexpr Global<Smoothing> pitch_smoothing{0x801244B0}, roll_smoothing{0x801244B8};
-
 constexpr f32 least_scraping_speed = 20;
 constexpr f32 battle_skid_threshold_scale = 3;
 constexpr f32 skid_decay = 0.125f;  // in each frame

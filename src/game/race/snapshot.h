@@ -15,6 +15,13 @@ struct BodyLeanParams {
 inline constexpr Global<Ptr<BodyLeanParams>[3]> body_leans { 0x80111560 };
 inline constexpr Global<u8[car_types]> body_lean_of_type{0x8011156C};
 
+struct Smoothing {
+    f32 kept, added;
+
+    f32 step(f32& value, f32 wanted) const { return value = kept * value + added * wanted; }
+};
+inline constexpr Global<Smoothing> pitch_smoothing{0x801244B0}, roll_smoothing{0x801244B8};
+
 // How much a wheel must slip for each quarter of a whole skid, and how much of one smokes and draws a mark.
 struct WheelEffectThresholds {
     s32 slip[5];

@@ -6,27 +6,7 @@
 
 namespace game {
 
-namespace {
-
-struct DepthStep {
-    f32 distance, depth;
-};
-
-}
-
-constexpr Global<DepthStep[]> depth_steps{0x80114750};
 constexpr f32 last_distance = 32000;
-
-namespace {
-
-struct PaletteColour {
-    u32 colour;
-    GAP(0x04, 0x08)
-};
-
-}
-
-constexpr Global<PaletteColour[pulsing_colour]> palette{0x80118E34};
 
 constexpr Global<u32> strong_pulse{0x80118E28}, weak_pulse{0x80118E2C};
 const Live<u8> pulse_runs{0x80118E1C};
@@ -87,7 +67,7 @@ static u32 pulse_colour()
 
 GAME_ROUTINE(0x800B74A0, void, set_text_color)(s32 number)
 {
-    const u32 colour = number == pulsing_colour ? pulse_colour() : palette[number].colour;
+    const u32 colour = number == pulsing_colour ? pulse_colour() : text_palette[number].colour;
     set_text_rgba(s32(colour >> 24), s32(colour >> 16), s32(colour >> 8), s32(colour));
 }
 

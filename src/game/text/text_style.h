@@ -21,6 +21,10 @@ inline const Live<u32> drawing_flags{0x80149B88};
 constexpr u32 draws_with_depth = 0x10, draws_with_alpha = 0x20, tall_picture = 0x8000;
 
 extern Routine<void(f32 depth)> set_text_depth;
+struct DepthStep {
+    f32 distance, depth;
+};
+inline constexpr Global<DepthStep[]> depth_steps{0x80114750};
 extern Routine<void(f32 distance)> draw2d_set_depth_from_distance;  // from the camera
 extern Routine<void(AlignH horizontal, AlignV vertical)> set_text_alignment;
 
@@ -29,7 +33,12 @@ void begin_texts(AlignH horizontal = AlignH::Centre, AlignV vertical = AlignV::T
 void end_texts();
 
 constexpr s32 shadow_colour = 0, normal_colour = 1, bright_colour = 14, pulsing_colour = 22;
-extern Routine<void(s32 colour)> set_text_color;  // of the game's palette
+struct PaletteColour {
+    u32 colour;
+    GAP(0x04, 0x08)
+};
+inline constexpr Global<PaletteColour[pulsing_colour]> text_palette{0x80118E34};
+extern Routine<void(s32 colour)> set_text_color;
 constexpr s32 choice_colour(bool chosen) { return chosen ? pulsing_colour : normal_colour; }
 inline constexpr Global<s32[4]> player_text_colours{0x801146AC};
 extern Routine<void(s32 red, s32 green, s32 blue, s32 alpha)> set_text_rgba;

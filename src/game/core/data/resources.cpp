@@ -12,12 +12,6 @@
 
 namespace game {
 
-enum class Packing : u32 { None, Lzss, Deflate };
-
-constexpr Global<u32[file::count]> file_places{0x8011B5BC};  // on the cartridge
-constexpr Global<Packing[file::count]> file_packings{0x80123564};
-constexpr Global<u8[file::count]> file_bank_types{0x801234AC};
-
 constexpr Global<MessageQueue> requests{0x80156BB0};
 constexpr Global<Message> request_slot{0x80156BD4};
 const Live<s32> requested{0x801569AC};

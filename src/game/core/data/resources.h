@@ -29,7 +29,10 @@ static_assert(sizeof(ResourceEntry) == 20);
 inline const Live<ResourceEntry[64]> resource_table{0x80156D38};
 using Resource = Index<resource_table>;
 
-inline constexpr Global<u32[file::count]> file_sizes{0x8002E580};
+enum class Packing : u32 { None, Lzss, Deflate };
+inline constexpr Global<u32[file::count]> file_places{0x8011B5BC}, file_sizes{0x8002E580};  // on the cartridge
+inline constexpr Global<Packing[file::count]> file_packings{0x80123564};
+inline constexpr Global<u8[file::count]> file_bank_types{0x801234AC};
 
 // A resource that is there already is not loaded again, unless `afresh`. The loader's thread reads it later.
 extern Routine<Resource(u8 id, bool afresh, bool later, Storage storage, Ptr<Heap> heap)> resource_load;

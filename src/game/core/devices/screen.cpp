@@ -12,11 +12,6 @@ struct PictureDefaults {
     Small<s16> more_width, more_height, x, y;
 };
 
-// What the edges of the picture must lie between.
-struct EdgeLimits {
-    Small<s16> left[2], right[2], top[2], bottom[2];
-};
-
 struct Picture {
     Small<s16> left, top, right, bottom;  // of the mode
     Small<s16> more_width, more_height;
@@ -27,7 +22,6 @@ struct Picture {
 }
 
 constexpr Global<PictureDefaults[2]> picture_defaults{0x8002AFF8};  // at 50 and at 60 Hz
-constexpr Global<EdgeLimits[2]> edge_limits{0x8002AFC8};
 constexpr Global<f32> x_scale_factor{0x8002D4C0};
 constexpr Global<f32> y_scale_factor{0x8002D4C4};
 

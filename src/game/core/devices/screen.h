@@ -12,6 +12,12 @@ inline constexpr Global<OSViMode[29]> video_modes{0x8002B1B0};
 inline constexpr Global<s32> picture_width{0x8002AFC0};
 inline constexpr Global<s32> picture_height{0x8002AFC4};
 
+// What the edges of the picture must lie between.
+struct EdgeLimits {
+    Small<s16> left[2], right[2], top[2], bottom[2];
+};
+inline constexpr Global<EdgeLimits[2]> edge_limits{0x8002AFC8};
+
 extern Routine<u8()> vi_mode_index_for_tv_type;
 extern Routine<void(bool is_60_hz, s16 mode, s16 width, s16 height)> set_video_mode;
 extern Routine<void()> vi_set_current_mode;       // the mode itself, without the game's changes

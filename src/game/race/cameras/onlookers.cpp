@@ -11,14 +11,6 @@
 
 namespace game {
 
-namespace {
-
-struct OrbitPace {
-    f32 seconds_per_step, angle_per_second;
-};
-
-}
-
 constexpr Global<Vec3[4]> view_anchor{0x8012E638};
 constexpr Global<u8[4]> view_anchor_pull{0x8012E670};
 constexpr Global<f32> anchor_pull{0x801244D4};
@@ -31,7 +23,6 @@ constexpr Global<f32> travel_speed_share{0x801244C4};      // of the car's
 constexpr f32 least_travel_speed = 100;
 
 constexpr Global<f32[most_cars]> car_orbit_time{0x80110668};
-constexpr Global<OrbitPace> holding_pace{0x801244D8}, circling_pace{0x801244E0};
 constexpr f32 orbit_seconds = 10, orbit_radius = 15;
 constexpr u32 orbit_steps = 6000, orbit_steps_per_second = 1000;
 

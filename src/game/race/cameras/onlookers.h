@@ -24,6 +24,10 @@ extern Routine<void(CameraStep step, PlayerRecord&player, const Vec3&target, Mat
 
 enum class Orbit : u8 { None, Circles, Holds };
 inline constexpr Global<Orbit[most_cars]> car_orbit_state{0x80110680};
+struct OrbitPace {
+    f32 seconds_per_step, angle_per_second;
+};
+inline constexpr Global<OrbitPace> holding_pace{0x801244D8}, circling_pace{0x801244E0};
 extern Routine<void(PlayerRecord& player, const Vec3& target, Mat3& rotation)> camera_orbit;
 
 }

@@ -16,17 +16,6 @@ namespace game {
 
 namespace {
 
-// Angles of a car, as seen from the camera, and what turns them into places on the view's edge.
-struct EdgeRules {
-    f32 depth_by_angle;
-    f32 middle_of_wide_view;
-    f32 share_in_sight;
-    f32 one_side_until, one_side_scale;
-    f32 behind_below, turn_below, behind_above, turn_above, behind_scale;
-    f32 other_side_until, other_side_scale;
-    f32 corner_angle;
-};
-
 struct EdgePlace {
     s32 quarter_turns;
     f32 x, y;  // right and down
@@ -34,7 +23,6 @@ struct EdgePlace {
 
 }
 
-constexpr Global<EdgeRules> edge_rules{0x80123904};
 constexpr f32 edge_width = 19;
 
 constexpr Global<u32> first_marker_colour{0x8011B578};

@@ -10,16 +10,6 @@
 
 namespace game {
 
-namespace {
-
-struct Sheen {
-    u32 fade, colour;
-};
-
-}
-
-constexpr Global<Sheen[19]> track_sheens{0x8011ADC0};
-constexpr Global<Ptr<u32>[19]> track_lights { 0x8011AF90 };  // the colour that cars have there
 constexpr Global<u32> plain_colour{0x8011AE58};
 
 // Options that only the cartridge's own drawing knows.

@@ -27,6 +27,12 @@ struct CarModelRecord {
 static_assert(sizeof(CarModelRecord) == 64);
 inline constexpr Global<CarModelRecord[car_places]> car_models{0x80139320};
 
+struct Sheen {
+    u32 fade, colour;
+};
+inline constexpr Global<Sheen[track_count]> track_sheens{0x8011ADC0};
+inline constexpr Global<Ptr<u32>[track_count]> track_lights { 0x8011AF90 };  // the colour that cars have there
+
 constexpr s32 all_slots = -1;
 constexpr s32 shared_transform = -1;
 
