@@ -80,6 +80,7 @@ void ModContext::scan_mods()
     installed = std::move(mods);
     problems = std::move(found_problems);
     opened.clear();
+    const std::size_t known_count = list.order.size();
     auto place = list.order.begin();  // new mods come first
     for (const ModPointer& mod : installed) {
         if (!opened.try_emplace(mod->id(), mod).second) continue;
@@ -93,6 +94,7 @@ void ModContext::scan_mods()
         if (mod->manifest.enabled_by_default) list.enabled.insert(mod->id());
     }
     follow_list();
+    if (list.order.size() > known_count) save_mod_list(list);  // or they would come in another order with the next start
 }
 
 std::string ModContext::get_problems() const

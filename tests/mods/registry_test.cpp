@@ -91,11 +91,14 @@ protected:
         return state;
     }
 
+    // What lies in the player's folders beside his downloads and the list of his mods.
     std::set<std::string> installed() const
     {
+        EXPECT_TRUE(base::finish_saving(std::chrono::seconds(10)));
         std::set<std::string> names;
         for (const auto& entry : std::filesystem::recursive_directory_iterator(data.parent_path()))
-            if (entry.is_regular_file() && entry.path().parent_path() != downloads)
+            if (entry.is_regular_file() && entry.path().parent_path() != downloads &&
+                !entry.path().filename().string().starts_with("mods.json"))
                 names.insert(entry.path().lexically_relative(mods));
         return names;
     }
@@ -199,6 +202,34 @@ TEST_F(Mods, KeepThePlayersChoices)
     write(data, {{"mods.json", "{"}});
     EXPECT_EQ(state_of(*start()), "CDbXA") << "from the backup";
     EXPECT_THAT(errors.text, HasSubstr("mods.json.damaged"));
+}
+
+TEST_F(Mods, StayInTheOrderInWhichTheyCame)
+{
+    add_mod("a");
+    const auto context = start();
+    add_mod("b");
+    context->scan_mods();
+    EXPECT_EQ(state_of(*context), "BA");
+    EXPECT_EQ(state_of(*start()), "BA");
+}
+
+TEST_F(Mods, KeepNumbersAsFineAsTheirStep)
+{
+    const std::tuple<const char*, double, const char*> cases[] = {
+        {R"("step": 0.25, "default": 0.5)", 0.25, "0.25"},
+        {R"("step": 1, "default": 0.1)", 0.1, "0.1"},
+        {R"("step": 1e-7)", 3e-7, "3e-07"},
+        {R"("step": 1, "default": 1)", 1, "1"},
+        {R"("step": 0.25, "precision": 0)", 0.25, "0"},
+    };
+    for (const auto& [members, chosen, kept] : cases) {
+        add_mod("a", with_options(std::string(R"({"id": "size", "name": "", "type": "Number", "max": 1, )") + members + "}"));
+        const auto config = start()->get_mod_config("a");
+        config->set_option_value("size", chosen);
+        ASSERT_TRUE(config->save_config());
+        EXPECT_EQ(start()->get_mod_config("a")->get_option_value("size"), ConfigValue(std::stod(kept))) << members;
+    }
 }
 
 TEST_F(Mods, KeepTheirOptions)
