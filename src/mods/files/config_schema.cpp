@@ -2,6 +2,8 @@
 
 #include "mods/files/json_fields.h"
 
+#include <cmath>
+
 namespace zarn::mods {
 
 using namespace config;
@@ -27,9 +29,18 @@ static EnumOptionData parse_enum(const JsonFields& fields)
     return data;
 }
 
+constexpr int most_digits = std::numeric_limits<double>::digits10;
+
+// Behind the point, as somebody has written the number.
+static int count_digits(double number)
+{
+    int digits = 0;
+    for (double scale = 1; digits < most_digits && std::round(number * scale) / scale != number; scale *= 10) ++digits;
+    return digits;
+}
+
 static NumberOptionData parse_number(const JsonFields& fields)
 {
-    constexpr double most_digits = std::numeric_limits<double>::digits10;
     NumberOptionData data;
     data.min = fields.optional<double>("min");
     data.max = std::max(data.min, fields.optional<double>("max"));
@@ -37,7 +48,8 @@ static NumberOptionData parse_number(const JsonFields& fields)
     data.min = std::min(data.min, data.default_value);  // else the next start would change the value
     data.max = std::max(data.max, data.default_value);
     data.step = fields.optional<double>("step");
-    data.precision = int(std::clamp(fields.optional<double>("precision"), 0.0, most_digits));
+    const int needed = std::max(count_digits(data.step), count_digits(data.default_value));
+    data.precision = int(std::clamp<double>(fields.optional<double>("precision", needed), 0, most_digits));
     data.percent = fields.optional<bool>("percent");
     return data;
 }
