@@ -162,7 +162,7 @@ TEST_F(Reports, OfStacksAndTimeFindTheRoutineThatAThreadIsIn)
         for (const u32 address : {0x8002E930, 0x8002E938, 0x8002E968, 0x8002E970, 0x8002EB6C, 0x801440A4})
             *Ptr<u32>(address) = address & 0xFF;
         probes.dump_all_stacks();
-        for (const Log log(folder);; log.has("self") ? log.end() : void()) profile_threads(50ms);
+        for (const Log log(folder);; log.has("self 100.0%") ? log.end() : void()) profile_threads(50ms);
     };
     EXPECT_EXIT(look(), succeeds,
                 AllOf(ContainsRegex("\\[stacks\\]\n( +[0-9]+:\n)* +[0-9]+: \\[id 5 pri 3 queued\\] game::culprits::spin\n"),
