@@ -288,6 +288,21 @@ TEST_F(Race, ACarThatLandsAslantFallsOntoItsWheels)
     }
 }
 
+// Lower, its wheels would count as standing: no wreck, and a camera that rolls with the car.
+TEST_F(Race, ACarOnItsRoofIsAWreckWithItsWheelsInTheAir)
+{
+    for (const f32 aslant : {0.0f, 20 * degree}) {
+        line_up(1, 0);
+        let_time_pass();
+        mat3_rotate_z(180 * degree + aslant, car->orientation);
+        car->world_position.y += 10;
+        drive(3);
+        EXPECT_TRUE(car->wrecked);
+        EXPECT_LT(car->orientation.up.y, -0.9f);
+        for (const f32 height : car->clearance) EXPECT_THAT(height, testing::AllOf(testing::Gt(4), testing::Lt(5)));
+    }
+}
+
 TEST_F(Race, ALandingIsFeltInTheController)
 {
     const Ptr<Ptr<Profile>> profile{free_memory};

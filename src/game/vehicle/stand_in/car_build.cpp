@@ -34,7 +34,6 @@ constexpr f32 usual_gravity = 32.2f;
 // A wall wrecks only what runs fast and straight into it. The game lets it strike a light car harder than a heavy one.
 constexpr f32 usual_crash_force = 450000.0f, usual_weight = 3000.0f;
 
-constexpr f32 belly_height = 0.7f;  // of its corners, so that it takes what the springs can't
 constexpr f32 grid_half_width = 6.0f, grid_row_length = 20.0f;
 
 static const CarBuild& build_of(const CarRecord& car) { return *car.physics.as<CarBuild>(); }
@@ -75,7 +74,7 @@ static void stop(CarRecord& car)
 void shape_body(CarRecord& car)
 {
     measure_body(car);
-    for (Vec3& corner : car.corner) corner = {-corner.x, belly_height, corner.z};
+    for (Vec3& corner : car.corner) corner.x *= -1;
 }
 
 static void assemble(CarRecord& car)

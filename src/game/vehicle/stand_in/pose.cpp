@@ -7,8 +7,13 @@
 #include "game/vehicle/stand_in/car_build.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace game {
+
+// Of the corners with which a car touches the ground. Upright its belly takes what the springs can't. On its back it lies on the
+// roof, with its wheels as high as the game's cameras and rules expect them there.
+constexpr f32 belly_height = 0.7f, roof_height = 2.9f;
 
 constexpr f32 fastest_spin = 8.0f;  // from 10 on a spin wrecks a car, and its damping overshoots
 
@@ -29,7 +34,9 @@ void square_up(Mat3& axes)
 
 void carry_contact_points(CarRecord& car)
 {
+    const f32 height = std::lerp(belly_height, roof_height, std::clamp(-2 * car.orientation.up.y, 0.0f, 1.0f));
     for (s32 w = 0; w < 4; ++w) {
+        car.corner[w].y = height;
         car.world_mount[w] = car.world_position + out_of_axes(car.physics->mount[w], car.orientation);
         car.world_corner[w] = car.world_position + out_of_axes(car.corner[w], car.orientation);
     }
