@@ -53,8 +53,9 @@ static Colour skid_mark_at(f32 x, f32)
 
 static Colour scorch_at(f32 x, f32 y)
 {
-    const f32 rays = noise(5 * (std::atan2(y, x) / f32(std::numbers::pi) + 1) * 2, 0, 20);
-    return rgb(0xFFFFFF, fading(std::hypot(x, y), 0.25f, 0.65f + 0.3f * rays));
+    const f32 turn = std::atan2(y, x) / f32(std::numbers::pi) + 1, rays = noise(20 * turn, 0, 40);
+    return rgb(0xFFFFFF,
+               fading(std::hypot(x, y), 0.1f, 0.35f + 0.6f * rays * rays) * (0.6f + 0.4f * noise(6 * x + 8, 6 * y + 8)));
 }
 
 // Along the shoulders, and in broad slanting bands.
@@ -75,6 +76,7 @@ static File effects_file()
                    {"marker", mask(32, 32, arrow_at)},
                    {"skid mark", mask(32, 4, skid_mark_at)},
                    {"scorch", mask(32, 32, scorch_at)},
+                   {puff_image_name, puff_image()},
                    {"sheen", mask(skin_width, skin_length, sheen_at)}},
     };
     for (s32 step = 0; step < shadow_image; ++step) file.images[sparks_name(step)] = sparks_image(step);
@@ -150,7 +152,7 @@ static void put_traces()
     put<f32>(0x80123C0C, 4);                                   // the square of the length that gives them their line
 
     put(flash_seconds, 0.3f);
-    put(burst_step_seconds, 0.08f);
+    put(burst_step_seconds, 0.07f);
     put<u32>(0x8011B554, 0xFFF0B0F0);           // the flash
     put<f32>(0x80123C10, 20000, 16000, 16000);  // microseconds of a picture that leave time for dust
 }

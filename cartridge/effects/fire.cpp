@@ -7,7 +7,7 @@
 
 namespace cartridge {
 
-constexpr u16 sparks_size = 32;
+constexpr u16 sparks_size = 32, puff_size = 32;
 
 // From 0 to 1, and the same with every compiler.
 static f32 draw(std::minstd_rand& random) { return f32(random() % 1024) / 1024; }
@@ -50,29 +50,71 @@ Image sparks_image(s32 step)
     return paint(sparks_size, sparks_size, PixelFormat::Colour, PixelSize::Bits32, colour_at, 2);
 }
 
-// Its balls fly apart and rise. They swell as fire, and shrink as smoke.
-Model burst_model(s32 step)
+// Soft at its edges, with folds.
+Image puff_image()
 {
-    constexpr u32 heats[] = {0xFFFFE0, 0xFFF070, 0xFFC028, 0xFF8818, 0xE04810,
-                             0x803020, 0x484040, 0x585858, 0x707070, 0x808080};
-    constexpr f32 sizes[game::burst_steps] = {0.5f, 0.8f, 1, 1.05f, 1, 0.85f, 0.6f, 0.3f};
-    const f32 age = f32(step + 1) / game::burst_steps;
-
-    std::minstd_rand random(1);
-    Mesh mesh;
-    for (s32 i = 0; i < 12; ++i) {
-        const f32 angle = 2.4f * f32(i), rise = draw(random), radius = sizes[step] * (1.8f + 1.6f * draw(random));
-        const Vec3 direction = unit({std::cos(angle), 1.6f * rise, std::sin(angle)});
-        const Vec3 centre = direction * (6.5f * std::sqrt(age) * (0.5f + 0.5f * draw(random))) + Vec3{0, 5 * age * age, 0};
-        Mesh ball = Mesh().ball({}, radius, 10, {});
-        for (Mesh::Triangle& corners : ball.triangles)
-            for (Corner& corner : corners)
-                corner.colour = mix(rgb(heats[step + i % 2]), rgb(heats[step + i % 2 + 1]), 0.5f - corner.position.y / radius);
-        mesh.add(ball, centre);
-    }
-    return {{mesh}};
+    const auto colour_at = [](f32 x, f32 y) {
+        const f32 right = 2 * x / puff_size - 1, down = 2 * y / puff_size - 1;
+        const f32 folds = noise(2 * right + 8, 2 * down + 8), edge = std::hypot(right, down) + 0.35f * folds;
+        const f32 cover = std::clamp((1 - edge) / 0.75f, 0.0f, 1.0f);
+        return rgb(0xFFFFFF, cover * cover * (3 - 2 * cover)) * (0.75f + 0.25f * folds);
+    };
+    Image image = paint(puff_size, puff_size, PixelFormat::IntensityAlpha, PixelSize::Bits16, colour_at, 2);
+    image.flags = game::image_ends_in_s | game::image_ends_in_t;
+    return image;
 }
 
-Model flash_model() { return {{.mesh = Mesh().ball({}, 9, 20, {}), .see_through = true}}; }
+// From fire to smoke, which one sees less and less of.
+static Colour burning(f32 age)
+{
+    constexpr struct {
+        f32 age;
+        u32 colour;
+        f32 alpha;
+    } stages[] = {{0, 0xFFFFD8, 0.9f},      {0.12f, 0xFFE070, 0.9f}, {0.25f, 0xFF9828, 0.8f}, {0.4f, 0xC84818, 0.6f},
+                  {0.55f, 0x584038, 0.45f}, {0.75f, 0x606060, 0.3f}, {1, 0x808080, 0}};
+    const auto* next = std::begin(stages) + 1;
+    while (next + 1 != std::end(stages) && next->age < age) ++next;
+    const auto& [from, colour, alpha] = next[-1];
+    return mix(rgb(colour, alpha), rgb(next->colour, next->alpha), (age - from) / (next->age - from));
+}
+
+// Seen from both sides.
+static void add_puff(Mesh& mesh, const Vec3& middle, const Vec3& aside, const Vec3& up, const Colour& colour)
+{
+    constexpr f32 last = puff_size - 1;
+    const Corner corners[] = {{middle - aside - up, colour, 0, last},
+                              {middle + aside - up, colour, last, last},
+                              {middle + aside + up, colour, last, 0},
+                              {middle - aside + up, colour, 0, 0}};
+    mesh.quad(corners[0], corners[1], corners[2], corners[3]).quad(corners[3], corners[2], corners[1], corners[0]);
+}
+
+// Its puffs fly apart and rise. They stand in all directions, so that some face every camera.
+Model burst_model(s32 step)
+{
+    constexpr s32 puffs = 12;
+    const f32 age = f32(step) / game::burst_steps, spread = std::sqrt(age + 0.04f);
+    std::minstd_rand random(1);
+    Mesh mesh;
+    for (s32 i = 0; i < puffs; ++i) {
+        const f32 angle = 2.4f * f32(i), turn = pi * f32(i) / puffs, rise = draw(random);
+        const f32 way = 5.5f * spread * (0.3f + 0.7f * draw(random)),
+                  size = 1.2f + 3.4f * spread * (0.7f + 0.6f * draw(random));
+        const Vec3 middle = unit({std::cos(angle), 1.2f * rise, std::sin(angle)}) * way + Vec3{0, 1 + 6 * age * age, 0};
+        const Vec3 aside{std::cos(turn), 0, std::sin(turn)}, up{-0.3f * aside.z, 0.95f, 0.3f * aside.x};
+        add_puff(mesh, middle, aside * size, up * size, burning(std::min(age + 0.12f * draw(random), 1.0f)));
+    }
+    return {{.mesh = mesh, .image = puff_image_name, .see_through = true}};
+}
+
+Model flash_model()
+{
+    constexpr f32 radius = 13;
+    Mesh mesh;
+    for (const f32 turn : {0.0f, pi / 3, 2 * pi / 3})
+        add_puff(mesh, {}, Vec3{std::cos(turn), 0, std::sin(turn)} * radius, {0, radius, 0}, {});
+    return {{.mesh = mesh, .image = puff_image_name, .see_through = true}};
+}
 
 }

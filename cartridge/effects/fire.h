@@ -8,6 +8,8 @@ namespace cartridge {
 Model sparks_model();
 Image sparks_image(s32 step);  // they grow in the first three, and flicker in the others
 
+constexpr const char* puff_image_name = "puff";
+Image puff_image();
 Model burst_model(s32 step);
 Model flash_model();
 

@@ -1,6 +1,7 @@
 #include "game/core/settings.h"
 #include "game/race/car_look/paint.h"
 #include "game/race/car_look/shadows.h"
+#include "game/race/car_look/stand_in/bursts.h"
 #include "game/race/course/sight_lines.h"
 #include "game/race/upwards.h"
 #include "game/scene/viewports.h"
@@ -300,10 +301,10 @@ TEST_F(CarLook, BurstsRunTheirCourseAndLeaveNothingBehind)
     EXPECT_EQ(burst->scale, 0.5f);
     std::set<std::string> steps;
     for (; burst->model_handle != free_node; run_frames()) steps.insert(name_of(burst->model_handle));
-    EXPECT_EQ(steps.size(), 8u);
+    EXPECT_EQ(steps.size(), std::size_t(burst_steps));
 
     for (s32 i = 0; i < 120; ++i) spawn_burst_effect(car, 1, 1, 1);
-    run_frames(60);
+    run_frames(120);
     EXPECT_EQ(nodes_in_use(), before);
     EXPECT_EQ(game_object_count, 0);
 }

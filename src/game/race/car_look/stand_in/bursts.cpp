@@ -3,6 +3,7 @@
 #include "game/race/car_look/stand_in/bursts.h"
 
 #include "game/core/clock.h"
+#include "game/core/race_rules.h"
 #include "game/race/car_look/bursts.h"
 #include "game/race/car_look/shadows.h"
 #include "game/race/upwards.h"
@@ -21,7 +22,8 @@ GAME_STAND_IN(0x800908A0, void, burst_sprite_callback)(GameObject& burst, s16 ac
     for (burst.time -= clock_frame_seconds; burst.time <= 0; burst.time += burst_step_seconds) {
         burst.detail += 1;
         if (burst.detail == burst_steps) return game_object_destroy(burst, true);
-        if (burst.detail == scorching_step && burst.car >= 0)
+        // Only battles scorch the ground: on a clean road the mark looks like the shadow of something that isn't there.
+        if (burst.detail == scorching_step && burst.car >= 0 && race_mode == RaceMode::Battle)
             battle::place_ground_mark(burst.node->transform->position, burst.car);
     }
     set_node_model(burst.node, model_handles[model::burst + burst.detail]);

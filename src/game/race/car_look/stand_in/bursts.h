@@ -5,7 +5,7 @@
 
 namespace game {
 
-constexpr s32 burst_steps = 8;
+constexpr s32 burst_steps = 18;
 
 extern Routine<void(GameObject&object, s16 active)> burst_sprite_callback, burst_flash_callback;
 
