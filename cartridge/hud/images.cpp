@@ -1,5 +1,6 @@
 #include "cartridge/hud/images.h"
 
+#include "cartridge/finer.h"
 #include "cartridge/lettering/logo.h"
 #include "cartridge/lettering/shapes.h"
 #include "cartridge/menus/controls.h"
@@ -23,9 +24,11 @@ constexpr Colour night = rgb(0x0A0A20), clear = rgb(0x0A0A20, 0), white = rgb(0x
 constexpr const char* coins[] = {"gold icon", "silver icon"};
 constexpr f32 coin_radius = 16;
 
-static Image smooth(s32 width, s32 height, const Painter& colour_at)
+// Places and sizes are in pixels of the console, of which each has so many texels across and down.
+static Image smooth(s32 width, s32 height, s32 texels, const Painter& colour_at)
 {
-    return paint(u16(width), u16(height), PixelFormat::Colour, PixelSize::Bits32, colour_at, 4);
+    const auto colour_of_texel = [&](f32 x, f32 y) { return colour_at(x / f32(texels), y / f32(texels)); };
+    return paint(u16(width * texels), u16(height * texels), PixelFormat::Colour, PixelSize::Bits32, colour_of_texel, 4);
 }
 
 // A row of lamps that grow to the right: above as they are dark, below as they shine.
@@ -33,7 +36,7 @@ static Image gauge(s32 lamps, s32 height)
 {
     constexpr s32 step = 4;
     const s32 width = lamps * step + 1;
-    return smooth(width, 2 * height, [=](f32 x, f32 y) {
+    return smooth(width, 2 * height, 1, [=](f32 x, f32 y) {
         const s32 lamp = std::min(s32(x) / step, lamps - 1), above_foot = height - 1 - s32(y) % height;
         const s32 top = 2 + (height - 4) * lamp / (lamps - 1);
         const bool shines = y >= f32(height), in_lamp = s32(x) % step && above_foot > 0 && above_foot <= top;
@@ -49,7 +52,7 @@ static Image odometer(s32 cell)
 {
     std::vector<Shape> digits;
     for (char digit = '0'; digit <= '9'; ++digit) digits.push_back(display_shape(digit, {4, cell - 2, 1}));
-    return smooth(2 * cell, 11 * cell, [&](f32 x, f32 y) {
+    return smooth(2 * cell, 11 * cell, 1, [&](f32 x, f32 y) {
         const s32 column = s32(x) % cell;
         const f32 ink = digits[std::size_t(s32(y) / cell % 10)].at(column - 1, s32(y) % cell - cell + 1);
         if (column == 0 && x > 1) return night;
@@ -58,10 +61,10 @@ static Image odometer(s32 cell)
 }
 
 // Its rings lie around the view's own car.
-static Image radar(s32 size, f32 alpha)
+static Image radar(s32 size, f32 alpha, s32 texels)
 {
     const f32 half = f32(size) / 2;
-    return smooth(size, size, [=](f32 x, f32 y) {
+    return smooth(size, size, texels, [=](f32 x, f32 y) {
         constexpr f32 corner = 6;
         const f32 inside = corner - std::hypot(std::max(std::abs(x - half) - half + corner, 0.0f),
                                                std::max(std::abs(y - half) - half + corner, 0.0f));
@@ -73,10 +76,10 @@ static Image radar(s32 size, f32 alpha)
 }
 
 // The players have the first cells; the others are smaller and white.
-static Image markers(s32 size, f32 rim)
+static Image markers(s32 size, f32 rim, s32 texels)
 {
     const f32 half = f32(size) / 2;
-    return smooth(blip_cells * size, size, [=](f32 x, f32 y) {
+    return smooth(blip_cells * size, size, texels, [=](f32 x, f32 y) {
         const std::size_t cell = std::size_t(x) / std::size_t(size);
         const bool of_player = cell < std::size(player_colours);
         const f32 inside = half - (of_player ? 0 : 0.6f) - std::hypot(std::fmod(x, f32(size)) - half, y - half);
@@ -99,9 +102,9 @@ static Image empty_map(u16 size, Ptr<u16> palette)
     return {size, size, PixelFormat::Palette, PixelSize::Bits4, std::vector<u8>(size * size / 2u), 0, true, palette};
 }
 
-static Image waving_flag(s32 size)
+static Image waving_flag(s32 size, s32 texels)
 {
-    return smooth(size, finish_flag_cells * size, [=](f32 x, f32 y) {
+    return smooth(size, finish_flag_cells * size, texels, [=](f32 x, f32 y) {
         const f32 phase = 2 * std::numbers::pi_v<f32> * std::floor(y / f32(size)) / finish_flag_cells;
         const f32 down = std::fmod(y, f32(size)) - 1 - 0.8f * std::sin(0.7f * x - phase);
         if (down < 0 || down >= f32(size - 2)) return clear;
@@ -109,9 +112,9 @@ static Image waving_flag(s32 size)
     });
 }
 
-static Image warning_sign()
+static Image warning_sign(s32 texels)
 {
-    return smooth(14, 12, [](f32 x, f32 y) {
+    return smooth(14, 12, texels, [](f32 x, f32 y) {
         if (!is_within({{7, -0.5f}, {14, 12}, {0, 12}}, x, y)) return clear;
         const bool in_mark = std::abs(x - 7) < 1 && ((y > 4 && y < 8) || (y > 9 && y < 10.5f));
         return in_mark || !is_within({{7, 1.4f}, {12.3f, 11}, {1.7f, 11}}, x, y) ? night : amber;
@@ -119,10 +122,10 @@ static Image warning_sign()
 }
 
 // Fills what the views leave of the screen.
-static Image board(s32 width, s32 height, Spot logo, f32 logo_width)
+static Image board(s32 width, s32 height, Spot logo, f32 logo_width, s32 texels)
 {
     const f32 scale = 580 / logo_width;
-    return smooth(width, height, [=](f32 x, f32 y) {
+    return smooth(width, height, texels, [=](f32 x, f32 y) {
         const f32 down = y / f32(height);
         const Colour dusk = mix(mix(rgb(0x060A22), rgb(0x23195C), down * 1.5f), rgb(0x5A2064), down * 3 - 2);
         return with_logo(dusk, (x - logo.x) * scale, (y - logo.y) * scale);
@@ -145,24 +148,58 @@ static Model coin(const Colour& colour)
     return {{Mesh().add(disc, {}, on_edge)}};
 }
 
+namespace {
+
+struct Picture {
+    const char* name;
+    Image image;
+    s32 frames = 1;  // below each other, of which the game loads one
+};
+
+}
+
+// All that has edges which aren't straight.
+static std::vector<Picture> pictures(s32 texels)
+{
+    return {
+        {image::radar, radar(radar_size, 0.5f, texels)},
+        {image::small_radar, radar(small_radar_size, 1, texels)},  // the game makes it faint
+        {image::blips, markers(5, 0.3f, texels)},
+        {image::dots, markers(7, 0.9f, texels)},
+        {image::flag, waving_flag(10, texels), finish_flag_cells},
+        {image::warning, warning_sign(texels)},
+        {image::side_board, board(80, 220, {40, 12}, 70, texels)},
+        {image::corner_board, board(160, 110, {116, 22}, 72, texels)},
+    };
+}
+
+static Image frame_of(const Picture& picture, s32 frame)
+{
+    Image part = picture.image;
+    const auto size = s64(part.pixels.size()) / picture.frames;
+    part.height = u16(part.height / picture.frames);
+    part.pixels = {picture.image.pixels.begin() + frame * size, picture.image.pixels.begin() + (frame + 1) * size};
+    return part;
+}
+
+static const FinerPack finer_pictures("race screen", [] {
+    std::vector<FinerImage> all;
+    const std::vector<Picture> coarse = pictures(1), finer = pictures(finer_texels);
+    for (std::size_t i = 0; i < coarse.size(); ++i)
+        for (s32 frame = 0; frame < coarse[i].frames; ++frame)
+            all.push_back({frame_of(coarse[i], frame), frame_of(finer[i], frame)});
+    return all;
+});
+
 static ModelFile paint_all(Ptr<u16> on_nothing, Ptr<u16> on_a_square)
 {
     ModelFile file{{{coins[0], coin(rgb(0xFFD040))}, {coins[1], coin(rgb(0xE0E8F8))}}};
-    file.images = {
-        {image::gauge, gauge(13, 10)},
-        {image::small_gauge, gauge(8, 7)},
-        {image::odometer, odometer(8)},
-        {image::radar, radar(radar_size, 0.5f)},
-        {image::small_radar, radar(small_radar_size, 1)},  // the game makes it faint
-        {image::blips, markers(5, 0.3f)},
-        {image::map, empty_map(64, on_nothing)},
-        {image::small_map, empty_map(32, on_a_square)},
-        {image::dots, markers(7, 0.9f)},
-        {image::flag, waving_flag(10)},
-        {image::warning, warning_sign()},
-        {image::side_board, board(80, 220, {40, 12}, 70)},
-        {image::corner_board, board(160, 110, {116, 22}, 72)},
-    };
+    for (const Picture& picture : pictures(1)) file.images[picture.name] = picture.image;
+    file.images[image::gauge] = gauge(13, 10);
+    file.images[image::small_gauge] = gauge(8, 7);
+    file.images[image::odometer] = odometer(8);
+    file.images[image::map] = empty_map(64, on_nothing);
+    file.images[image::small_map] = empty_map(32, on_a_square);
     for (const char digit : {'1', '2', '3'}) file.images[std::string("count ") + digit] = countdown_number(digit);
     add_control_pictures(file);
     return file;

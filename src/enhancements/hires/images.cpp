@@ -3,6 +3,8 @@
 #include "game/core/data/model_file.h"
 #include "game/core/game_state.h"
 #include "game/frontend/start_screen.h"
+#include "game/hud/map.h"
+#include "game/hud/setup.h"
 #include "game/text/font.h"
 #include "os/library.h"
 #include "settings/settings.h"
@@ -19,8 +21,10 @@ static void add_image(WantedImages& images, const TextureHeader& image, HiresGro
     constexpr u32 largest = 640;
     const u32 width = image.width, height = image.height;
     const bool is_image = width <= largest && height <= largest;
-    images.push_back(
-        {miravon::virtual_to_physical(image.image.address), is_image ? width : 0, is_image ? height : 0, {}, group});
+    images.push_back({.address = miravon::virtual_to_physical(image.image.address),
+                      .width = is_image ? width : 0,
+                      .height = is_image ? height : 0,
+                      .group = group});
 }
 
 // Glyphs stand close together on their pages, but each is shown by itself.
@@ -45,6 +49,19 @@ static void add_font(WantedImages& images, s32 number)
     }
 }
 
+// The game paints it anew for each track.
+static void add_track_map(WantedImages& images)
+{
+    for (Ptr<HudElement> element = race_hud_item_group; element; element = element->next) {
+        if (element->update.address != draw_hud_track_map.address || element->detail & map_is_unpainted || !element->picture)
+            continue;
+        add_image(images, *element->picture.as<TextureHeader>(), HiresFont);
+        WantedImage& map = images.back();
+        map.bytes = map.width * map.height / 2;
+        map.isCurved = true;
+    }
+}
+
 static void add_title(WantedImages& images)
 {
     if (!(state_flags & state_start_screen)) return;
@@ -57,6 +74,7 @@ std::shared_ptr<const WantedImages> find_hires_images()
 {
     WantedImages images;
     for (s32 font = 0; hires_font && font < font_count; ++font) add_font(images, font);
+    if (hires_font) add_track_map(images);
     if (hires_title) add_title(images);
     return images.empty() ? nullptr : std::make_shared<const WantedImages>(std::move(images));
 }

@@ -38,7 +38,7 @@ void HiresPacks::register_hires_packs() const
     };
     if (hires_font) add_if_there(folder_of(HiresFont)), add_if_there(demonstration / "lettering");
     if (hires_title) add_if_there(folder_of(HiresTitle)), add_if_there(demonstration / "title");
-    add_if_there(demonstration / "menus");
+    for (const char* const pack : {"menus", "race screen"}) add_if_there(demonstration / pack);
     register_packs(std::move(packs));
 }
 
@@ -54,7 +54,7 @@ static Picture upscale_image(const WantedImage& image, const Textures& textures)
 {
     Picture whole(image.width, image.height);
     for (const SeenTexture& texture : textures) whole.paste(picture_of(texture), texture.left, texture.top);
-    if (image.parts.empty()) return upscale(whole);
+    if (image.parts.empty()) return upscale(whole, image.isCurved ? Steps::Curves : Steps::Details);
 
     Picture fine(image.width * upscale_factor, image.height * upscale_factor);
     for (const auto& [left, top, right, bottom] : image.parts)

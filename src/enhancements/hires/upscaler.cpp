@@ -142,15 +142,17 @@ static Picture picture_of(Lights lights)
     return picture;
 }
 
-Picture upscale(const Picture& picture)
+Picture upscale(const Picture& picture, Steps steps_are)
 {
-    constexpr int rounds = 5, steps = 6;
+    // The details hold contours back, so without them one round is enough.
+    const bool has_details = steps_are == Steps::Details;
+    const int rounds = has_details ? 5 : 1, steps = has_details ? 6 : 60;
     const Lights coarse = lights_of(picture);
     Lights fine{coarse.width * Lights::factor, coarse.height * Lights::factor};
     fine.for_each([&](Light& texel, s32 x, s32 y) { texel = Neighbours(coarse, x, y).between(); });
     for (int round = 0; round < rounds; ++round) {
         for (int step = 0; step < steps; ++step) smooth_contours(fine);
-        restore_details(fine, coarse);
+        if (has_details) restore_details(fine, coarse);
     }
     sharpen_edges(fine, coarse);
     return picture_of(std::move(fine));

@@ -21,6 +21,7 @@ struct Picture {
 };
 
 constexpr u32 upscale_factor = 4;
-Picture upscale(const Picture& picture);
+enum class Steps { Details, Curves };  // what those of a texel are meant as
+Picture upscale(const Picture& picture, Steps steps_are = Steps::Details);
 
 }

@@ -13,7 +13,7 @@
 namespace game {
 
 constexpr Global<ElementGroup> race_hud_group{0x80154198};  // null while there is no race screen
-constexpr Global<ElementGroup> race_hud_item_group{0x801541A0}, race_hud_split_group{0x801541A4};
+constexpr Global<ElementGroup> race_hud_split_group{0x801541A4};
 constexpr s32 last_circuit = 5;
 
 static void open_players_screen()

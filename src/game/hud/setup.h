@@ -12,6 +12,8 @@ inline constexpr Global<ElementDescriptor[1]> race_hud_demo_descriptor{0x80115A4
 // For the part of the screen that two or three views leave.
 inline constexpr Global<ElementDescriptor[1]> race_hud_split2_descriptor{0x801159FC}, race_hud_split3_descriptor{0x80115A20};
 
+inline constexpr Global<ElementGroup> race_hud_item_group{0x801541A0};  // the instruments, the map and the times
+
 extern Routine<void()> setup_race_hud;  // with each frame; the first builds it
 
 extern Routine<void()> close_race_panels;         // all but what stands between the views

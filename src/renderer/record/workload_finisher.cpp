@@ -222,7 +222,8 @@ void WorkloadFinisher::noteWantedTexture(const DrawCallTile& tile)
         load.type == LoadOperation::Tile ? load.image.rowBytes() : descriptor.line * (descriptor.isRGBA32() ? 16u : 8u);
     const WantedImages& images = *workload.notes.wantedImages;
     const auto holdsTexture = [&](const WantedImage& image) {
-        return address >= image.address && address - image.address < (image.width * image.height << descriptor.siz) / 2;
+        const u32 bytes = image.bytes ? image.bytes : (image.width * image.height << descriptor.siz) / 2;
+        return address >= image.address && address - image.address < bytes;
     };
     const auto image = std::ranges::find_if(images, holdsTexture);
     if (image == images.end() || stride == 0 || descriptor.line == 0 || !sink.wantsTexture(tile.hash, image->address)) return;

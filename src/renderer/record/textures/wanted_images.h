@@ -17,8 +17,10 @@ struct WantedImage {
     };
 
     u32 address = 0, width = 0, height = 0;  // physical; in texels
+    u32 bytes = 0;                           // 0 where only those who draw it know its format
     std::vector<Part> parts = {};            // that are shown without their neighbours
-    int group = 0;                           // the port's own
+    int group = 0;                           // the port's own, and so is the next
+    bool isCurved = false;                   // every step in it is a curve that was drawn coarsely
 };
 using WantedImages = std::vector<WantedImage>;
 
