@@ -13,7 +13,8 @@ struct FinerImage {
     Image finer;  // in colours of 32 bits
 };
 
-// A static variable beside the subject that puts the images. The program takes each pack when the player wants it.
+// A static variable beside the subject that puts the images. Those of one name become one pack, which the program takes when the
+// player wants it.
 class FinerPack {
 public:
     const char* const name;

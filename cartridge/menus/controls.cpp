@@ -1,6 +1,7 @@
 #include "cartridge/menus/controls.h"
 
 #include "cartridge/elements.h"
+#include "cartridge/finer.h"
 #include "cartridge/lettering/shapes.h"
 #include "cartridge/menus/plates.h"
 #include "cartridge/texts.h"
@@ -73,7 +74,7 @@ static Image picture_row(s32 size)
     constexpr s32 cells = 16;  // so that the lines of the image are whole words of the texture memory
     std::vector<Shape> letters;
     for (const Picture& picture : pictures)
-        letters.push_back(*picture.letter ? word_shape(picture.letter, {size - 2, 750}, 0) : Shape());
+        letters.push_back(*picture.letter ? word_shape(picture.letter, {size * 6 / 7, 750}, 0) : Shape());
     const f32 radius = f32(size) / 2;
     const auto colour_at = [&](f32 x, f32 y) {
         const auto cell = std::size_t(s32(x) / size);
@@ -88,12 +89,20 @@ static Image picture_row(s32 size)
     return paint(u16(size * cells), u16(size), PixelFormat::Colour, PixelSize::Bits32, colour_at, 3);
 }
 
+constexpr s32 large_size = 14, small_size = 10;
+
 void add_control_pictures(ModelFile& file)
 {
-    static const Image large = picture_row(14), small = picture_row(10);
+    static const Image large = picture_row(large_size), small = picture_row(small_size);
     file.images[large_pictures] = large;
     file.images[small_pictures] = small;
 }
+
+static const FinerPack finer_controls("menus", [] {
+    std::vector<FinerImage> rows;
+    for (const s32 size : {large_size, small_size}) rows.push_back({picture_row(size), picture_row(finer_texels * size)});
+    return rows;
+});
 
 // The pictures lie at a depth behind the plates, which must therefore leave none of their own.
 static const MenuModels models([](ModelFile& file) {

@@ -68,17 +68,18 @@ void write_finer_packs(const base::Path& folder)
 {
     write_to_memory();
     Namer namer;
+    std::map<std::string, Vantor::ReplacementDatabase> manifests;
     for (const FinerPack* const pack : finer_packs()) {
-        Vantor::ReplacementDatabase database;
-        database.config.defaultOperation = ReplacementOperation::Stall;  // nobody sees the others first
+        Vantor::ReplacementDatabase& manifest = manifests[pack->name];
+        manifest.config.defaultOperation = ReplacementOperation::Stall;  // nobody sees the others first
         create_directories(folder / pack->name);
         for (const auto& [image, finer] : pack->make())
             for (const SeenTexture& texture : namer.textures_of(image)) {
                 const std::string name = Vantor::hashToString(texture.hash);
                 const u8* const first = &finer.pixels[4 * std::size_t(finer.width) * texture.top * finer_texels];
-                database.addReplacement({"", {name, ""}});
+                manifest.addReplacement({"", {name, ""}});
                 write(folder / pack->name / (name + ".png"), rhi::encodePng(finer.width, texture.height * finer_texels, first));
             }
-        write(folder / pack->name / Vantor::packDatabaseName, database.save().value());
     }
+    for (const auto& [name, manifest] : manifests) write(folder / name / Vantor::packDatabaseName, manifest.save().value());
 }
