@@ -13,6 +13,9 @@
 
 using namespace zarnui;
 
+// GLib's bus for tests takes it away.
+static const std::string display = std::getenv("DISPLAY") ? std::getenv("DISPLAY") : "";
+
 // A desktop on a message bus of its own, which answers at once.
 class Desktop : public testing::Test {
     GTestDBus* const bus = g_test_dbus_new(G_TEST_DBUS_NONE);
@@ -122,7 +125,8 @@ TEST_F(Desktop, LetsThePlayerChooseFiles)
 
 TEST_F(Desktop, KeepsTheDialogAboveTheWindow)
 {
-    if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
+    if (display.empty()) GTEST_SKIP() << "there is no display";
+    setenv("DISPLAY", display.c_str(), 1);
     ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
     own_file_dialogs(SDL_CreateWindow("The owner", 0, 0, 320, 200, 0));
     unsigned long id = 0;
