@@ -132,7 +132,7 @@ void FramebufferPair::addDrawCall(const DrawCall& call)
 {
     projections.back().addDrawCall(call);
     ++drawCallCount;
-    readsDepth |= call.otherMode.comparesDepth();
+    readsDepth |= call.otherMode.comparesDepth() || call.vertexTestMode == VertexTest::Begin;
     writesDepth |= call.otherMode.updatesDepth();
     fillOnly &= projections.back().type == Projection::Rectangle && call.otherMode.cycle() == Cycle::Fill;
     ++ditherCounts[call.otherMode.drawsWholePixels() ? 3 : call.otherMode.colorDither()];

@@ -240,7 +240,8 @@ TEST_F(Scene, HidesWhatStandsBehindAVertexThatIsHidden)
     EXPECT_EQ(show().at(230, 90)[0], 255) << "behind a test that ends outside";
 }
 
-// A view over the left half of the screen, with something near over its second vertex or beside it.
+// A view over the left half of the screen, with something near over its second vertex or beside it. What is hidden needs no
+// depths itself.
 TEST_F(Scene, FindsATestedVertexInAWideWindow)
 {
     constexpr u32 half_view = free;
@@ -255,9 +256,8 @@ TEST_F(Scene, FindsATestedVertexInAWideWindow)
         draw(list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) +
              List{list::color(list::fill_color, 0), list::fillRect(left, 170, right, 190)} +
              list::fill(picture, Bits16, 320, 240, 0x00010001) + scene() +
-             List{list::viewport(half_view), list::vertices(0x8200, 4), enableExtendedGBI,
-                  list::otherMode(0x000CF0, 0x0F0A4010), list::no_texture, list::geometryMode(list::depth_buffer | list::shade),
-                  encode(ExtendedGbiCommand::BeginVertexDepthTest, 1), list::triangle(1, 2, 3),
+             List{list::viewport(half_view), list::vertices(0x8200, 4), enableExtendedGBI, list::plain_cycle, list::no_texture,
+                  list::geometryMode(list::shade), encode(ExtendedGbiCommand::BeginVertexDepthTest, 1), list::triangle(1, 2, 3),
                   encode(ExtendedGbiCommand::EndVertexDepthTest)});
         EXPECT_EQ(std::ranges::count(show().colors, Color{255, 255, 255, 255}) == 0, isHidden) << what;
     }
