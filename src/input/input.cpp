@@ -83,10 +83,13 @@ std::optional<SDL_Event> Input::continue_scan(const SDL_Event& event)
     const std::optional<InputField> field = is_cancelled ? std::nullopt : scan->binding_from(event, controls);
     if (field) scan->store(*field, controls.get_player_profile_index(scan->player, scan->device), controls);
 
-    // The same press may make the controller a player. From then on its own profile counts, and must not lack the binding.
+    // Once the controller is a player, which this press may make it, its own profile counts, and must not lack the binding.
     controls.assign_player_device(event);
-    if (field && event.type == SDL_CONTROLLERBUTTONDOWN)
-        scan->store(*field, controls.get_controller_profile_for(event.cbutton.which), controls);
+    if (field && scan->device == InputDevice::Controller) {
+        const bool is_axis = event.type == SDL_CONTROLLERAXISMOTION;
+        const SDL_JoystickID id = is_axis ? event.caxis.which : event.cbutton.which;
+        scan->store(*field, controls.get_controller_profile_for(id), controls);
+    }
 
     if (is_cancelled || field) {
         scan.reset();

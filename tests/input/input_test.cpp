@@ -275,9 +275,9 @@ TEST_F(Playing, GivesANewKindTheBindingsOfTheSinglePlayer)
 TEST_F(Playing, KeepsWhatWasSetUpBeforeTheFirstButton)
 {
     const Pad &pad = plug(1), &other = plug(2);
-    const auto push_left = [&](const Pad& pad) {
+    const auto push_left = [&](const Pad& pad, int player = 0) {
         push(pad, SDL_CONTROLLER_AXIS_LEFTX, -32768);
-        const int buttons = read().buttons;
+        const int buttons = read(player).buttons;
         push(pad, SDL_CONTROLLER_AXIS_LEFTX, 0);
         return buttons;
     };
@@ -285,8 +285,11 @@ TEST_F(Playing, KeepsWhatWasSetUpBeforeTheFirstButton)
     push_left(pad);
     EXPECT_EQ(push_left(pad), 0x2000);
     EXPECT_EQ(push_left(other), 0x2000) << "all controllers are player 1's";
+    input.start_scanning({0, Z, 0, Controller});
+    push_left(other);
     tap(pad, SDL_CONTROLLER_BUTTON_GUIDE);
     EXPECT_EQ(push_left(pad), 0x2000);
+    EXPECT_EQ(push_left(other, 1), 0x2000) << "chosen with this one, too";
 
     dravik::single_player_mode = true;
     EXPECT_EQ(profile_of(0, Controller).name, "Controller (SP)");
