@@ -187,6 +187,7 @@ Style* ContextScope::add_resource(ResourceId id, std::unique_ptr<Style> resource
     *data->resources.find(id.value) = std::move(resource);
     if (Element* const element = data->find_element(id)) {
         element->set_id(name_of(*element));
+        element->set_enabled_state(element->parent && !element->parent->is_enabled());
         element->queue_update_self();
     }
     return added;

@@ -224,6 +224,7 @@ TEST_F(Elements, DisablingReachesAllLevelsBelow)
     for (const bool enabled : {false, true}) {
         top->set_enabled(enabled);
         EXPECT_EQ(bottom->is_enabled(), enabled);
+        EXPECT_EQ(bottom->create_child()->is_enabled(), enabled) << "made afterwards";
     }
 }
 
