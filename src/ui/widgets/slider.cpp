@@ -55,14 +55,18 @@ void Slider::show_value(double value)
 
 void Slider::set_input_value(const ElementValue& value)
 {
-    const double wanted = to_number(value);
-    show_value(range.step != 0 ? std::round(wanted / range.step) * range.step : wanted);
+    show_value(range.step > 0 ? nearest_step(to_number(value)) : to_number(value));
+}
+
+double Slider::nearest_step(double value) const
+{
+    return range.min + std::round((value - range.min) / step_size()) * step_size();
 }
 
 bool Slider::pick(double value)
 {
     if (!is_enabled() || range.max <= range.min) return false;
-    value = std::clamp(range.min + std::round((value - range.min) / step_size()) * step_size(), range.min, range.max);
+    value = std::clamp(nearest_step(value), range.min, range.max);
     if (value == shown) return false;
     on_pick(value);
     return true;

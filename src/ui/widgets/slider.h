@@ -12,13 +12,14 @@ public:
 
     void show_value(double value);
     ElementValue get_input_value() override { return shown.value_or(0); }
-    void set_input_value(const ElementValue& value) override;  // the nearest multiple of the step
+    void set_input_value(const ElementValue& value) override;  // the nearest step
 
     std::function<void(double value)> on_pick;
 
 private:
     bool step(int direction) override { return pick(*shown + direction * step_size()); }
     double step_size() const { return range.step > 0 ? range.step : (range.max - range.min) / 100; }
+    double nearest_step(double value) const;  // counted from the least
     bool pick(double value);
     void pick_at(float x);
 

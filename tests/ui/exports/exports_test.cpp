@@ -83,7 +83,7 @@ TEST_F(Exports, AModBuildsAFormAndHearsWhatThePlayerDoes)
     frame({button(400, 125, true), button(400, 125, false), TextTyped{"da"}});
     frame({button(400, 185, true), button(400, 185, false), KeyPressed{SDLK_DOWN}, KeyPressed{SDLK_RIGHT}});
     frame({button(440, 50, true), button(440, 50, false), button(440, 50, true), button(440, 50, false)});
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "size=1 name=Ada(3) size=2 done at 440 50: Ada 0.75 ")
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "size=1 name=Ada(3) size=2 done at 440 50: Ada 0.85 ")
         << "the second click finds the button gone";
     EXPECT_TRUE(interface.get_shown_contexts().empty());
     EXPECT_FALSE(has_open_context());

@@ -47,7 +47,7 @@ EXPORT void show_form(void)
     size = zarnui_create_labelradio(context, panel, sizes, 3);
     zarnui_set_input_value_u32(size, 1);
     zarnui_register_callback(size, on_size, 0);
-    speed = zarnui_create_slider(context, panel, SLIDER_NUMBER, -1, 2, 0.25f, 0.6f);
+    speed = zarnui_create_slider(context, panel, SLIDER_NUMBER, -0.9f, 2, 0.25f, 0.7f);
     zarnui_create_imageview(context, panel, zarnui_create_texture_rgba32((const ZarnColor*)(pixels + 1), 2, 1));
     zarnui_close_context(context);
     zarnui_show_context(context);
