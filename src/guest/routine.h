@@ -331,9 +331,6 @@ using namespace guest;
     GUEST_ENTRY(origin, address, name##_body, name, __VA_ARGS__); \
     static result name##_body
 
-// A routine that only the cartridge has. It can be called once its code is loaded.
-#define CARTRIDGE_ROUTINE(address, ...) GUEST_ENTRY(Cartridge, address, nullptr, __VA_ARGS__, 0)
-
 // Complete before the program starts, so that tables of callbacks can be filled in any order.
 #define GUEST_ENTRY(origin, address, body, name, ...)                                                            \
     constinit decltype(name) name{section, guest::Origin::origin, address, #name, body, guest::enter<name>, [] { \
