@@ -13,6 +13,7 @@
 #include "game/scene/model_handles.h"
 #include "game/scene/models.h"
 #include "game/scene/views.h"
+#include "game/vehicle/placement.h"
 #include "game/vehicle/progress.h"
 #include "game/vehicle/stand_in/car_build.h"
 #include "tests/game/game.h"
@@ -154,6 +155,27 @@ TEST_F(Arenas, WhoWrecksAnotherJustBeforeTheTimeRunsOutHasWon)
         ASSERT_TRUE(reach(state_race_menu, 15));
         EXPECT_EQ(players[1].score, 1);
         EXPECT_EQ(standings[0], 1);
+    });
+}
+
+TEST_F(Arenas, WhatLandsAfterTheWinningPointComesTooLate)
+{
+    play([&] {
+        ASSERT_TRUE(reach(state_start_screen, 10));
+        setting(Setting::BattleGoal) = s32(BattleGoal::Points);
+        for (const s32 frames_between : {1, 5}) {
+            ASSERT_TRUE(enter(RaceMode::Battle, first_battle_track, 2));
+            for (const s32 player : {0, 1}) players[player].score = battle_point_goal - 1;
+            post_mode_player_event(0, 1, 1);
+            pass(f32(frames_between) / 30);
+            post_mode_player_event(1, 0, 1);
+            ASSERT_TRUE(pass_until([] { return race_finished != 0; }, 3));
+            press_each({pad_start, pad_up, pad_a, pad_right, pad_a});
+            ASSERT_TRUE(reach(state_race_menu, 10));
+            EXPECT_EQ(players[1].score, battle_point_goal - 1) << frames_between;
+            EXPECT_EQ(tied_with_leader, 0) << frames_between;
+            leave_results();
+        }
     });
 }
 

@@ -41,6 +41,7 @@ void clear_notices()
 static void land(Notice& notice)
 {
     notice.is_shown = false;
+    if (race_was_cut_short) return;  // the players have been ranked
     if (notice.points > 0) add_player_slot_byte(notice.scorer, notice.victim, notice.points);
     Small<s8>& score = players[notice.scorer].score;
     score = std::min(score + notice.points, most_points);
@@ -66,7 +67,7 @@ static Vec2 point_at(HudPlace place) { return {f32(place.x), f32(place.y)}; }
 
 GAME_ROUTINE(0x803914B4, void, push_player_event)(s8 player, s8 other, s8 points)
 {
-    if (race_was_cut_short) return;  // the players have been ranked
+    if (race_was_cut_short) return;
     if (points < 0 && !count_fault(player, other, points)) return;
     Notice& notice = notices[next_notice];
     next_notice = (next_notice + 1) % s32(notices.size());
