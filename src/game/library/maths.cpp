@@ -56,7 +56,7 @@ GAME_ROUTINE(0x800088F0, f32, game_cosf)(f32 angle)
 {
     if (is_large(angle)) return without_wave(cosine_wave, angle);
     const f32 positive = std::abs(angle);
-    const f64 exact = positive * cosine_wave->half_turns + 0.5;  // the wave of a sine_wave, a quarter of a turn earlier
+    const f64 exact = positive * cosine_wave->half_turns + 0.5;  // the wave of a sine, a quarter of a turn earlier
     const s32 half_turns = truncate(exact + 0.5);
     return follow(cosine_wave, positive, half_turns - 0.5, half_turns % 2 != 0);
 }

@@ -5,7 +5,6 @@
 
 namespace game {
 
-extern Routine<f32(f32 angle)> game_sinf, game_cosf;
 struct SineWave {
     Wide<f64> terms[4];
     Wide<f64> half_turns;      // in a radian
@@ -15,6 +14,7 @@ struct SineWave {
 inline constexpr Global<SineWave> sine_wave{0x8002D758}, cosine_wave{0x8002D7A8};
 inline constexpr Global<f32> not_a_number{0x8002D880};
 
+extern Routine<f32(f32 angle)> game_sinf, game_cosf;
 extern Routine<f32(f32 value)> game_sqrtf;
 extern Routine<f32(f32 value)> fast_atanf;
 extern Routine<f32(f32 y, f32 x)> fast_atan2f;

@@ -20,11 +20,11 @@ inline const Live<f32> text_alpha{0x80114748};
 inline const Live<u32> drawing_flags{0x80149B88};
 constexpr u32 draws_with_depth = 0x10, draws_with_alpha = 0x20, tall_picture = 0x8000;
 
-extern Routine<void(f32 depth)> set_text_depth;
 struct DepthStep {
     f32 distance, depth;
 };
 inline constexpr Global<DepthStep[]> depth_steps{0x80114750};
+extern Routine<void(f32 depth)> set_text_depth;
 extern Routine<void(f32 distance)> draw2d_set_depth_from_distance;  // from the camera
 extern Routine<void(AlignH horizontal, AlignV vertical)> set_text_alignment;
 
@@ -32,6 +32,7 @@ extern Routine<void(AlignH horizontal, AlignV vertical)> set_text_alignment;
 void begin_texts(AlignH horizontal = AlignH::Centre, AlignV vertical = AlignV::Top);
 void end_texts();
 
+// By their numbers in the game's palette.
 constexpr s32 shadow_colour = 0, normal_colour = 1, bright_colour = 14, pulsing_colour = 22;
 struct PaletteColour {
     u32 colour;
