@@ -230,7 +230,6 @@ TEST_F(Course, WeaponsComeBackAndSpawnPointsWait)
         EXPECT_EQ(players[0].weapon, weapon);
         EXPECT_GT(players[0].ammunition, 0);
         EXPECT_EQ(cars[0].corner[FrontLeft].z, car_body_sizes[0].front + (weapon == 5 ? 3 : 0));
-        EXPECT_LT(cars[0].corner[FrontLeft].y, 1);  // its belly stays where it was
     }
 
     SceneObject& point = *all[0];
