@@ -1,26 +1,16 @@
 // The console's memory, as C++ code sees it. GUIDE.md shows how it is used.
 #pragma once
 
+#include "base/numbers.h"
+
 #include <bit>
 #include <cassert>
 #include <compare>
 #include <cstddef>
-#include <cstdint>
 #include <limits>
 #include <span>
 #include <type_traits>
 #include <utility>
-
-using u8 = std::uint8_t;
-using s8 = std::int8_t;
-using u16 = std::uint16_t;
-using s16 = std::int16_t;
-using u32 = std::uint32_t;
-using s32 = std::int32_t;
-using u64 = std::uint64_t;
-using s64 = std::int64_t;
-using f32 = float;
-using f64 = double;
 
 namespace guest {
 

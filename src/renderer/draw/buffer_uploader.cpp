@@ -7,7 +7,7 @@ namespace Vantor {
 static bool makeRoom(rhi::RenderDevice& device, BufferUploader::Upload& upload)
 {
     BufferPair& pair = *upload.target;
-    const uint64_t size = upload.end * upload.stride;
+    const u64 size = upload.end * upload.stride;
     if (pair.uploadBuffer && pair.deviceBuffer && size <= pair.deviceBuffer->size) return true;
     upload.begin = 0;
     pair.uploadBuffer = device.createBuffer({capacityFor(size), rhi::Heap::Upload});
@@ -23,7 +23,7 @@ bool BufferUploader::submit(rhi::RenderDevice& device, std::vector<Upload> uploa
             batch.clear();
             return false;
         }
-        const uint64_t start = upload.begin * upload.stride, end = upload.end * upload.stride;
+        const u64 start = upload.begin * upload.stride, end = upload.end * upload.stride;
         if (start < end)
             std::memcpy(static_cast<std::byte*>(upload.target->uploadBuffer->map()) + start,
                         static_cast<const std::byte*>(upload.data) + start, end - start);
@@ -36,7 +36,7 @@ void BufferUploader::record(rhi::RenderCommandList& list) const
 {
     for (const Upload& upload : batch) list.barrier(*upload.target->deviceBuffer, rhi::BufferAccess::Write, rhi::Copy);
     for (const Upload& upload : batch) {
-        const uint64_t start = upload.begin * upload.stride;
+        const u64 start = upload.begin * upload.stride;
         list.copyBuffer(*upload.target->deviceBuffer, start, *upload.target->uploadBuffer, start,
                         upload.end * upload.stride - start);
     }

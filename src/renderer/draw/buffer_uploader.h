@@ -8,7 +8,7 @@
 namespace Vantor {
 
 // With room to grow, so that most frames need no new buffers.
-constexpr uint64_t capacityFor(uint64_t size) { return std::max<uint64_t>((size * 3 / 2 + 255) / 256 * 256, 256); }
+constexpr u64 capacityFor(u64 size) { return std::max<u64>((size * 3 / 2 + 255) / 256 * 256, 256); }
 
 // An array on the GPU, and the memory through which it gets there.
 struct BufferPair {
@@ -19,9 +19,9 @@ class BufferUploader {
 public:
     struct Upload {
         const void* data;
-        uint64_t begin, end;  // the elements that are new
-        uint64_t stride;      // bytes from one element to the next
-        uint32_t usage;       // of the GPU's buffer
+        u64 begin, end;  // the elements that are new
+        u64 stride;      // bytes from one element to the next
+        u32 usage;       // of the GPU's buffer
         BufferPair* target;
     };
 

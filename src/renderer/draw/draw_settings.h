@@ -7,16 +7,16 @@ namespace Vantor {
 
 struct DrawSettings {
     Float2 resolutionScale{1, 1};  // the horizontal one also makes the picture wider
-    uint32_t downsampleFactor = 1;
+    u32 downsampleFactor = 1;
     float consoleAspect = 4.0f / 3, targetAspect = 4.0f / 3;
-    float originStrength = 1;   // see PictureScale
-    uint32_t screenHeight = 0;  // of what the video interface shows
-    float frameWeight = 1;      // how far between the previous frame and this one
+    float originStrength = 1;  // see PictureScale
+    u32 screenHeight = 0;      // of what the video interface shows
+    float frameWeight = 1;     // how far between the previous frame and this one
 
     bool generalShaderOnly = false, showsGeneralShader = false;
     bool postBlendNoise = false, postBlendNoiseNegative = false;
-    uint32_t firstPair = 0, endPair = ~0u;  // which framebuffer pairs are drawn
-    uint32_t callLimit = ~0u;
+    u32 firstPair = 0, endPair = ~0u;  // which framebuffer pairs are drawn
+    u32 callLimit = ~0u;
     bool measuresTime = false;  // see WorkloadRenderer::gpuTimes
 };
 

@@ -15,7 +15,7 @@ PairRecorder::PairRecorder(rhi::RenderCommandList& list, const DrawSources& sour
       placer(sources.workload, pair, targets.picture, sources.settings.consoleAspect)
 {}
 
-void PairRecorder::record(uint32_t callLimit)
+void PairRecorder::record(u32 callLimit)
 {
     if (targets.color) list.barrier(*targets.color->texture(), TextureLayout::ColorWrite, rhi::Graphics);
     readsDepth = true;
@@ -77,7 +77,7 @@ void PairRecorder::clear(const DrawCall& call)
 void PairRecorder::testVertex(const DrawCall& call)
 {
     copiesBegin += testedEnd - testedBegin;
-    const uint32_t count = call.testedIndexCount;
+    const u32 count = call.testedIndexCount;
     testedBegin = call.firstFaceIndex + 3;
     testedEnd = testedBegin + count;
     if (count == 0) return;
@@ -98,7 +98,7 @@ void PairRecorder::testVertex(const DrawCall& call)
 
 void PairRecorder::draw(const Projection& projection, const DrawCall& call)
 {
-    const uint32_t count = 3 * call.triangleCount;
+    const u32 count = 3 * call.triangleCount;
     Triangles triangles{Vertices::Rasterised, call.firstRdpTriVertex, count};
     if (projection.usesIndexedVertices()) {
         const bool isTested = call.firstFaceIndex >= testedBegin && call.firstFaceIndex < testedEnd;
@@ -121,8 +121,8 @@ void PairRecorder::draw(const Projection& projection, const DrawCall& call)
     bind(*shader);
     if (std::exchange(tileSet, textures) != textures) list.setDescriptorSet(tileSetIndex, *textures);
     if (std::exchange(vertices, triangles.vertices) != triangles.vertices) sources.buffers.bindVertices(list, vertices);
-    list.setScissor({scissor.left, scissor.top, std::min(scissor.right, int32_t(targets.color->width())),
-                     std::min(scissor.bottom, int32_t(targets.color->height()))});
+    list.setScissor({scissor.left, scissor.top, std::min(scissor.right, s32(targets.color->width())),
+                     std::min(scissor.bottom, s32(targets.color->height()))});
     draw(*shader, call, placement, triangles);
     if (projection.type == Projection::Rectangle) addNoise(call, placement, triangles);
 }

@@ -32,7 +32,7 @@ class PairRecorder {
     using Vertices = WorkloadBuffers::Vertices;
     struct Triangles {
         Vertices vertices;
-        uint32_t first, count;  // indices, or vertices where there are none
+        u32 first, count;  // indices, or vertices where there are none
     };
 
     rhi::RenderCommandList& list;
@@ -48,7 +48,7 @@ class PairRecorder {
     Vertices vertices = Vertices::None;
 
     // The face indices behind the last vertex test, and where their copies are.
-    uint32_t testedBegin = 0, testedEnd = 0, copiesBegin = 0;
+    u32 testedBegin = 0, testedEnd = 0, copiesBegin = 0;
 
     void setDepthAccess(bool reads);
     void bind(const rhi::RenderPipeline& next);
@@ -63,7 +63,7 @@ public:
     PairRecorder(rhi::RenderCommandList& list, const DrawSources& sources, const FramebufferPair& pair,
                  const DrawTargets& targets);
 
-    void record(uint32_t callLimit);
+    void record(u32 callLimit);
 };
 
 }

@@ -6,23 +6,23 @@
 
 namespace Vantor {
 
-static bool isSet(uint32_t origin) { return origin < no_origin; }
+static bool isSet(u32 origin) { return origin < no_origin; }
 
-static float placeOrigin(uint32_t origin, const PictureScale& picture)
+static float placeOrigin(u32 origin, const PictureScale& picture)
 {
     return float(picture.width * origin / 1024) * picture.originStrength +
            float(picture.width / 2) * (1 - picture.originStrength);
 }
 
 // On the side of its origin, so that what lies beside it stays beside it.
-static float snapToConsolePixel(float edge, float step, float misalignment, uint32_t origin)
+static float snapToConsolePixel(float edge, float step, float misalignment, u32 origin)
 {
     if (origin <= 512) return edge - std::fmod(edge, step) - misalignment;
     const float beyond = std::fmod(edge + misalignment, step);
     return beyond > 0 ? edge + step - beyond : edge - beyond;
 }
 
-static float scaleEdge(int32_t edge, const PictureScale& picture, float squeeze, float anchor)
+static float scaleEdge(s32 edge, const PictureScale& picture, float squeeze, float anchor)
 {
     return std::round(((float(edge) - anchor) * squeeze + anchor) * picture.scale[0]);
 }
@@ -31,12 +31,12 @@ rhi::Rect scaleScissor(const FixedRect& rect, const PictureScale& picture, float
 {
     if (rect.isEmpty()) return {};
     const float step = std::max(std::round(picture.scale[1]), 1.0f);
-    const auto scale = [&](int32_t edge, uint32_t origin) {
+    const auto scale = [&](s32 edge, u32 origin) {
         const float anchor = isSet(origin) ? std::round(placeOrigin(origin, picture)) : float(picture.width / 2);
         const float scaled = scaleEdge(edge, picture, squeeze, anchor);
-        return int32_t(isSet(origin) ? snapToConsolePixel(scaled, step, float(misalignment), origin) : scaled);
+        return s32(isSet(origin) ? snapToConsolePixel(scaled, step, float(misalignment), origin) : scaled);
     };
-    const auto scaleRow = [&](int32_t row) { return int32_t(std::round(float(row) * picture.scale[1])); };
+    const auto scaleRow = [&](s32 row) { return s32(std::round(float(row) * picture.scale[1])); };
     return {scale(rect.ceilLeft(), origins.left), scaleRow(rect.ceilTop()), scale(rect.ceilRight(), origins.right),
             scaleRow(rect.ceilBottom())};
 }
@@ -44,7 +44,7 @@ rhi::Rect scaleScissor(const FixedRect& rect, const PictureScale& picture, float
 rhi::Viewport scaleViewport(const FixedRect& rect, const PictureScale& picture, float squeeze, float misalignment,
                             Origins origins)
 {
-    const auto scale = [&](int32_t edge, uint32_t origin) {
+    const auto scale = [&](s32 edge, u32 origin) {
         const float anchor = isSet(origin) ? placeOrigin(origin, picture) : float(picture.width) / 2;
         const float scaled = scaleEdge(edge, picture, squeeze, anchor);
         return isSet(origin) ? snapToConsolePixel(scaled, picture.scale[1], misalignment, origin) : scaled;
@@ -94,9 +94,7 @@ void Placer::placeViewport(const Projection& projection)
         visible.coveredWidth() > visible.coveredHeight()) {
         squeeze = 1;
     } else if (isSet(origins.left) && isSet(origins.right) && origins.left != origins.right) {
-        const auto place = [&](uint32_t origin) {
-            return float(origin) * width / 1024 * strength + width / 2 * (1 - strength);
-        };
+        const auto place = [&](u32 origin) { return float(origin) * width / 1024 * strength + width / 2 * (1 - strength); };
         const float left = place(origins.left), right = place(origins.right), size = 2 * std::abs(viewport.scale[0]);
         const float start = viewport.translate[0] - size / 2;
         stretch = (size > 0 ? (right - left) * (widening - 1) / size + 1 : 1) / widening;
@@ -110,8 +108,8 @@ void Placer::placeViewport(const Projection& projection)
 
     if (!isSet(origins.left) || !isSet(origins.right)) origins.right = origins.left;
     const rhi::Viewport scaled = scaleViewport(area, picture, squeeze, 0, origins);
-    bounds = {int32_t(std::floor(scaled.x)), int32_t(std::floor(scaled.y)), int32_t(std::ceil(scaled.x + scaled.width)),
-              int32_t(std::ceil(scaled.y + scaled.height))};
+    bounds = {s32(std::floor(scaled.x)), s32(std::floor(scaled.y)), s32(std::ceil(scaled.x + scaled.width)),
+              s32(std::ceil(scaled.y + scaled.height))};
 }
 
 // What stands in a stretched view is drawn narrower again, around the view's middle, so more is seen at its sides.
@@ -146,13 +144,13 @@ Placement Placer::placeRect(const DrawCall& call, bool samplesCopy) const
 
 void Placer::mirror(Placement& placement, DrawCall::Beside side) const
 {
-    const rhi::Rect screen = scaleScissor({0, 0, 4 * int32_t(picture.width), 4}, picture, 1 / widening, 0, {});
+    const rhi::Rect screen = scaleScissor({0, 0, 4 * s32(picture.width), 4}, picture, 1 / widening, 0, {});
     const float edge = float(side == DrawCall::Left ? screen.left : screen.right);
     placement.screenScale[0] *= -1;
     placement.screenOffset[0] = 4 * edge / picture.scaledWidth() - 2 - placement.screenOffset[0];
     placement.rectLeft = 2 * edge - placement.rectLeft;
     placement.scissor.left = side == DrawCall::Left ? 0 : screen.right;
-    placement.scissor.right = side == DrawCall::Left ? screen.left : int32_t(std::ceil(picture.scaledWidth()));
+    placement.scissor.right = side == DrawCall::Left ? screen.left : s32(std::ceil(picture.scaledWidth()));
 }
 
 Placement Placer::place(const DrawCall& call, bool samplesCopy) const

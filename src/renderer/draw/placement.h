@@ -8,9 +8,9 @@
 namespace Vantor {
 
 struct PictureScale {
-    uint32_t width = 0;   // of the console's picture
-    Float2 scale{1, 1};   // from there to the pixels that are drawn; a wider picture has a greater horizontal one
-    uint32_t height = 0;  // in pixels that are drawn
+    u32 width = 0;       // of the console's picture
+    Float2 scale{1, 1};  // from there to the pixels that are drawn; a wider picture has a greater horizontal one
+    u32 height = 0;      // in pixels that are drawn
     float misalignment = 0;
     float originStrength = 1;  // 0 leaves everything in the middle, 1 moves things with the edge that they are anchored to
 

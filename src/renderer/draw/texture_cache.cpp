@@ -10,13 +10,13 @@ namespace Vantor {
 using rhi::TextureLayout;
 
 // For GPU debuggers.
-static std::atomic<uint64_t> tmem_count = 0, colors_count = 0;
+static std::atomic<u64> tmem_count = 0, colors_count = 0;
 
 TextureCache::TextureCache(rhi::RenderDevice& device, const ShaderLibrary& library)
     : library(library), worker(device), thread([this](const std::stop_token& stop) { run(stop); }), replacements(device)
 {}
 
-void TextureCache::use(u64 hash, uint64_t workload)
+void TextureCache::use(u64 hash, u64 workload)
 {
     const auto entry = entries.find(hash);
     if (entry != entries.end()) entry->second.lastUsed = workload;
@@ -30,7 +30,7 @@ std::vector<TextureUpload> TextureCache::sources() const
     return uploads;
 }
 
-void TextureCache::add(std::vector<TextureUpload> uploads, uint64_t workload)
+void TextureCache::add(std::vector<TextureUpload> uploads, u64 workload)
 {
     if (uploads.empty()) return;
     const std::lock_guard lock(mutex);
@@ -53,16 +53,16 @@ void TextureCache::add(Workload& workload)
             if (const auto* const reading = std::get_if<Reinterpretation>(&operation)) use(reading->paletteHash, workload.id);
 }
 
-std::vector<u64> TextureCache::evict(uint64_t workload, std::span<const uint64_t> undrawn)
+std::vector<u64> TextureCache::evict(u64 workload, std::span<const u64> undrawn)
 {
     replacements.evict(workload);
     const std::lock_guard lock(mutex);
     std::vector<u64> evicted;
     std::erase_if(entries, [&](const auto& pair) {
         const Entry& entry = pair.second;
-        const auto mayNeedIt = [&](uint64_t older) { return entry.created <= older && older <= entry.lastUsed; };
+        const auto mayNeedIt = [&](u64 older) { return entry.created <= older && older <= entry.lastUsed; };
         if (std::ranges::any_of(undrawn, mayNeedIt)) return false;
-        const uint64_t patience = std::clamp<uint64_t>(entry.lastUsed - entry.created, 8, 128);
+        const u64 patience = std::clamp<u64>(entry.lastUsed - entry.created, 8, 128);
         const bool isOld = workload > entry.lastUsed && workload - entry.lastUsed >= patience;
         if (isOld) evicted.push_back(pair.first);
         return isOld;
@@ -72,7 +72,7 @@ std::vector<u64> TextureCache::evict(uint64_t workload, std::span<const uint64_t
 
 std::unique_ptr<rhi::RenderTexture> TextureCache::createTmem(std::span<const u8> bytes)
 {
-    const uint32_t size = uint32_t(bytes.size());
+    const u32 size = u32(bytes.size());
     auto texture = worker.device.createTexture({.width = size, .format = rhi::Format::R8_UINT, .dimension = 1});
     const std::shared_ptr<rhi::RenderBuffer> buffer = worker.device.createBuffer({size, rhi::Heap::Upload});
     if (!texture || !buffer) return nullptr;
@@ -133,7 +133,7 @@ void TextureCache::run(const std::stop_token& stop)
 {
     base::name_thread("Vantor Texture");
     for (std::unique_lock lock(mutex); changed.wait(lock, stop, [this] { return uploaded < requested; });) {
-        const uint64_t request = requested;
+        const u64 request = requested;
         std::vector<Entry> batch;
         for (const auto& [hash, entry] : entries)
             if (!entry.texture) batch.push_back(entry);

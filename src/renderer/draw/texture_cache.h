@@ -18,7 +18,7 @@ class TextureCache {
     struct Entry {
         std::shared_ptr<const TextureUpload> source;
         std::shared_ptr<const Texture> texture;  // null until it is uploaded
-        uint64_t created, lastUsed;              // workloads
+        u64 created, lastUsed;                   // workloads
     };
 
     const ShaderLibrary& library;
@@ -27,10 +27,10 @@ class TextureCache {
     mutable std::mutex mutex;  // never held while the GPU is given work
     std::condition_variable_any changed;
     std::unordered_map<u64, Entry> entries;
-    uint64_t requested = 0, uploaded = 0;  // calls that brought new textures
+    u64 requested = 0, uploaded = 0;  // calls that brought new textures
     std::jthread thread;
 
-    void use(u64 hash, uint64_t workload);
+    void use(u64 hash, u64 workload);
     void run(const std::stop_token& stop);
     void upload(std::span<Entry> batch);
     std::unique_ptr<rhi::RenderTexture> createTmem(std::span<const u8> bytes);
@@ -46,11 +46,11 @@ public:
 
     // What another cache needs to take the place of this one, and how it is given to it.
     std::vector<TextureUpload> sources() const;
-    void add(std::vector<TextureUpload> uploads, uint64_t workload);
+    void add(std::vector<TextureUpload> uploads, u64 workload);
 
     // Forgets what was not used for some time, the longer the more it was used. The recorder must bring it again.
     // What the workloads that are still undrawn may sample stays.
-    std::vector<u64> evict(uint64_t workload, std::span<const uint64_t> undrawn = {});
+    std::vector<u64> evict(u64 workload, std::span<const u64> undrawn = {});
 
     // What is submitted afterwards may sample all that was added before.
     void waitForUploads();

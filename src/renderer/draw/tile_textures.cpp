@@ -4,7 +4,7 @@ namespace Vantor {
 
 void TileTextures::prepare(RenderWorker& worker, const Workload& workload, TextureCache& cache, const FramebufferCopies& copies)
 {
-    constexpr uint64_t patience = 60;
+    constexpr u64 patience = 60;
     ++frame;
     std::erase_if(sets, [&](const auto& entry) { return entry.second.lastUsed + patience < frame; });
     if (!blank) createBlank(*worker.list);
@@ -76,7 +76,7 @@ TileTextures::Source TileTextures::useTexture(const DrawCallTile& tile, TextureC
 }
 
 // Without one of its own, a tile is addressed by the shader.
-const rhi::RenderSampler& TileTextures::samplerOf(uint32_t number) const
+const rhi::RenderSampler& TileTextures::samplerOf(u32 number) const
 {
     constexpr std::size_t clamps = 8;
     return *library.linear.samplers[number > 0 && number <= clamps ? number - 1 : clamps];
@@ -100,7 +100,7 @@ const rhi::RenderDescriptorSet* TileTextures::findSet(const Workload& workload, 
     found.lastUsed = frame;
     if (found.set || !blank) return found.set.get();
     found.set = device.createDescriptorSet(tileTextureSet);
-    for (uint32_t i = 0; found.set && i < tilesPerCall; ++i) {
+    for (u32 i = 0; found.set && i < tilesPerCall; ++i) {
         found.set->setTexture(bindTileTextures + i, i < count ? *sources[call.firstTile + i].texture : *blank);
         found.set->setSampler(bindTileSamplers + i, samplerOf(key[i] & 15));
     }

@@ -8,15 +8,15 @@
 namespace Vantor {
 
 class TileTextures {
-    using Key = std::array<uint64_t, tilesPerCall>;  // the texture's number, then four bits for the sampler
+    using Key = std::array<u64, tilesPerCall>;  // the texture's number, then four bits for the sampler
 
     struct Source {
         const rhi::RenderTexture* texture;  // null when there is none: what needs it can't be drawn
-        uint64_t id;
+        u64 id;
     };
     struct Set {
         std::unique_ptr<rhi::RenderDescriptorSet> set;
-        uint64_t lastUsed;
+        u64 lastUsed;
     };
 
     rhi::RenderDevice& device;
@@ -25,13 +25,13 @@ class TileTextures {
     std::vector<Source> sources;  // of the tiles
     std::vector<std::shared_ptr<const Texture>> held;
     std::map<Key, Set> sets;
-    uint64_t frame = 0;
+    u64 frame = 0;
 
     void createBlank(rhi::RenderCommandList& list);
     Source useCopy(const DrawCallTile& tile, const FramebufferCopy& copy, GPUTile& gpuTile) const;
     Source useReplacement(const DrawCallTile& tile, const Replacement& replacement, GPUTile& gpuTile);
     Source useTexture(const DrawCallTile& tile, TextureCache& cache, GPUTile& gpuTile);
-    const rhi::RenderSampler& samplerOf(uint32_t number) const;
+    const rhi::RenderSampler& samplerOf(u32 number) const;
 
 public:
     TileTextures(rhi::RenderDevice& device, const ShaderLibrary& library) : device(device), library(library) {}

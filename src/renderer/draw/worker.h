@@ -1,6 +1,7 @@
 // What one thread needs to give work to the GPU.
 #pragma once
 
+#include "base/numbers.h"
 #include "rhi/device.h"
 
 namespace Vantor {

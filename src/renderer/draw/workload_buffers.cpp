@@ -8,25 +8,25 @@ namespace {
 
 // An array of the workload, and where a shader finds it.
 struct BoundArray {
-    template <class T> BoundArray(rhi::RenderDescriptorSet& set, uint32_t binding, const std::vector<T>& values, uint32_t usage,
+    template <class T> BoundArray(rhi::RenderDescriptorSet& set, u32 binding, const std::vector<T>& values, u32 usage,
                                   rhi::Format format = rhi::Format::Unknown)
         : set(set), binding(binding), format(format), upload{values.data(), 0, values.size(), sizeof(T), usage, nullptr}
     {}
 
     rhi::RenderDescriptorSet& set;
-    uint32_t binding;
+    u32 binding;
     rhi::Format format;  // unknown: it holds records
     BufferUploader::Upload upload;
 };
 
 }
 
-template <class T> static BufferUploader::Upload upload(const std::vector<T>& values, uint32_t usage, BufferPair& target)
+template <class T> static BufferUploader::Upload upload(const std::vector<T>& values, u32 usage, BufferPair& target)
 {
     return {values.data(), 0, values.size(), sizeof(T), usage, &target};
 }
 
-static bool growBuffer(rhi::RenderDevice& device, std::unique_ptr<rhi::RenderBuffer>& buffer, uint64_t size, uint32_t usage)
+static bool growBuffer(rhi::RenderDevice& device, std::unique_ptr<rhi::RenderBuffer>& buffer, u64 size, u32 usage)
 {
     if (buffer && size <= buffer->size) return true;
     buffer = device.createBuffer({capacityFor(size), rhi::Heap::Device, usage});
@@ -35,7 +35,7 @@ static bool growBuffer(rhi::RenderDevice& device, std::unique_ptr<rhi::RenderBuf
 
 bool WorkloadBuffers::makeRoom(rhi::RenderDevice& device, const Workload& workload)
 {
-    constexpr uint32_t usage = rhi::Storage | rhi::Vertex;
+    constexpr u32 usage = rhi::Storage | rhi::Vertex;
     return growBuffer(device, screenPositions, vertexCount * sizeof(Float4), usage) &&
            growBuffer(device, screenTexcoords, vertexCount * sizeof(Float2), usage) &&
            growBuffer(device, screenColors, vertexCount * sizeof(Float4), usage) &&
@@ -54,8 +54,8 @@ bool WorkloadBuffers::createSets(rhi::RenderDevice& device)
 
 bool WorkloadBuffers::prepare(rhi::RenderDevice& device, const Workload& workload, const Records& records)
 {
-    vertexCount = uint32_t(workload.positions.size());
-    editCount = uint32_t(workload.modifyPositions.size());
+    vertexCount = u32(workload.positions.size());
+    editCount = u32(workload.modifyPositions.size());
     if (!makeRoom(device, workload) || !createSets(device) || !uploadArrays(device, workload, records)) return false;
     processSet->setBuffer(bindScreenPositions, *screenPositions);
     processSet->setBuffer(bindScreenTexcoords, *screenTexcoords);
@@ -117,7 +117,7 @@ bool WorkloadBuffers::uploadArrays(rhi::RenderDevice& device, const Workload& wo
 
 void WorkloadBuffers::record(rhi::RenderCommandList& list, const ShaderLibrary& library, float frameWeight)
 {
-    constexpr uint32_t group = 64;
+    constexpr u32 group = 64;
     if (vertexCount == 0) return;
     rhi::RenderBuffer* const results[] = {screenPositions.get(), screenTexcoords.get(), screenColors.get()};
     for (rhi::RenderBuffer* const result : results) list.barrier(*result, BufferAccess::Write, rhi::Compute);

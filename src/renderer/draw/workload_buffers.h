@@ -44,7 +44,7 @@ private:
     // The device writes them.
     std::unique_ptr<rhi::RenderBuffer> screenPositions, screenTexcoords, screenColors, testedFaces;
     std::unique_ptr<rhi::RenderDescriptorSet> processSet, modifySet;
-    uint32_t vertexCount = 0, editCount = 0;
+    u32 vertexCount = 0, editCount = 0;
 };
 
 }

@@ -10,7 +10,7 @@ WorkloadRenderer::WorkloadRenderer(RenderResources& resources)
       tileTextures(resources.device, library)
 {}
 
-void WorkloadRenderer::prepareOperations(const Workload& workload, uint32_t pair,
+void WorkloadRenderer::prepareOperations(const Workload& workload, u32 pair,
                                          const std::vector<FramebufferOperation>& operations, const DrawSettings& settings)
 {
     for (const FramebufferOperation& operation : operations) {
@@ -73,7 +73,7 @@ WorkloadRenderer::PairResources* WorkloadRenderer::preparePair(std::size_t numbe
     return &found;
 }
 
-void WorkloadRenderer::drawPair(const DrawSources& sources, uint32_t number, uint32_t callLimit)
+void WorkloadRenderer::drawPair(const DrawSources& sources, u32 number, u32 callLimit)
 {
     const FramebufferPair& pair = sources.workload.framebufferPairs[number];
     DrawnImages::Pair into = images.find(pair, sources.settings);
@@ -100,17 +100,17 @@ static std::vector<RenderIndices> findIndices(const Workload& workload)
     return indices;
 }
 
-bool WorkloadRenderer::prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings,
-                               uint32_t first, uint32_t end)
+bool WorkloadRenderer::prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings, u32 first,
+                               u32 end)
 {
-    for (uint32_t i = first; i < end; ++i) images.forget(workload.framebufferPairs[i].ramUploads, workload.id);
+    for (u32 i = first; i < end; ++i) images.forget(workload.framebufferPairs[i].ramUploads, workload.id);
     pictures.clear();
     for (const FramebufferPair& pair : workload.framebufferPairs) {
         const DrawnImages::Pair into = images.find(pair, settings);
         pictures.push_back(into.picture);
         if (into.depthTarget) images.makeRoom(worker, into);
     }
-    for (uint32_t i = first; i < end; ++i) {
+    for (u32 i = first; i < end; ++i) {
         prepareOperations(workload, i, workload.framebufferPairs[i].startOperations, settings);
         prepareOperations(workload, i, workload.framebufferPairs[i].endOperations, settings);
     }
@@ -124,10 +124,10 @@ bool WorkloadRenderer::prepare(const Workload& workload, const MovingRecords& be
 
 bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& between, const DrawSettings& settings)
 {
-    constexpr uint64_t most_idle_workloads = 128;
+    constexpr u64 most_idle_workloads = 128;
     if (!worker.list || worker.device.lost()) return false;
-    const uint32_t end = uint32_t(std::min<std::size_t>(workload.framebufferPairs.size(), settings.endPair));
-    const uint32_t first = std::min(settings.firstPair, end);
+    const u32 end = u32(std::min<std::size_t>(workload.framebufferPairs.size(), settings.endPair));
+    const u32 first = std::min(settings.firstPair, end);
     if (first == 0) images.beginWorkload(settings);
     resources.textures.waitForUploads();
 
@@ -141,8 +141,8 @@ bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& betwe
         buffers.record(*worker.list, library, settings.frameWeight);
         timestamps.mark(GpuWork::Vertices);
         const DrawSources sources{library, resources.shaders, workload, settings, buffers, tileTextures};
-        uint32_t callLimit = settings.callLimit;
-        for (uint32_t i = first; i < end; ++i) {
+        u32 callLimit = settings.callLimit;
+        for (u32 i = first; i < end; ++i) {
             const FramebufferPair& pair = workload.framebufferPairs[i];
             for (const FramebufferOperation& operation : pair.startOperations) record(operation);
             drawPair(sources, i, callLimit);

@@ -29,14 +29,13 @@ private:
         bool isReady() const { return params && writeSet && readSet; }
     };
 
-    void prepareOperations(const Workload& workload, uint32_t pair, const std::vector<FramebufferOperation>& operations,
+    void prepareOperations(const Workload& workload, u32 pair, const std::vector<FramebufferOperation>& operations,
                            const DrawSettings& settings);
-    bool prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings, uint32_t first,
-                 uint32_t end);
+    bool prepare(const Workload& workload, const MovingRecords& between, const DrawSettings& settings, u32 first, u32 end);
     bool prepareNoDepth();
     PairResources* preparePair(std::size_t number, const DrawnImages::Pair& pair);
     void record(const FramebufferOperation& operation);
-    void drawPair(const DrawSources& sources, uint32_t pair, uint32_t callLimit);
+    void drawPair(const DrawSources& sources, u32 pair, u32 callLimit);
 
     RenderResources& resources;
     const ShaderLibrary& library;

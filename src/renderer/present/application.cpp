@@ -13,20 +13,20 @@ namespace Vantor {
 
 static bool usesHighPrecision(const rhi::RenderDevice& device, const UserConfiguration& user)
 {
-    constexpr uint64_t much_memory = 512 << 20;
+    constexpr u64 much_memory = 512 << 20;
     return user.internalColorFormat == UserConfiguration::InternalColorFormat::High ||
            (user.internalColorFormat == UserConfiguration::InternalColorFormat::Automatic &&
             device.description().dedicatedMemory > much_memory);
 }
 
-static uint32_t targetSampleCounts(const rhi::RenderDevice& device, bool usesHDR)
+static u32 targetSampleCounts(const rhi::RenderDevice& device, bool usesHDR)
 {
     return device.sampleCounts(colorBufferFormat(usesHDR)) & device.sampleCounts(depthBufferFormat);
 }
 
 static rhi::Multisampling chooseMultisampling(const rhi::RenderDevice& device, const UserConfiguration& user)
 {
-    const uint32_t wanted = user.msaaSampleCount();
+    const u32 wanted = user.msaaSampleCount();
     const bool isPossible = targetSampleCounts(device, usesHighPrecision(device, user)) & wanted;
     return createMultisampling(isPossible ? wanted : 1, device.capabilities().habits.choosesSamplePositions);
 }
@@ -120,9 +120,9 @@ Application::~Application() = default;
 bool Application::startDrawing()
 {
     drawing = std::make_unique<Drawing>(*this, *device->gpu, configuration.get().user);
-    constexpr uint64_t least_limit = 512 << 20;
+    constexpr u64 least_limit = 512 << 20;
     ReplacementPool& replacements = drawing->resources.textures.replacements;
-    replacements.setTexturePoolLimit(std::max<uint64_t>(device->gpu->description().dedicatedMemory / 3 * 2, least_limit));
+    replacements.setTexturePoolLimit(std::max<u64>(device->gpu->description().dedicatedMemory / 3 * 2, least_limit));
     replacements.setPacks(packs());
     return drawing->isReady();
 }
@@ -453,7 +453,7 @@ const rhi::Capabilities& Application::capabilities() const { return device->gpu-
 
 int Application::highestAntialiasing() const
 {
-    const uint32_t counts = capabilities().habits.choosesSamplePositions ? targetSampleCounts(*device->gpu, false) : 1;
+    const u32 counts = capabilities().habits.choosesSamplePositions ? targetSampleCounts(*device->gpu, false) : 1;
     int level = 0;
     while (level < 3 && counts & 2u << level) ++level;
     return level;

@@ -56,7 +56,7 @@ public:
 
     const rhi::Capabilities& capabilities() const;
     int highestAntialiasing() const;  // 0 for none, 1 for 2 samples, 2 for 4, 3 for 8
-    uint32_t refreshRate() const { return display.get().refreshRate; }
+    u32 refreshRate() const { return display.get().refreshRate; }
     float hudWidening() const { return widening; }  // of the last list's frame: by how much of its width its HUD moves apart
     PresentStatistics getStatistics() const;
 

@@ -20,8 +20,8 @@ struct RenderResources;
 struct DeveloperView {
     bool isPaused = false;  // the last workload is drawn again and again, and what the game draws is left out
     float weight = 1;       // of a workload that is drawn again: how far it lies between the one before and itself
-    uint32_t endPair = ~0u, callLimit = ~0u;
-    std::optional<uint32_t> image;   // the address of the one to show, instead of the game's
+    u32 endPair = ~0u, callLimit = ~0u;
+    std::optional<u32> image;        // the address of the one to show, instead of the game's
     std::optional<Matrix> movement;  // of the cameras that draw in perspective, as each of them sees it
 };
 

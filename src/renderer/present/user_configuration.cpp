@@ -24,7 +24,7 @@ void UserConfiguration::validate()
     refreshRateTarget = std::clamp(refreshRateTarget, 10, 1000);
 }
 
-uint32_t UserConfiguration::msaaSampleCount() const
+u32 UserConfiguration::msaaSampleCount() const
 {
     return antialiasing > Antialiasing::None && antialiasing <= Antialiasing::MSAA8X ? 1u << int(antialiasing) : 1;
 }

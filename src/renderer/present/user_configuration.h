@@ -17,8 +17,8 @@ struct UserConfiguration {
     enum class HardwareResolve { Disabled, Enabled, Automatic };
 
     Resolution resolution = Resolution::WindowIntegerScale;
-    double resolutionMultiplier = 2;   // for the manual resolution
-    int32_t downsampleMultiplier = 1;  // drawn so many times larger than it is shown
+    double resolutionMultiplier = 2;  // for the manual resolution
+    s32 downsampleMultiplier = 1;     // drawn so many times larger than it is shown
     DisplayBuffering displayBuffering = DisplayBuffering::Double;
     Antialiasing antialiasing = Antialiasing::None;
     Filtering filtering = Filtering::AntiAliasedPixelScaling;
@@ -27,14 +27,14 @@ struct UserConfiguration {
     Upscale2D upscale2D = Upscale2D::ScaledOnly;
     bool threePointFiltering = true;  // as the console does
     RefreshRate refreshRate = RefreshRate::Original;
-    int32_t refreshRateTarget = 60;  // for the manual rate
+    s32 refreshRateTarget = 60;  // for the manual rate
     InternalColorFormat internalColorFormat = InternalColorFormat::Automatic;
     HardwareResolve hardwareResolve = HardwareResolve::Automatic;
     bool idleWorkActive = true;  // keeps the GPU awake between frames
     bool developerMode = false;
 
     void validate();  // forces every value into its range
-    uint32_t msaaSampleCount() const;
+    u32 msaaSampleCount() const;
     bool operator==(const UserConfiguration&) const = default;
 };
 

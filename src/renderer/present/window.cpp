@@ -37,7 +37,7 @@ void ApplicationWindow::detectRefreshRate()
 {
     SDL_DisplayMode mode;
     if (SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window), &mode) == 0 && mode.refresh_rate > 0)
-        rate = roundRefreshRate(uint32_t(mode.refresh_rate));
+        rate = roundRefreshRate(u32(mode.refresh_rate));
 }
 
 int ApplicationWindow::watchEvent(void* self, SDL_Event* event)

@@ -10,7 +10,7 @@
 namespace Vantor {
 
 // Pictures per second as displays tell them: some say 59 for 59.94.
-constexpr uint32_t roundRefreshRate(uint32_t rate) { return rate % 10 == 9 ? rate + 1 : rate; }
+constexpr u32 roundRefreshRate(u32 rate) { return rate % 10 == 9 ? rate + 1 : rate; }
 
 class ApplicationWindow {
 public:
@@ -22,8 +22,8 @@ public:
     ApplicationWindow(const ApplicationWindow&) = delete;
 
     SDL_Window* handle() const { return window; }
-    uint32_t refreshRate() const { return rate; }  // of the display that the window is on; 0 when it isn't known
-    bool isHidden() const { return hidden; }       // or minimised
+    u32 refreshRate() const { return rate; }  // of the display that the window is on; 0 when it isn't known
+    bool isHidden() const { return hidden; }  // or minimised
 
     // Whether the window has another size, or came to light, since it was last asked for: then it needs its picture again.
     bool takeExposure() { return isExposed.exchange(false); }
@@ -35,7 +35,7 @@ private:
 
     SDL_Window* const window;
     const Listener listener;
-    std::atomic<uint32_t> rate = 0;
+    std::atomic<u32> rate = 0;
     std::atomic<bool> isExposed = false, hidden = false;
     SDL_EventFilter previousFilter = nullptr;
     void* previousData = nullptr;

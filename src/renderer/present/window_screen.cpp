@@ -24,9 +24,9 @@ WindowScreen::WindowScreen(RenderResources& resources, PictureDrawer& pictures, 
 
 void WindowScreen::publishDisplay()
 {
-    const uint32_t ofChain = chain->refreshRate(), ofWindow = window.refreshRate();
-    const uint32_t known = ofChain && ofWindow ? std::min(ofChain, ofWindow) : std::max(ofChain, ofWindow);
-    const uint32_t wanted = watcher ? watcher->displayRate() : 0;
+    const u32 ofChain = chain->refreshRate(), ofWindow = window.refreshRate();
+    const u32 known = ofChain && ofWindow ? std::min(ofChain, ofWindow) : std::max(ofChain, ofWindow);
+    const u32 wanted = watcher ? watcher->displayRate() : 0;
     display.set({chain->width(), chain->height(), wanted ? wanted : known});
 }
 
@@ -130,7 +130,7 @@ RenderTarget* WindowScreen::loadPicture(const Present& present)
 
     pool.resetUsage();
     PixelRows rows{RGBA, present.vi.pixelSizeShift(), width, 0, height};
-    rows.end = std::min(rows.end, uint32_t(present.ramBytes.size()) / std::max(rows.rowBytes(), 1u));
+    rows.end = std::min(rows.end, u32(present.ramBytes.size()) / std::max(rows.rowBytes(), 1u));
     PooledTextures* const pixels =
         rows.end ? pool.getTextures(worker.device, false, width, rows.end, resources.library.usesHDR) : nullptr;
     if (pixels && transfer.upload(worker, resources.library, *pixels, rows, toConsoleOrder(present.ramBytes), false))

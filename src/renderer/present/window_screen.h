@@ -25,7 +25,7 @@ class WindowScreen final : public Screen {
     RenderWorker worker;
     GpuTimestamps timestamps{worker};
     PictureOutput output;
-    uint32_t lineOffset = 0;  // see ShownPicture
+    u32 lineOffset = 0;  // see ShownPicture
 
     // For pictures that only the console's memory holds.
     RenderTarget memoryPicture;

@@ -2,12 +2,12 @@
 
 namespace Vantor {
 
-std::optional<uint32_t> fold(spv::Op opcode, const std::array<uint32_t, 3>& operands)
+std::optional<u32> fold(spv::Op opcode, const std::array<u32, 3>& operands)
 {
     using namespace spv;
     const auto [a, b, c] = operands;
-    const int32_t signedA = int32_t(a), signedB = int32_t(b);
-    const uint32_t shift = b % 32;
+    const s32 signedA = s32(a), signedB = s32(b);
+    const u32 shift = b % 32;
     switch (opcode) {
     case OpConstantTrue: return true;
     case OpConstantFalse: return false;

@@ -10,6 +10,6 @@ namespace Vantor {
 
 // Operands and result are integers of 32 bits, or truth values as 0 and 1. Nothing for other instructions, and for divisions
 // that have no result.
-std::optional<uint32_t> fold(spv::Op opcode, const std::array<uint32_t, 3>& operands);
+std::optional<u32> fold(spv::Op opcode, const std::array<u32, 3>& operands);
 
 }

@@ -17,14 +17,14 @@ struct Opcodes {
     constexpr Opcodes(Op first, Op last) : first(first), last(last) {}
 };
 
-constexpr uint16_t all = OperandLayout::all;
+constexpr u16 all = OperandLayout::all;
 
 // The operands of every opcode that is supported.
 constexpr auto layouts = [] {
     std::array<std::optional<OperandLayout>, OpCopyLogical + 1> table{};
     const auto set = [&](OperandLayout layout, std::initializer_list<Opcodes> list) {
         for (const Opcodes& opcodes : list)
-            for (uint32_t opcode = opcodes.first; opcode <= opcodes.last; ++opcode) table[opcode] = layout;
+            for (u32 opcode = opcodes.first; opcode <= opcodes.last; ++opcode) table[opcode] = layout;
     };
     // clang-format off
     set({}, {OpUndef, OpSource, OpName, OpMemberName, OpExtension, OpExtInstImport, OpMemoryModel, OpCapability,
@@ -63,7 +63,7 @@ bool isSupported(Op opcode) { return opcode < layouts.size() && layouts[opcode];
 const char* opcodeName(Op opcode)
 {
     constexpr struct {
-        uint32_t opcode;
+        u32 opcode;
         const char* name;
     } names[] = {
 #include "renderer/spirv/opcode_names.inc"
@@ -73,7 +73,7 @@ const char* opcodeName(Op opcode)
     return "Unknown";
 }
 
-uint32_t resultWord(Op opcode)
+u32 resultWord(Op opcode)
 {
     bool hasResult, hasType;
     HasResultAndType(opcode, &hasResult, &hasType);

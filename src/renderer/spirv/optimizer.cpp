@@ -8,8 +8,8 @@
 
 namespace Vantor {
 
-constexpr uint32_t newestVersion = 0x10600;
-constexpr uint32_t versionWord = 1, boundWord = 3;
+constexpr u32 newestVersion = 0x10600;
+constexpr u32 versionWord = 1, boundWord = 3;
 
 static bool refuse(const char* message)
 {
@@ -17,19 +17,19 @@ static bool refuse(const char* message)
     return false;
 }
 
-static bool refuseId(const char* kind, uint32_t id)
+static bool refuseId(const char* kind, u32 id)
 {
     base::log("SPIR-V Parsing error. Invalid %s ID: %u.", kind, id);
     return false;
 }
 
-bool SpirvOptimizer::parse(std::span<const uint32_t> module)
+bool SpirvOptimizer::parse(std::span<const u32> module)
 {
     words = module;
     return parseWords() && buildGraph() && sortInstructions();
 }
 
-bool SpirvOptimizer::specialize(std::span<const SpecConstant> constants, std::vector<uint32_t>& out, bool optimize) const
+bool SpirvOptimizer::specialize(std::span<const SpecConstant> constants, std::vector<u32>& out, bool optimize) const
 {
     return Specialization(*this, out).run(constants, optimize);
 }
@@ -42,26 +42,26 @@ bool SpirvOptimizer::parseWords()
         base::log("SPIR-V Version is too new for the library. Max version for the library is 0x%X.", newestVersion);
         return false;
     }
-    const uint32_t bound = words[boundWord];
+    const u32 bound = words[boundWord];
     instructions.reserve(bound);
     edges.reserve(bound);
     resultIndices.assign(bound, none);
-    for (uint32_t wordIndex = spirvHeaderWords; wordIndex < words.size(); wordIndex += wordCountOf(words[wordIndex]))
+    for (u32 wordIndex = spirvHeaderWords; wordIndex < words.size(); wordIndex += wordCountOf(words[wordIndex]))
         if (!addInstruction(wordIndex)) return false;
     return true;
 }
 
-bool SpirvOptimizer::addInstruction(uint32_t wordIndex)
+bool SpirvOptimizer::addInstruction(u32 wordIndex)
 {
     const spv::Op opcode = opcodeOf(words[wordIndex]);
-    const uint32_t wordCount = wordCountOf(words[wordIndex]), result = resultWord(opcode);
+    const u32 wordCount = wordCountOf(words[wordIndex]), result = resultWord(opcode);
     if (wordCount <= result || wordCount > words.size() - wordIndex) {
         base::log("SPIR-V Parsing error. Invalid Word Count: %u.", wordCount);
         return false;
     }
-    const uint32_t index = uint32_t(instructions.size());
+    const u32 index = u32(instructions.size());
     if (result) {
-        const uint32_t id = words[wordIndex + result];
+        const u32 id = words[wordIndex + result];
         if (id >= resultIndices.size()) return refuseId("Result", id);
         resultIndices[id] = index;
     }
@@ -70,19 +70,19 @@ bool SpirvOptimizer::addInstruction(uint32_t wordIndex)
     if (opcode == spv::OpLabel) blocks.push_back({index});
     const bool isInBlock = !blocks.empty() && blocks.back().terminator == none;
     if (isInBlock && endsBlock(opcode)) blocks.back().terminator = index;
-    instructions.push_back({wordIndex, isInBlock ? uint32_t(blocks.size() - 1) : none});
+    instructions.push_back({wordIndex, isInBlock ? u32(blocks.size() - 1) : none});
     return true;
 }
 
 // A loop reaches from its header to its merge block.
 void SpirvOptimizer::findLoops()
 {
-    uint32_t header = none, end = 0;
+    u32 header = none, end = 0;
     for (Block& block : blocks) {
         if (block.label >= end) header = none;
         if (header == none && block.terminator != none && opcodeAt(block.terminator - 1) == spv::OpLoopMerge) {
             header = block.label;
-            forEachLabel(wordsOf(block.terminator - 1), [&](uint32_t id) { end = std::max(end, definitionOf(id)); });
+            forEachLabel(wordsOf(block.terminator - 1), [&](u32 id) { end = std::max(end, definitionOf(id)); });
         }
         block.loopHeader = header;
     }
@@ -95,7 +95,7 @@ bool SpirvOptimizer::buildGraph()
     branchCounts.assign(blocks.size(), 0);
     findLoops();
     bool hasSwitch = false;
-    for (uint32_t index = 0; index < instructions.size(); ++index) {
+    for (u32 index = 0; index < instructions.size(); ++index) {
         if (!isSupported(opcodeAt(index))) {
             base::log("%s is not supported yet.", opcodeName(opcodeAt(index)));
             return false;
@@ -110,9 +110,9 @@ bool SpirvOptimizer::buildGraph()
     return true;
 }
 
-bool SpirvOptimizer::linkOperands(uint32_t index)
+bool SpirvOptimizer::linkOperands(u32 index)
 {
-    const auto link = [&](const char* kind, uint32_t id) {
+    const auto link = [&](const char* kind, u32 id) {
         if (id >= resultIndices.size()) return refuseId(kind, id);
         if (resultIndices[id] == none) {
             base::log("SPIR-V Parsing error. Result %u is not valid.", id);
@@ -123,31 +123,31 @@ bool SpirvOptimizer::linkOperands(uint32_t index)
     };
     const bool hasType = resultWord(opcodeAt(index)) == 2;
     bool isValid = !hasType || link("Type", wordsOf(index)[1]);
-    forEachOperand(wordsOf(index), [&](uint32_t id) { isValid = isValid && link("Operand", id); });
+    forEachOperand(wordsOf(index), [&](u32 id) { isValid = isValid && link("Operand", id); });
     return isValid;
 }
 
 // A block's label comes after all branches to it, and before its phis and its own branch. So whether a block can run is settled
 // before a phi asks.
-bool SpirvOptimizer::linkBlocks(uint32_t index)
+bool SpirvOptimizer::linkBlocks(u32 index)
 {
     const spv::Op opcode = opcodeAt(index);
-    const uint32_t block = instructions[index].block;
+    const u32 block = instructions[index].block;
     if (block != none && (opcode == spv::OpPhi || endsBlock(opcode))) addEdge(blocks[block].label, index);
 
-    const auto isLabel = [&](uint32_t id) {
-        const uint32_t label = definitionOf(id);
+    const auto isLabel = [&](u32 id) {
+        const u32 label = definitionOf(id);
         return label != none && opcodeAt(label) == spv::OpLabel && blocks[instructions[label].block].terminator != none;
     };
     bool isValid = true;
     if (opcode == spv::OpPhi) {
         constexpr OperandLayout parents{4, OperandLayout::all, 2};
-        forEachId(wordsOf(index), parents, [&](uint32_t id) {
+        forEachId(wordsOf(index), parents, [&](u32 id) {
             isValid = isValid && (isLabel(id) || refuseId("Parent", id));
             if (isValid) addEdge(resultIndices[id], index);
         });
     }
-    forEachLabel(wordsOf(index), [&](uint32_t id) {
+    forEachLabel(wordsOf(index), [&](u32 id) {
         isValid = isValid && ((block != none && isLabel(id)) || refuseId("Operand", id));
         if (!isValid || leadsBack(index, resultIndices[id])) return;
         addEdge(index, resultIndices[id]);
@@ -156,9 +156,9 @@ bool SpirvOptimizer::linkBlocks(uint32_t index)
     return isValid;
 }
 
-void SpirvOptimizer::noteConstant(uint32_t index)
+void SpirvOptimizer::noteConstant(u32 index)
 {
-    const std::span<const uint32_t> instruction = wordsOf(index);
+    const std::span<const u32> instruction = wordsOf(index);
     const spv::Op opcode = opcodeAt(index);
     if (opcode == spv::OpConstant && switchConstantId == none && opcodeAt(resultIndices[instruction[1]]) == spv::OpTypeInt)
         switchConstantId = instruction[2];
@@ -169,10 +169,10 @@ void SpirvOptimizer::noteConstant(uint32_t index)
     }
 }
 
-void SpirvOptimizer::addEdge(uint32_t from, uint32_t to)
+void SpirvOptimizer::addEdge(u32 from, u32 to)
 {
     edges.push_back({to, instructions[from].firstEdge});
-    instructions[from].firstEdge = uint32_t(edges.size() - 1);
+    instructions[from].firstEdge = u32(edges.size() - 1);
     ++outDegrees[from];
     ++inDegrees[to];
 }
@@ -180,15 +180,15 @@ void SpirvOptimizer::addEdge(uint32_t from, uint32_t to)
 // An instruction's level is the length of the longest path to it.
 bool SpirvOptimizer::sortInstructions()
 {
-    std::vector<uint32_t> awaited = inDegrees, levels(instructions.size()), ready;
-    for (uint32_t index = 0; index < instructions.size(); ++index)
+    std::vector<u32> awaited = inDegrees, levels(instructions.size()), ready;
+    for (u32 index = 0; index < instructions.size(); ++index)
         if (awaited[index] == 0) ready.push_back(index);
     std::size_t sorted = 0;
     for (; !ready.empty(); ++sorted) {
-        const uint32_t from = ready.back();
+        const u32 from = ready.back();
         ready.pop_back();
-        for (uint32_t edge = instructions[from].firstEdge; edge != none; edge = edges[edge].nextEdge) {
-            const uint32_t to = edges[edge].instruction;
+        for (u32 edge = instructions[from].firstEdge; edge != none; edge = edges[edge].nextEdge) {
+            const u32 to = edges[edge].instruction;
             levels[to] = std::max(levels[to], levels[from] + 1);
             if (--awaited[to] == 0) ready.push_back(to);
         }
@@ -198,7 +198,7 @@ bool SpirvOptimizer::sortInstructions()
                       "(possibly from loop operations).");
     order.resize(instructions.size());
     std::iota(order.begin(), order.end(), 0);
-    std::ranges::stable_sort(order, {}, [&](uint32_t index) { return levels[index]; });
+    std::ranges::stable_sort(order, {}, [&](u32 index) { return levels[index]; });
     return true;
 }
 

@@ -8,14 +8,14 @@
 
 namespace Vantor {
 
-constexpr uint32_t removed = 0xFFFFFFFF;
+constexpr u32 removed = 0xFFFFFFFF;
 
 // Where the operands of an instruction with a type and a result begin, and the cases of a switch.
-constexpr uint32_t firstOperand = 3, firstCase = 3;
+constexpr u32 firstOperand = 3, firstCase = 3;
 
 thread_local Specialization::Scratch Specialization::scratchOfThread;
 
-Specialization::Specialization(const SpirvOptimizer& optimizer, std::vector<uint32_t>& out) : source(optimizer), out(out)
+Specialization::Specialization(const SpirvOptimizer& optimizer, std::vector<u32>& out) : source(optimizer), out(out)
 {
     out.assign(source.words.begin(), source.words.end());
     scratch.predecessorCounts = source.inDegrees;
@@ -31,12 +31,12 @@ bool Specialization::run(std::span<const SpecConstant> constants, bool optimize)
     for (const SpecConstant& constant : constants)
         if (!patch(constant)) return false;
     if (optimize) {
-        for (const uint32_t index : source.order)
+        for (const u32 index : source.order)
             if (!isRemoved(index) && !evaluate(index)) return false;
-        for (const uint32_t index : source.decorations)
+        for (const u32 index : source.decorations)
             if (!isRemoved(index) && isRemoved(source.resultIndices[wordsOf(index)[1]])) remove(index);
     }
-    for (const uint32_t index : source.phis)
+    for (const u32 index : source.phis)
         if (!isRemoved(index) && !resolvePhi(index)) return false;
     compact(optimize);
     return true;
@@ -48,7 +48,7 @@ bool Specialization::patch(const SpecConstant& constant)
     const auto [index, decoration] = source.specConstants[constant.specId];
     if (index == source.none) return true;
 
-    const std::span<uint32_t> words = wordsOf(index);
+    const std::span<u32> words = wordsOf(index);
     if (opcodeOf(words[0]) != spv::OpSpecConstant) {
         base::log("Optimization error. Can't patch opCode %u.", opcodeOf(words[0]));
         return false;
@@ -62,16 +62,16 @@ bool Specialization::patch(const SpecConstant& constant)
                   constant.specId);
         return false;
     }
-    words[0] = firstWord(spv::OpConstant, uint32_t(words.size()));
+    words[0] = firstWord(spv::OpConstant, u32(words.size()));
     std::ranges::copy(constant.values, &words[firstOperand]);
     remove(decoration);
     return true;
 }
 
 // An instruction whose value is known stays as long as it has users: the driver folds it easily.
-bool Specialization::evaluate(uint32_t index)
+bool Specialization::evaluate(u32 index)
 {
-    const std::span<const uint32_t> words = wordsOf(index);
+    const std::span<const u32> words = wordsOf(index);
     const spv::Op opcode = opcodeOf(words[0]);
     if (opcode == spv::OpPhi) return evaluatePhi(index);
     if (opcode == spv::OpBranchConditional || opcode == spv::OpSwitch) {
@@ -86,44 +86,44 @@ bool Specialization::evaluate(uint32_t index)
         releaseValues();
         return true;
     }
-    const uint32_t result = resultWord(opcode);
+    const u32 result = resultWord(opcode);
     if (!result) return true;
 
-    std::array<uint32_t, 3> operands{};
+    std::array<u32, 3> operands{};
     std::size_t count = 0;
     Value::State state = Value::Known;
-    forEachOperand(words, [&](uint32_t id) {
+    forEachOperand(words, [&](u32 id) {
         if (state != Value::Known) return;
         state = scratch.values[id].state;
         if (state == Value::Unsolved) base::log("Error in resolution of the operations. Operand %u was not solved.", id);
         if (count < operands.size()) operands[count++] = scratch.values[id].number;
     });
-    std::optional<uint32_t> number;
+    std::optional<u32> number;
     if (state == Value::Known) number = opcode == spv::OpConstant ? readInteger(words) : fold(opcode, operands);
     scratch.values[words[result]] = {number ? Value::Known : Value::Varying, number.value_or(0)};
     return state != Value::Unsolved;
 }
 
-bool Specialization::evaluatePhi(uint32_t index)
+bool Specialization::evaluatePhi(u32 index)
 {
     if (!resolvePhi(index)) return false;
-    const std::span<const uint32_t> words = wordsOf(index);
+    const std::span<const u32> words = wordsOf(index);
     const bool hasOneParent = words.size() == firstOperand + 2;
     scratch.values[words[2]] = hasOneParent ? scratch.values[words[firstOperand]] : Value{Value::Varying};
     return true;
 }
 
 // Nothing unless the constant is an integer of 32 bits.
-std::optional<uint32_t> Specialization::readInteger(std::span<const uint32_t> constant) const
+std::optional<u32> Specialization::readInteger(std::span<const u32> constant) const
 {
-    const std::span<const uint32_t> type = source.wordsOf(source.resultIndices[constant[1]]);
+    const std::span<const u32> type = source.wordsOf(source.resultIndices[constant[1]]);
     if (opcodeOf(type[0]) != spv::OpTypeInt || type[2] != 32) return {};
     return constant[firstOperand];
 }
 
-void Specialization::foldBranch(uint32_t index, bool condition)
+void Specialization::foldBranch(u32 index, bool condition)
 {
-    const std::span<const uint32_t> words = wordsOf(index);
+    const std::span<const u32> words = wordsOf(index);
     scratch.releasedEdges.push_back({words[condition ? 3 : 2], true});
     rewrite(index, spv::OpBranch, {words[condition ? 2 : 3]});
     if (source.opcodeAt(index - 1) == spv::OpSelectionMerge) {
@@ -133,12 +133,12 @@ void Specialization::foldBranch(uint32_t index, bool condition)
 }
 
 // It stays a switch, since its cases may break out of it from deep inside.
-void Specialization::foldSwitch(uint32_t index, uint32_t selector)
+void Specialization::foldSwitch(u32 index, u32 selector)
 {
-    const std::span<const uint32_t> words = wordsOf(index);
-    uint32_t chosen = words[2];
+    const std::span<const u32> words = wordsOf(index);
+    u32 chosen = words[2];
     for (std::size_t word = firstCase; word + 1 < words.size(); word += 2) {
-        const uint32_t label = words[word + 1];
+        const u32 label = words[word + 1];
         scratch.releasedEdges.push_back({words[word] == selector ? std::exchange(chosen, label) : label, true});
     }
     rewrite(index, spv::OpSwitch, {source.switchConstantId, chosen});
@@ -146,18 +146,18 @@ void Specialization::foldSwitch(uint32_t index, uint32_t selector)
 }
 
 // Drops the values of the blocks that no longer lead to the phi.
-bool Specialization::resolvePhi(uint32_t index)
+bool Specialization::resolvePhi(u32 index)
 {
-    const uint32_t block = source.instructions[index].block;
+    const u32 block = source.instructions[index].block;
     if (block == source.none) {
         base::log("Unable to find a label before OpPhi.");
         return false;
     }
-    const uint32_t label = source.wordsOf(source.blocks[block].label)[1];
-    const std::span<uint32_t> words = wordsOf(index);
-    uint32_t kept = firstOperand;
+    const u32 label = source.wordsOf(source.blocks[block].label)[1];
+    const std::span<u32> words = wordsOf(index);
+    u32 kept = firstOperand;
     for (std::size_t word = firstOperand; word + 1 < words.size(); word += 2) {
-        const uint32_t value = words[word], parent = words[word + 1];
+        const u32 value = words[word], parent = words[word + 1];
         if (leadsTo(parent, label)) {
             words[kept++] = value;
             words[kept++] = parent;
@@ -168,11 +168,11 @@ bool Specialization::resolvePhi(uint32_t index)
     return true;
 }
 
-bool Specialization::leadsTo(uint32_t parent, uint32_t label) const
+bool Specialization::leadsTo(u32 parent, u32 label) const
 {
-    const uint32_t terminator = blockOf(parent).terminator;
+    const u32 terminator = blockOf(parent).terminator;
     bool leads = false;
-    if (!isRemoved(terminator)) forEachLabel(wordsOf(terminator), [&](uint32_t id) { leads |= id == label; });
+    if (!isRemoved(terminator)) forEachLabel(wordsOf(terminator), [&](u32 id) { leads |= id == label; });
     return leads;
 }
 
@@ -194,9 +194,9 @@ void Specialization::releaseBlockEdges()
 
 void Specialization::emptyBlock(const SpirvOptimizer::Block& block)
 {
-    for (uint32_t index = block.label + 1; index <= block.terminator; ++index) {
+    for (u32 index = block.label + 1; index <= block.terminator; ++index) {
         if (isRemoved(index)) continue;
-        forEachLabel(wordsOf(index), [&](uint32_t label) {
+        forEachLabel(wordsOf(index), [&](u32 label) {
             if (!source.leadsBack(index, source.resultIndices[label]))
                 scratch.releasedEdges.push_back({label, index == block.terminator});
         });
@@ -208,7 +208,7 @@ void Specialization::emptyBlock(const SpirvOptimizer::Block& block)
 void Specialization::releaseValues()
 {
     while (!scratch.releasedValues.empty()) {
-        const uint32_t index = source.resultIndices[scratch.releasedValues.back()];
+        const u32 index = source.resultIndices[scratch.releasedValues.back()];
         scratch.releasedValues.pop_back();
         if (isRemoved(index) || --scratch.useCounts[index] > 0) continue;
         const spv::Op opcode = source.opcodeAt(index);
@@ -220,40 +220,40 @@ void Specialization::releaseValues()
 void Specialization::compact(bool stripsNames)
 {
     std::size_t end = spirvHeaderWords;
-    for (uint32_t index = 0; index < source.instructions.size(); ++index) {
+    for (u32 index = 0; index < source.instructions.size(); ++index) {
         if (isRemoved(index)) continue;
         const spv::Op opcode = source.opcodeAt(index);
         if (stripsNames && (opcode == spv::OpSource || opcode == spv::OpName || opcode == spv::OpMemberName)) continue;
-        for (const uint32_t word : wordsOf(index)) out[end++] = word;
+        for (const u32 word : wordsOf(index)) out[end++] = word;
     }
     out.resize(end);
 }
 
-const SpirvOptimizer::Block& Specialization::blockOf(uint32_t label) const
+const SpirvOptimizer::Block& Specialization::blockOf(u32 label) const
 {
     return source.blocks[source.instructions[source.resultIndices[label]].block];
 }
 
-std::span<uint32_t> Specialization::wordsOf(uint32_t index) const
+std::span<u32> Specialization::wordsOf(u32 index) const
 {
-    uint32_t& first = out[source.instructions[index].wordIndex];
+    u32& first = out[source.instructions[index].wordIndex];
     return {&first, wordCountOf(first)};
 }
 
-bool Specialization::isRemoved(uint32_t index) const { return out[source.instructions[index].wordIndex] == removed; }
+bool Specialization::isRemoved(u32 index) const { return out[source.instructions[index].wordIndex] == removed; }
 
-void Specialization::remove(uint32_t index) { out[source.instructions[index].wordIndex] = removed; }
+void Specialization::remove(u32 index) { out[source.instructions[index].wordIndex] = removed; }
 
-void Specialization::removeWithOperands(uint32_t index)
+void Specialization::removeWithOperands(u32 index)
 {
-    forEachOperand(wordsOf(index), [&](uint32_t id) { scratch.releasedValues.push_back(id); });
+    forEachOperand(wordsOf(index), [&](u32 id) { scratch.releasedValues.push_back(id); });
     remove(index);
 }
 
-void Specialization::rewrite(uint32_t index, spv::Op opcode, std::initializer_list<uint32_t> operands)
+void Specialization::rewrite(u32 index, spv::Op opcode, std::initializer_list<u32> operands)
 {
-    uint32_t* const words = &out[source.instructions[index].wordIndex];
-    words[0] = firstWord(opcode, uint32_t(1 + operands.size()));
+    u32* const words = &out[source.instructions[index].wordIndex];
+    words[0] = firstWord(opcode, u32(1 + operands.size()));
     std::ranges::copy(operands, words + 1);
 }
 

@@ -11,56 +11,56 @@ namespace Vantor {
 // A thread has one at a time.
 class Specialization {
 public:
-    Specialization(const SpirvOptimizer& optimizer, std::vector<uint32_t>& out);
+    Specialization(const SpirvOptimizer& optimizer, std::vector<u32>& out);
 
     bool run(std::span<const SpecConstant> constants, bool optimize);
 
 private:
     struct Value {
-        enum State : uint32_t { Unsolved, Known, Varying } state = Unsolved;
-        uint32_t number = 0;
+        enum State : u32 { Unsolved, Known, Varying } state = Unsolved;
+        u32 number = 0;
     };
 
     // A block is named by branches, and by the merge instruction of the construct that it ends.
     struct BlockEdge {
-        uint32_t label;
+        u32 label;
         bool isBranch;
     };
 
     // Each thread keeps its memory for the next shader.
     struct Scratch {
-        std::vector<uint32_t> predecessorCounts;  // of each label: the edges of both kinds that are left
-        std::vector<uint32_t> branchCounts;       // of each block
-        std::vector<uint32_t> useCounts;          // of each instruction
-        std::vector<Value> values;                // of each id
-        std::vector<uint32_t> releasedValues;     // ids that have lost a user
+        std::vector<u32> predecessorCounts;  // of each label: the edges of both kinds that are left
+        std::vector<u32> branchCounts;       // of each block
+        std::vector<u32> useCounts;          // of each instruction
+        std::vector<Value> values;           // of each id
+        std::vector<u32> releasedValues;     // ids that have lost a user
         std::vector<BlockEdge> releasedEdges;
     };
 
     bool patch(const SpecConstant& constant);
-    bool evaluate(uint32_t index);
-    bool evaluatePhi(uint32_t index);
-    std::optional<uint32_t> readInteger(std::span<const uint32_t> constant) const;
-    void foldBranch(uint32_t index, bool condition);
-    void foldSwitch(uint32_t index, uint32_t selector);
-    bool resolvePhi(uint32_t index);
-    bool leadsTo(uint32_t parent, uint32_t label) const;
+    bool evaluate(u32 index);
+    bool evaluatePhi(u32 index);
+    std::optional<u32> readInteger(std::span<const u32> constant) const;
+    void foldBranch(u32 index, bool condition);
+    void foldSwitch(u32 index, u32 selector);
+    bool resolvePhi(u32 index);
+    bool leadsTo(u32 parent, u32 label) const;
     void releaseBlockEdges();
     void emptyBlock(const SpirvOptimizer::Block& block);
     void releaseValues();
     void compact(bool stripsNames);
 
-    const SpirvOptimizer::Block& blockOf(uint32_t label) const;
-    std::span<uint32_t> wordsOf(uint32_t index) const;
-    bool isRemoved(uint32_t index) const;
-    void remove(uint32_t index);
-    void removeWithOperands(uint32_t index);
-    void rewrite(uint32_t index, spv::Op opcode, std::initializer_list<uint32_t> operands);
+    const SpirvOptimizer::Block& blockOf(u32 label) const;
+    std::span<u32> wordsOf(u32 index) const;
+    bool isRemoved(u32 index) const;
+    void remove(u32 index);
+    void removeWithOperands(u32 index);
+    void rewrite(u32 index, spv::Op opcode, std::initializer_list<u32> operands);
 
     static thread_local Scratch scratchOfThread;
 
     const SpirvOptimizer& source;
-    std::vector<uint32_t>& out;
+    std::vector<u32>& out;
     Scratch& scratch = scratchOfThread;
 };
 

@@ -28,10 +28,10 @@ static void forEachFile(const fs::path& folder, const std::function<void(const f
         if (entry->is_regular_file(ignored)) visit(entry->path());
 }
 
-static uint64_t stampOfFile(const fs::path& file)
+static u64 stampOfFile(const fs::path& file)
 {
     std::error_code ignored;
-    const auto time = uint64_t(fs::last_write_time(file, ignored).time_since_epoch().count());
+    const auto time = u64(fs::last_write_time(file, ignored).time_since_epoch().count());
     return time + fs::file_size(file, ignored);
 }
 
@@ -72,7 +72,7 @@ public:
         return {};
     }
 
-    std::optional<uint64_t> stampOf(const std::string& path) const override { return stampOfFile(root / path); }
+    std::optional<u64> stampOf(const std::string& path) const override { return stampOfFile(root / path); }
 };
 
 class FileSystemZip final : public FileSystem {
@@ -130,9 +130,9 @@ std::shared_ptr<const FileSystem> openFileSystem(const TexturePackSource& source
     return nullptr;
 }
 
-uint64_t stampOfFiles(const base::Path& pack)
+u64 stampOfFiles(const base::Path& pack)
 {
-    uint64_t stamp = 0;
+    u64 stamp = 0;
     const auto add = [&](const fs::path& file) { stamp += (fs::hash_value(file) | 1) * stampOfFile(file); };
     add(pack);
     forEachFile(pack, add);

@@ -1,6 +1,7 @@
 // The files of a texture pack, whether it is a folder or a zip archive.
 #pragma once
 
+#include "base/numbers.h"
 #include "renderer/textures/pack_source.h"
 
 #include <memory>
@@ -24,14 +25,14 @@ public:
     virtual std::optional<std::vector<std::byte>> load(const std::string& path, std::size_t limit = largestFile) const = 0;
 
     // A number that changes when the file does. Nothing when that can't be told.
-    virtual std::optional<uint64_t> stampOf(const std::string& /*path*/) const { return {}; }
+    virtual std::optional<u64> stampOf(const std::string& /*path*/) const { return {}; }
 };
 
 // Null when it can't be opened, after a line in the log.
 std::shared_ptr<const FileSystem> openFileSystem(const TexturePackSource& source);
 
 // A number that changes when a file of a pack does.
-uint64_t stampOfFiles(const base::Path& pack);
+u64 stampOfFiles(const base::Path& pack);
 
 // Packs are made on systems with either kind.
 std::string withForwardSlashes(std::string path);

@@ -21,7 +21,7 @@ static ReplacementDatabase readDatabase(const FileSystem& files)
     return empty;
 }
 
-static std::shared_ptr<const TexturePack> openPack(const TexturePackSource& source, uint64_t stamp)
+static std::shared_ptr<const TexturePack> openPack(const TexturePackSource& source, u64 stamp)
 {
     const std::shared_ptr<const FileSystem> files = openFileSystem(source);
     if (!files) return nullptr;
@@ -40,7 +40,7 @@ bool PackSet::loadReplacementDirectories(const std::vector<TexturePackSource>& s
     const auto known = std::exchange(loaded, {});
     attempts.clear();
     for (const TexturePackSource& source : sources) {
-        const uint64_t stamp = stampOfFiles(source.path);
+        const u64 stamp = stampOfFiles(source.path);
         const auto found = std::ranges::find(known, source, [](const auto& pack) { return pack->source; });
         const auto before = found == known.end() ? nullptr : *found;
         const auto now = before && before->stamp == stamp ? before : openPack(source, stamp);
@@ -69,7 +69,7 @@ void PackSet::reload()
     loadReplacementDirectories(sources);
 }
 
-std::optional<PackSet::Match> PackSet::findReplacement(uint64_t hash) const
+std::optional<PackSet::Match> PackSet::findReplacement(u64 hash) const
 {
     for (auto pack = loaded.rbegin(); pack != loaded.rend(); ++pack)
         if (const auto found = (*pack)->resolved.find(hash); found != (*pack)->resolved.end())
@@ -89,7 +89,7 @@ void PackSet::edit(const std::function<void(ReplacementDatabase&)>& change)
     loaded[0] = pack;
 }
 
-void PackSet::editEntries(uint64_t hash, const std::function<void(ReplacementTexture&)>& change)
+void PackSet::editEntries(u64 hash, const std::function<void(ReplacementTexture&)>& change)
 {
     edit([&](ReplacementDatabase& database) {
         for (ReplacementTexture& entry : database.textures)
@@ -97,7 +97,7 @@ void PackSet::editEntries(uint64_t hash, const std::function<void(ReplacementTex
     });
 }
 
-bool PackSet::setReplacement(uint64_t hash, const std::string& path, ReplacementShift shift)
+bool PackSet::setReplacement(u64 hash, const std::string& path, ReplacementShift shift)
 {
     const std::string name = withForwardSlashes(path), stem = removeKnownExtension(name);
     const auto file = isEditable() && stem != name ? loaded[0]->files->load(name) : std::nullopt;
@@ -108,12 +108,12 @@ bool PackSet::setReplacement(uint64_t hash, const std::string& path, Replacement
     return loaded[0]->resolved.contains(hash);
 }
 
-void PackSet::setReplacementShift(uint64_t hash, ReplacementShift shift)
+void PackSet::setReplacementShift(u64 hash, ReplacementShift shift)
 {
     editEntries(hash, [&](ReplacementTexture& entry) { entry.shift = shift; });
 }
 
-void PackSet::setReplacementOperation(uint64_t hash, ReplacementOperation operation)
+void PackSet::setReplacementOperation(u64 hash, ReplacementOperation operation)
 {
     editEntries(hash, [&](ReplacementTexture& entry) { entry.operation = operation; });
 }

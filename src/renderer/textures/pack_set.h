@@ -9,7 +9,7 @@ namespace Vantor {
 struct TexturePack {
     TexturePackSource source;
     bool isFolder = false;
-    std::optional<uint64_t> stamp;  // of the files that it was read from; none when it was edited since
+    std::optional<u64> stamp;  // of the files that it was read from; none when it was edited since
     std::shared_ptr<const FileSystem> files;
     ReplacementDatabase database;
     ResolvedPaths resolved;
@@ -33,13 +33,13 @@ public:
     bool hasNewVersions() const;
 
     const std::vector<std::shared_ptr<const TexturePack>>& packs() const { return loaded; }
-    std::optional<Match> findReplacement(uint64_t hash) const;
+    std::optional<Match> findReplacement(u64 hash) const;
 
     // For makers of packs. What follows does nothing unless one folder is the only pack, and has our kind of hashes.
     bool isEditable() const;
-    bool setReplacement(uint64_t hash, const std::string& path, ReplacementShift shift);
-    void setReplacementShift(uint64_t hash, ReplacementShift shift);
-    void setReplacementOperation(uint64_t hash, ReplacementOperation operation);
+    bool setReplacement(u64 hash, const std::string& path, ReplacementShift shift);
+    void setReplacementShift(u64 hash, ReplacementShift shift);
+    void setReplacementOperation(u64 hash, ReplacementOperation operation);
     void setDefaultShift(ReplacementShift shift);
     void setDefaultOperation(ReplacementOperation operation);
     void removeUnusedEntries();  // those without a path for which no file was found
@@ -49,13 +49,13 @@ private:
     std::vector<std::shared_ptr<const TexturePack>> loaded;
     struct Attempt {
         TexturePackSource source;
-        uint64_t stamp;  // of the files as they were then
+        u64 stamp;  // of the files as they were then
         bool isOpen;
     };
     std::vector<Attempt> attempts;  // the last for each source
 
     void edit(const std::function<void(ReplacementDatabase&)>& change);
-    void editEntries(uint64_t hash, const std::function<void(ReplacementTexture&)>& change);
+    void editEntries(u64 hash, const std::function<void(ReplacementTexture&)>& change);
 };
 
 }

@@ -12,7 +12,7 @@ using nlohmann::json;
 using Operation = ReplacementOperation;
 using Shift = ReplacementShift;
 
-constexpr uint32_t configuration_version = 3, first_version_with_shift = 3;
+constexpr u32 configuration_version = 3, first_version_with_shift = 3;
 
 // What matches none of the texts is the first value.
 NLOHMANN_JSON_SERIALIZE_ENUM(Operation, {{Operation::Preload, "preload"},
@@ -81,7 +81,7 @@ template <class Choice> static void to_json(json& object, const ReplacementFilte
     object = {{"wildcard", filter.wildcard}, {std::is_same_v<Choice, Shift> ? "shift" : "operation", filter.choice}};
 }
 
-uint64_t ReplacementTexture::hash() const { return std::strtoull(hashes.vantor.c_str(), nullptr, 16); }
+u64 ReplacementTexture::hash() const { return std::strtoull(hashes.vantor.c_str(), nullptr, 16); }
 
 ReplacementDatabase ReplacementDatabase::load(std::string_view manifest)
 try {
@@ -124,7 +124,7 @@ void ReplacementDatabase::addReplacement(const ReplacementTexture& entry)
     textures.insert(textures.begin() + place, entry);
 }
 
-std::string hashToString(uint64_t hash)
+std::string hashToString(u64 hash)
 {
     char text[17];
     std::snprintf(text, sizeof text, "%016" PRIx64, hash);

@@ -1,7 +1,8 @@
 // A pack's manifest, "vantor.json": which picture replaces which of the game's textures, and how.
 #pragma once
 
-#include <cstdint>
+#include "base/numbers.h"
+
 #include <optional>
 #include <string>
 #include <vector>
@@ -22,12 +23,12 @@ enum class ReplacementShift { None, Half, Auto };
 enum class ReplacementAutoPath { Vantor, Rice };
 
 struct ReplacementConfiguration {
-    static constexpr uint32_t currentHashVersion = 5;
+    static constexpr u32 currentHashVersion = 5;
 
     ReplacementAutoPath autoPath = ReplacementAutoPath::Vantor;
     ReplacementOperation defaultOperation = ReplacementOperation::Stream;
     ReplacementShift defaultShift = ReplacementShift::Half;
-    uint32_t hashVersion = currentHashVersion;
+    u32 hashVersion = currentHashVersion;
 };
 
 struct ReplacementHashes {
@@ -40,7 +41,7 @@ struct ReplacementTexture {
     ReplacementOperation operation = ReplacementOperation::Auto;
     ReplacementShift shift = ReplacementShift::Auto;
 
-    uint64_t hash() const;
+    u64 hash() const;
 };
 
 // Chooses for all files that match and whose entries say `Auto`.
@@ -65,6 +66,6 @@ struct ReplacementDatabase {
     void addReplacement(const ReplacementTexture& entry);
 };
 
-std::string hashToString(uint64_t hash);
+std::string hashToString(u64 hash);
 
 }

@@ -16,7 +16,7 @@ struct ReplacementResolvedPath {
 };
 
 // By the hash of the game's texture.
-using ResolvedPaths = std::unordered_map<uint64_t, ReplacementResolvedPath>;
+using ResolvedPaths = std::unordered_map<u64, ReplacementResolvedPath>;
 
 // Of the entries for one texture, the first that has a file counts.
 ResolvedPaths resolvePaths(const ReplacementDatabase& database, const FileSystem& files);

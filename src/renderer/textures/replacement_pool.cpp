@@ -55,7 +55,7 @@ try {
     return nullptr;
 }
 
-static uint64_t sizeOf(const std::shared_ptr<const Texture>& texture) { return texture ? texture->memorySize : 0; }
+static u64 sizeOf(const std::shared_ptr<const Texture>& texture) { return texture ? texture->memorySize : 0; }
 
 ReplacementPool::Pictures ReplacementPool::uploadLowMips(const std::shared_ptr<const FileSystem>& files)
 {
@@ -67,7 +67,7 @@ ReplacementPool::Pictures ReplacementPool::uploadLowMips(const std::shared_ptr<c
         return {};
     }
     Pictures made;
-    uint64_t size = 0;
+    u64 size = 0;
     {
         Uploader uploader(device);
         for (const auto& [path, image] : *images) {
@@ -171,7 +171,7 @@ void ReplacementPool::load(const std::shared_ptr<Picture>& picture, Lock& lock)
     picture->state = Picture::Loading;
     lock.unlock();
     const Clock::time_point start = Clock::now();
-    const std::optional<uint64_t> stamp = picture->files->stampOf(picture->path);
+    const std::optional<u64> stamp = picture->files->stampOf(picture->path);
     const std::shared_ptr<const Texture> texture = loadTexture(device, *picture->files, picture->path);
     lock.lock();
     loadTime += std::chrono::duration_cast<std::chrono::microseconds>(Clock::now() - start);
@@ -216,7 +216,7 @@ void ReplacementPool::stream(const std::stop_token& stop)
     }
 }
 
-Replacement ReplacementPool::find(uint64_t hash)
+Replacement ReplacementPool::find(u64 hash)
 {
     Lock lock(mutex);
     const auto found = choices.find(hash);
@@ -231,11 +231,11 @@ Replacement ReplacementPool::find(uint64_t hash)
 
 bool ReplacementPool::mustStay(const Picture& picture) const
 {
-    constexpr uint64_t patience = 8;  // workloads, of which some may be recorded but not yet drawn
+    constexpr u64 patience = 8;  // workloads, of which some may be recorded but not yet drawn
     return picture.isPreloaded || picture.lastUsed + patience > now;
 }
 
-void ReplacementPool::evict(uint64_t workload)
+void ReplacementPool::evict(u64 workload)
 {
     const Lock lock(mutex);
     now = workload;
@@ -252,7 +252,7 @@ void ReplacementPool::setEnabled(bool enabled)
     isEnabled = enabled;
 }
 
-void ReplacementPool::setTexturePoolLimit(uint64_t bytes)
+void ReplacementPool::setTexturePoolLimit(u64 bytes)
 {
     const Lock lock(mutex);
     limit = bytes;
@@ -261,10 +261,10 @@ void ReplacementPool::setTexturePoolLimit(uint64_t bytes)
 ReplacementPool::Statistics ReplacementPool::getStatistics() const
 {
     const Lock lock(mutex);
-    uint64_t used = cached;
+    u64 used = cached;
     for (const auto& picture : loaded)
         if (!mustStay(*picture)) used -= sizeOf(picture->texture);
-    return {used, cached, limit, loadTime / std::max<uint64_t>(loadCount, 1)};
+    return {used, cached, limit, loadTime / std::max<u64>(loadCount, 1)};
 }
 
 }

@@ -22,7 +22,7 @@ struct Replacement {
 class ReplacementPool {
 public:
     struct Statistics {
-        uint64_t used, cached, limit;  // bytes that must stay, that are on the GPU, and that should be at most
+        u64 used, cached, limit;  // bytes that must stay, that are on the GPU, and that should be at most
         std::chrono::microseconds averageLoadTime;
     };
 
@@ -33,13 +33,13 @@ public:
 
     // What a draw shows in the place of a texture now. A picture that is streamed is only asked for, and until it has come
     // its low-mip picture or nothing is given; any other is waited for.
-    Replacement find(uint64_t hash);
+    Replacement find(u64 hash);
 
     // For each workload. Above the limit, the pictures that were not drawn for the longest go; those in sight never do.
-    void evict(uint64_t workload);
+    void evict(u64 workload);
 
-    void setEnabled(bool enabled);             // to compare with the game's own textures
-    void setTexturePoolLimit(uint64_t bytes);  // there is none at first
+    void setEnabled(bool enabled);        // to compare with the game's own textures
+    void setTexturePoolLimit(u64 bytes);  // there is none at first
     Statistics getStatistics() const;
 
 private:
@@ -50,9 +50,9 @@ private:
         const std::string path;
         State state = Absent;
         bool isPreloaded = false;  // then it stays as long as its pack
-        uint64_t lastUsed = 0;
+        u64 lastUsed = 0;
         std::shared_ptr<const Texture> texture = {}, lowMip = {};
-        std::optional<uint64_t> stamp = {};  // of the file that the texture was read from
+        std::optional<u64> stamp = {};  // of the file that the texture was read from
     };
     using Pictures = std::unordered_map<std::string, std::shared_ptr<Picture>>;  // by path
     struct Choice {
@@ -60,7 +60,7 @@ private:
         ReplacementOperation operation;
         bool halfShift;
     };
-    using Choices = std::unordered_map<uint64_t, Choice>;  // by the hash of the game's texture
+    using Choices = std::unordered_map<u64, Choice>;  // by the hash of the game's texture
     using Lock = std::unique_lock<std::mutex>;
 
     rhi::RenderDevice& device;
@@ -75,9 +75,9 @@ private:
     std::vector<std::shared_ptr<Picture>> requests;  // the newest is served first: it is the likeliest to be still in sight
     std::vector<std::shared_ptr<Picture>> loaded;
     bool isEnabled = true;
-    uint64_t now = 0, cached = 0, limit = std::numeric_limits<uint64_t>::max();
+    u64 now = 0, cached = 0, limit = std::numeric_limits<u64>::max();
     std::chrono::microseconds loadTime{};
-    uint64_t loadCount = 0;
+    u64 loadCount = 0;
     std::vector<std::jthread> workers;  // from the first request on
 
     Pictures uploadLowMips(const std::shared_ptr<const FileSystem>& files);

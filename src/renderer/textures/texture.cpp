@@ -4,9 +4,9 @@
 
 namespace Vantor {
 
-uint64_t nextTextureId()
+u64 nextTextureId()
 {
-    static std::atomic<uint64_t> last = 0;
+    static std::atomic<u64> last = 0;
     return ++last;
 }
 

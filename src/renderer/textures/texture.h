@@ -1,6 +1,7 @@
 // A texture on the GPU: one of the game's, or a picture of a pack.
 #pragma once
 
+#include "base/numbers.h"
 #include "rhi/resources.h"
 
 #include <memory>
@@ -8,19 +9,19 @@
 namespace Vantor {
 
 // A number for each texture that draws sample. It is never used for another.
-uint64_t nextTextureId();
+u64 nextTextureId();
 
 struct Texture {
-    const uint64_t id = nextTextureId();
+    const u64 id = nextTextureId();
     std::unique_ptr<rhi::RenderTexture> colors;  // null when only its bytes are known, or when the GPU has no such texture
 
     // Of one that was not decoded: texture memory, for the program and for shaders.
-    std::vector<uint8_t> bytes;
+    std::vector<u8> bytes;
     std::unique_ptr<rhi::RenderTexture> tmem;
 
     // Of a pack's picture.
-    uint32_t mipmaps = 1;
-    uint64_t memorySize = 0;
+    u32 mipmaps = 1;
+    u64 memorySize = 0;
 };
 
 }

@@ -9,9 +9,9 @@ namespace Vantor {
 using rhi::RangeType;
 
 // Resources of one kind, from the first binding to the last, behind those that a set has already.
-inline rhi::DescriptorSetDesc withRange(rhi::DescriptorSetDesc set, RangeType type, uint32_t first, uint32_t last)
+inline rhi::DescriptorSetDesc withRange(rhi::DescriptorSetDesc set, RangeType type, u32 first, u32 last)
 {
-    for (uint32_t binding = first; binding <= last; ++binding) set.push_back({type, binding});
+    for (u32 binding = first; binding <= last; ++binding) set.push_back({type, binding});
     return set;
 }
 

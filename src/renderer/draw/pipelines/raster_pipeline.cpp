@@ -6,11 +6,11 @@
 
 namespace Vantor {
 
-rhi::Multisampling createMultisampling(uint32_t sampleCount, bool samplePositions)
+rhi::Multisampling createMultisampling(u32 sampleCount, bool samplePositions)
 {
     struct Positions {
-        uint32_t sampleCount;
-        int8_t places[8][2];
+        u32 sampleCount;
+        s8 places[8][2];
     };
     constexpr Positions known[] = {
         {2, {{4, 4}, {-4, -4}}},

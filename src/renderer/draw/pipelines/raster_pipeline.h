@@ -6,7 +6,7 @@
 namespace Vantor {
 
 // Antialiasing needs sample positions that can be chosen, which not every GPU has.
-rhi::Multisampling createMultisampling(uint32_t sampleCount, bool samplePositions);
+rhi::Multisampling createMultisampling(u32 sampleCount, bool samplePositions);
 
 // All but layout, shaders, constants and multisampling, which the caller fills in.
 rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params);

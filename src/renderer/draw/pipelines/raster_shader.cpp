@@ -4,10 +4,10 @@
 
 namespace Vantor {
 
-RasterStages<std::span<const uint32_t>> findRasterTemplates(bool isSmooth, bool isMultisampled)
+RasterStages<std::span<const u32>> findRasterTemplates(bool isSmooth, bool isMultisampled)
 {
     using namespace shaders;
-    constexpr RasterStages<std::span<const uint32_t>> templates[2][2] = {
+    constexpr RasterStages<std::span<const u32>> templates[2][2] = {
         {{rasterVertexFlat, rasterPixelFlat}, {rasterVertexFlat, rasterPixelFlatMS}},
         {{rasterVertexSmooth, rasterPixelSmooth}, {rasterVertexSmooth, rasterPixelSmoothMS}},
     };

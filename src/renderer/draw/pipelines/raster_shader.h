@@ -11,10 +11,10 @@ namespace Vantor {
 template <class Code> struct RasterStages {
     Code vertex, pixel;
 };
-using RasterModules = RasterStages<std::vector<uint32_t>>;
+using RasterModules = RasterStages<std::vector<u32>>;
 
 // Smooth shading has templates of its own, which pass no flat colour from the vertices to the pixels.
-RasterStages<std::span<const uint32_t>> findRasterTemplates(bool isSmooth, bool isMultisampled);
+RasterStages<std::span<const u32>> findRasterTemplates(bool isSmooth, bool isMultisampled);
 
 // The templates for one kind of target. Threads may share it.
 class RasterShaderSources {

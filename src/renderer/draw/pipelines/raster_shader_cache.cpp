@@ -6,7 +6,7 @@
 
 namespace Vantor {
 
-constexpr uint32_t compares_depth = 1 << 4, updates_depth = 1 << 5, accumulates_coverage = 1 << 8;
+constexpr u32 compares_depth = 1 << 4, updates_depth = 1 << 5, accumulates_coverage = 1 << 8;
 
 RasterShaderCache::RasterShaderCache(rhi::RenderDevice& device, const ShaderLibrary& library,
                                      const rhi::Multisampling& multisampling, bool makesAtOnce)
@@ -18,7 +18,7 @@ RasterShaderCache::RasterShaderCache(rhi::RenderDevice& device, const ShaderLibr
       makesAtOnce(makesAtOnce),
       spirvSources(multisampling.sampleCount > 1)
 {
-    for (uint32_t i = 0; i < general.size(); ++i)
+    for (u32 i = 0; i < general.size(); ++i)
         general[i] =
             std::async(makesAtOnce ? std::launch::deferred : std::launch::async, [this, i] { return createGeneral(i); });
     ditherNoiseAdd = createDitherNoise(0, rhi::BlendOp::Add);
@@ -49,9 +49,9 @@ rhi::GraphicsPipelineDesc RasterShaderCache::describe(const RenderParams& state)
 }
 
 // Its pipelines differ only in what shaders can't do themselves. They all can blend.
-RasterShaderCache::Pipeline RasterShaderCache::createGeneral(uint32_t number) const
+RasterShaderCache::Pipeline RasterShaderCache::createGeneral(u32 number) const
 {
-    constexpr uint32_t mixes_with_memory = 1 << 14 | 1 << 22;
+    constexpr u32 mixes_with_memory = 1 << 14 | 1 << 22;
     RenderParams state{0, 0, mixes_with_memory, 0, renderNoNearClipping | (usesHDR ? renderHighPrecisionColor : 0)};
     if (number & 1) state.omL |= compares_depth;
     if (number & 2) state.omL |= updates_depth;
@@ -66,7 +66,7 @@ const rhi::RenderPipeline* RasterShaderCache::findGeneral(const RenderParams& st
     return general[compares + 2u * needed.depthWrite + 4u * accumulates].get().get();
 }
 
-RasterShaderCache::Pipeline RasterShaderCache::createDitherNoise(uint32_t pass, rhi::BlendOp operation) const
+RasterShaderCache::Pipeline RasterShaderCache::createDitherNoise(u32 pass, rhi::BlendOp operation) const
 {
     rhi::GraphicsPipelineDesc desc = describe({0, 0, 0, 0, renderNoNearClipping | (usesHDR ? renderHighPrecisionColor : 0)});
     desc.pixel = shaders::ditherNoise;
@@ -103,7 +103,7 @@ RasterShaderCache::Pipeline RasterShaderCache::create(const RenderParams& state)
     return device.createPipeline(desc);
 }
 
-uint32_t RasterShaderCache::shaderCount() const
+u32 RasterShaderCache::shaderCount() const
 {
     const std::lock_guard lock(mutex);
     return finished;

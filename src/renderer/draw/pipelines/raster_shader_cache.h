@@ -32,7 +32,7 @@ public:
 
     // Makes the shader for one state while the caller waits.
     Pipeline create(const RenderParams& state) const;
-    uint32_t shaderCount() const;  // that are ready
+    u32 shaderCount() const;  // that are ready
 
     // The pipeline for a state, with the general shader.
     rhi::GraphicsPipelineDesc describe(const RenderParams& state) const;
@@ -45,8 +45,8 @@ private:
         bool operator()(const RenderParams& a, const RenderParams& b) const { return std::memcmp(&a, &b, sizeof a) < 0; }
     };
 
-    Pipeline createGeneral(uint32_t number) const;
-    Pipeline createDitherNoise(uint32_t pass, rhi::BlendOp operation) const;
+    Pipeline createGeneral(u32 number) const;
+    Pipeline createDitherNoise(u32 pass, rhi::BlendOp operation) const;
     void work();
 
     rhi::RenderDevice& device;
@@ -60,7 +60,7 @@ private:
     std::condition_variable changed;
     std::map<RenderParams, Pipeline, ByBytes> shaders;  // null while it is being made, or when it can't be
     std::deque<RenderParams> waiting;
-    uint32_t finished = 0;
+    u32 finished = 0;
     bool stopping = false;
     std::vector<std::thread> workers;
 };

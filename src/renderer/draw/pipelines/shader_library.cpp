@@ -44,7 +44,7 @@ struct PixelPass {
 static bool create(rhi::RenderDevice& device, std::span<const ComputePass> passes)
 {
     for (const ComputePass& pass : passes) {
-        const rhi::PushConstants push{uint32_t(pass.pushSize), rhi::ComputeStage};
+        const rhi::PushConstants push{u32(pass.pushSize), rhi::ComputeStage};
         pass.pipeline = device.createPipeline(rhi::ComputePipelineDesc{{pass.sets, push}, pass.shader});
         if (!pass.pipeline) return false;
     }
@@ -53,11 +53,10 @@ static bool create(rhi::RenderDevice& device, std::span<const ComputePass> passe
 
 // They fill their target with one triangle.
 static bool create(rhi::RenderDevice& device, std::span<const PixelPass> passes, const rhi::Multisampling& target,
-                   uint32_t sourceSamples = 1)
+                   u32 sourceSamples = 1)
 {
     for (const PixelPass& pass : passes) {
-        rhi::GraphicsPipelineDesc desc{
-            {{pass.set}, {uint32_t(pass.pushSize), rhi::PixelStage}}, shaders::fullScreen, pass.shader};
+        rhi::GraphicsPipelineDesc desc{{{pass.set}, {u32(pass.pushSize), rhi::PixelStage}}, shaders::fullScreen, pass.shader};
         desc.constants = {{0, sourceSamples}};
         desc.multisampling = target;
         const bool isDepth = pass.format == depthBufferFormat;

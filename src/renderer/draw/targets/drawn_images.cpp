@@ -27,13 +27,13 @@ RenderTarget& DrawnImages::targetOf(const Framebuffer& framebuffer, RenderTarget
 }
 
 // Tall pictures are several screens in one. They would take too much of the GPU.
-static bool isTall(uint32_t height, const DrawSettings& settings)
+static bool isTall(u32 height, const DrawSettings& settings)
 {
-    constexpr uint32_t usual_height = 240;
+    constexpr u32 usual_height = 240;
     return height >= (settings.screenHeight ? settings.screenHeight : usual_height) * 3 / 2;
 }
 
-static PictureShape shapePicture(uint32_t width, uint32_t height, const DrawSettings& settings, uint32_t limit)
+static PictureShape shapePicture(u32 width, u32 height, const DrawSettings& settings, u32 limit)
 {
     PictureShape shape{settings.resolutionScale, settings.downsampleFactor, {}};
     if (shape.scale[1] >= 2 && isTall(height, settings)) {
@@ -52,19 +52,19 @@ void PictureShape::giveTo(RenderTarget& target) const
     target.misalignment = size.misalignment;
 }
 
-static uint32_t countRows(const FramebufferPair& pair)
+static u32 countRows(const FramebufferPair& pair)
 {
-    int32_t rows = pair.drawColorArea.ceilBottom();
+    s32 rows = pair.drawColorArea.ceilBottom();
     if (!pair.viewportArea.isEmpty()) rows = std::max(rows, pair.viewportArea.ceilBottom());
-    return uint32_t(std::clamp<int32_t>(rows, 1, s32(largest_picture)));
+    return u32(std::clamp<s32>(rows, 1, s32(largest_picture)));
 }
 
-PictureShape shapePicture(const FramebufferPair& pair, const DrawSettings& settings, uint32_t limit)
+PictureShape shapePicture(const FramebufferPair& pair, const DrawSettings& settings, u32 limit)
 {
     return shapePicture(pair.colorImage.width, countRows(pair), settings, limit);
 }
 
-PictureShape DrawnImages::shapeOf(uint32_t width, uint32_t height, const DrawSettings& settings) const
+PictureShape DrawnImages::shapeOf(u32 width, u32 height, const DrawSettings& settings) const
 {
     return shapePicture(width, height, settings, resources.device.capabilities().maxTextureSize);
 }
@@ -73,8 +73,8 @@ DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSetti
 {
     Pair images;
     if (!pair.drawColorArea.hasArea()) return images;
-    const uint32_t width = pair.colorImage.width;
-    const uint32_t height = countRows(pair);
+    const u32 width = pair.colorImage.width;
+    const u32 height = countRows(pair);
     const PictureShape shape = shapeOf(width, height, settings);
     images.picture = shape.place(width, settings);
     images.scaledWidth = shape.size.width;
@@ -96,7 +96,7 @@ DrawnImages::Pair DrawnImages::find(const FramebufferPair& pair, const DrawSetti
 
 void DrawnImages::makeRoom(RenderWorker& worker, const Pair& images)
 {
-    uint32_t width = images.scaledWidth, height = images.picture.height;
+    u32 width = images.scaledWidth, height = images.picture.height;
     for (const RenderTarget* const target : {images.colorTarget, images.depthTarget}) {
         if (!target) continue;
         width = std::max(width, target->width());
@@ -134,7 +134,7 @@ RenderTarget& DrawnImages::colorsOf(RenderWorker& worker, Framebuffer& framebuff
 }
 
 // Rows that the target doesn't have yet come from the console's memory, as it was before the pair.
-bool DrawnImages::loadRows(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer,
+bool DrawnImages::loadRows(RenderWorker& worker, const Workload& workload, u32 pair, Framebuffer& framebuffer,
                            RenderTarget& target, u8 colorFormat)
 {
     if (framebuffer.ramRowsLoaded >= framebuffer.height) return false;
@@ -144,7 +144,7 @@ bool DrawnImages::loadRows(RenderWorker& worker, const Workload& workload, uint3
     const std::span<const u8> picture = workload.ramCopies.find(pair, framebuffer.addressStart);
     const std::span<const u8> memory = picture.subspan(std::min<std::size_t>(rows.offset(), picture.size()));
     rows.end = std::min(rows.end, rows.first + u32(memory.size()) / std::max(rows.rowBytes(), 1u));
-    const uint32_t count = rows.end - rows.first;
+    const u32 count = rows.end - rows.first;
     if (count == 0) return false;
 
     PooledTextures* const pixels = pool.getTextures(resources.device, isDepth, rows.width, count, resources.library.usesHDR);
@@ -155,8 +155,8 @@ bool DrawnImages::loadRows(RenderWorker& worker, const Workload& workload, uint3
     return true;
 }
 
-bool DrawnImages::load(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer,
-                       RenderTarget& target, bool isOverwritten)
+bool DrawnImages::load(RenderWorker& worker, const Workload& workload, u32 pair, Framebuffer& framebuffer, RenderTarget& target,
+                       bool isOverwritten)
 {
     if (isOverwritten) {
         framebuffer.resetBounds();
@@ -167,7 +167,7 @@ bool DrawnImages::load(RenderWorker& worker, const Workload& workload, uint32_t 
     return loadRows(worker, workload, pair, framebuffer, target, workload.framebufferPairs[pair].colorImage.fmt);
 }
 
-RenderTarget& DrawnImages::findSampled(RenderWorker& worker, const Workload& workload, uint32_t pair, const TileCopy& copy,
+RenderTarget& DrawnImages::findSampled(RenderWorker& worker, const Workload& workload, u32 pair, const TileCopy& copy,
                                        Framebuffer& framebuffer, const DrawSettings& settings)
 {
     RenderTarget& target = targetOf(framebuffer, copy.source.fmt == Depth ? RenderTarget::Depth : RenderTarget::Color);
@@ -181,7 +181,7 @@ RenderTarget& DrawnImages::findSampled(RenderWorker& worker, const Workload& wor
     return target;
 }
 
-void DrawnImages::load(RenderWorker& worker, const Workload& workload, uint32_t number, Pair& images)
+void DrawnImages::load(RenderWorker& worker, const Workload& workload, u32 number, Pair& images)
 {
     const FramebufferPair& pair = workload.framebufferPairs[number];
     if (images.color) load(worker, workload, number, *images.color, *images.colorTarget, pair.colorOverwritten);
@@ -212,7 +212,7 @@ void DrawnImages::noteDrawn(const FramebufferPair& pair, const Pair& images)
     images.depthTarget->markDirty();
 }
 
-void DrawnImages::forget(std::span<const uint32_t> addresses, uint64_t workload)
+void DrawnImages::forget(std::span<const u32> addresses, u64 workload)
 {
     framebuffers.discardFramebuffers(addresses);
     targets.destroyUnused(addresses, workload);

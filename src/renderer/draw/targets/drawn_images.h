@@ -19,16 +19,16 @@ struct OverwrittenPicture {
 // How finely a picture is drawn.
 struct PictureShape {
     Float2 scale;
-    uint32_t downsampleFactor;
+    u32 downsampleFactor;
     ScaledSize size;
 
     void giveTo(RenderTarget& target) const;
-    PictureScale place(uint32_t width, const DrawSettings& settings) const
+    PictureScale place(u32 width, const DrawSettings& settings) const
     {
         return {width, scale, size.height, float(size.misalignment), settings.originStrength};
     }
 };
-PictureShape shapePicture(const FramebufferPair& pair, const DrawSettings& settings, uint32_t maxTextureSize);
+PictureShape shapePicture(const FramebufferPair& pair, const DrawSettings& settings, u32 maxTextureSize);
 
 class DrawnImages {
 public:
@@ -41,7 +41,7 @@ public:
         Framebuffer *color = nullptr, *depth = nullptr;               // null where it has none
         RenderTarget *colorTarget = nullptr, *depthTarget = nullptr;  // the depth's is only null when nothing is drawn
         PictureScale picture;
-        uint32_t scaledWidth = 0;
+        u32 scaledWidth = 0;
         bool changesDepth = false;
     };
     Pair find(const FramebufferPair& pair, const DrawSettings& settings);
@@ -50,15 +50,15 @@ public:
     void makeRoom(RenderWorker& worker, const Pair& images);
 
     // Before and after a pair is drawn.
-    void load(RenderWorker& worker, const Workload& workload, uint32_t pair, Pair& images);
+    void load(RenderWorker& worker, const Workload& workload, u32 pair, Pair& images);
     void noteDrawn(const FramebufferPair& pair, const Pair& images);
 
     // What a texture is copied from. A picture that the GPU has lost comes from the console's memory, if that has it.
-    RenderTarget& findSampled(RenderWorker& worker, const Workload& workload, uint32_t pair, const TileCopy& copy,
+    RenderTarget& findSampled(RenderWorker& worker, const Workload& workload, u32 pair, const TileCopy& copy,
                               Framebuffer& framebuffer, const DrawSettings& settings);
 
     // The game drew them anew without the GPU.
-    void forget(std::span<const uint32_t> addresses, uint64_t workload);
+    void forget(std::span<const u32> addresses, u64 workload);
     void merge(RenderWorker& worker, const RamChanges& written);
     void merge(RenderWorker& worker, const OverwrittenPicture& written);
 
@@ -69,17 +69,17 @@ public:
     FramebufferManager framebuffers;
 
 private:
-    PictureShape shapeOf(uint32_t width, uint32_t height, const DrawSettings& settings) const;
+    PictureShape shapeOf(u32 width, u32 height, const DrawSettings& settings) const;
 
     void convert(RenderWorker& worker, Framebuffer& framebuffer, RenderTarget& target);
-    bool load(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer, RenderTarget& target,
+    bool load(RenderWorker& worker, const Workload& workload, u32 pair, Framebuffer& framebuffer, RenderTarget& target,
               bool isOverwritten);
-    bool loadRows(RenderWorker& worker, const Workload& workload, uint32_t pair, Framebuffer& framebuffer, RenderTarget& target,
+    bool loadRows(RenderWorker& worker, const Workload& workload, u32 pair, Framebuffer& framebuffer, RenderTarget& target,
                   u8 colorFormat);
 
     RenderResources& resources;
     Float2 scale{};  // of the last workload
-    uint32_t downsampleFactor = 0;
+    u32 downsampleFactor = 0;
     ResourcePool pool;
     FramebufferTransfer transfer;
 };

@@ -79,7 +79,7 @@ void FramebufferCopies::record(RenderWorker& worker, const ShaderLibrary& librar
     list.barrier(*copy->texture, TextureLayout::ColorWrite, rhi::Graphics);
     list.setFramebuffer({copy->texture.get()});
     list.setViewport({0, 0, size[0], size[1]});
-    list.setScissor({0, 0, int32_t(copy->width), int32_t(copy->height)});
+    list.setScissor({0, 0, s32(copy->width), s32(copy->height)});
     list.setPipeline(*library.textureCopy);
     list.setDescriptorSet(0, source.readSet());
     list.setPushConstants(TextureCopyCB{{float(copy->left), float(copy->top)}, size});

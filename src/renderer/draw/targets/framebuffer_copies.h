@@ -8,12 +8,12 @@
 namespace Vantor {
 
 struct FramebufferCopy {
-    uint64_t textureId = 0;
+    u64 textureId = 0;
     std::unique_ptr<rhi::RenderTexture> texture;  // may be larger than the copy; null when there is none
-    uint32_t left = 0, top = 0;                   // in the render target
-    uint32_t width = 0, height = 0;
+    u32 left = 0, top = 0;                        // in the render target
+    u32 width = 0, height = 0;
     float sampleScale = 1;  // from its own pixels to those of the copy that it was made of
-    uint32_t ditherPattern = 0;
+    u32 ditherPattern = 0;
 
     // How the console's texels are found in it.
     bool scalesLeft = true;

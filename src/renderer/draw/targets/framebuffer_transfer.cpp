@@ -8,20 +8,20 @@ namespace Vantor {
 using rhi::BufferAccess;
 using rhi::TextureLayout;
 
-std::vector<uint8_t> toConsoleOrder(std::span<const uint8_t> memory)
+std::vector<u8> toConsoleOrder(std::span<const u8> memory)
 {
-    std::vector<uint8_t> bytes(memory.size());
+    std::vector<u8> bytes(memory.size());
     for (std::size_t i = 0; i < bytes.size() / 4 * 4; ++i) bytes[i] = memory[i ^ 3];
     return bytes;
 }
 
-static rhi::Format texelFormat(uint32_t siz)
+static rhi::Format texelFormat(u32 siz)
 {
     return siz == Bits32 ? rhi::Format::R32_UINT : siz == Bits16 ? rhi::Format::R16_UINT : rhi::Format::R8_UINT;
 }
 
 // Pixels that nobody has seen yet count as zeros.
-bool FramebufferTransfer::makeRoom(RenderWorker& worker, uint64_t size)
+bool FramebufferTransfer::makeRoom(RenderWorker& worker, u64 size)
 {
     if (known && size <= known->size) return true;
     std::shared_ptr<rhi::RenderBuffer> larger =
@@ -39,7 +39,7 @@ bool FramebufferTransfer::makeRoom(RenderWorker& worker, uint64_t size)
     return true;
 }
 
-uint32_t FramebufferTransfer::countChanges(RenderWorker& worker, const std::shared_ptr<rhi::RenderBuffer>& count)
+u32 FramebufferTransfer::countChanges(RenderWorker& worker, const std::shared_ptr<rhi::RenderBuffer>& count)
 {
     const auto result = worker.device.createBuffer({4, rhi::Heap::Readback});
     if (!result) return ~0u;  // all of them, for all that is known
@@ -48,16 +48,16 @@ uint32_t FramebufferTransfer::countChanges(RenderWorker& worker, const std::shar
     worker.execute();
     worker.wait();
     worker.list->begin();
-    uint32_t value;
+    u32 value;
     std::memcpy(&value, result->map(), 4);
     return value;
 }
 
-uint32_t FramebufferTransfer::upload(RenderWorker& worker, const ShaderLibrary& library, PooledTextures& changes,
-                                     const PixelRows& rows, std::span<const uint8_t> pixels, bool countsChanges)
+u32 FramebufferTransfer::upload(RenderWorker& worker, const ShaderLibrary& library, PooledTextures& changes,
+                                const PixelRows& rows, std::span<const u8> pixels, bool countsChanges)
 {
     if (rows.bytes() == 0 || rows.bytes() > pixels.size()) return 0;
-    const uint32_t height = rows.end - rows.first, everything = rows.width * height;
+    const u32 height = rows.end - rows.first, everything = rows.width * height;
     const bool compares = countsChanges && known;
 
     const std::shared_ptr<rhi::RenderBuffer> fresh =

@@ -31,13 +31,13 @@ void MemoryRenderer::readBack(std::vector<Part>& parts, const Framebuffer& frame
                      (rows.end - rows.first - 1) * rows.rowBytes() + framebuffer.widthBytes(width)});
 }
 
-void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end, const EmulatorConfiguration& choice)
+void MemoryRenderer::drawInPlace(Workload& workload, u32 end, const EmulatorConfiguration& choice)
 {
     if (std::exchange(workloadId, workload.id) != workload.id) {
         drawnPairs = 0;
         std::erase_if(transfers, [&](const auto& entry) { return !renderer.images.framebuffers.get(entry.first); });
     }
-    const uint32_t first = std::exchange(drawnPairs, end);
+    const u32 first = std::exchange(drawnPairs, end);
     if (first >= end) return;
     copyBackgrounds(memory, workload, first, end);
     resources.textures.add(workload);
@@ -50,7 +50,7 @@ void MemoryRenderer::drawInPlace(Workload& workload, uint32_t end, const Emulato
     std::vector<Part> parts;
     {
         const RenderWorkerScope scope(worker);
-        for (uint32_t i = first; i < end; ++i) {
+        for (u32 i = first; i < end; ++i) {
             const FramebufferPair& pair = workload.framebufferPairs[i];
             Framebuffer* const color = renderer.images.framebuffers.get(pair.colorImage.address);
             Framebuffer* const depth = renderer.images.framebuffers.get(pair.depthImage);

@@ -13,9 +13,9 @@ class MemoryRenderer {
     WorkloadRenderer renderer;
     RenderWorker worker;
     std::unordered_map<u32, FramebufferTransfer> transfers;  // by the picture's address
-    uint64_t workloadId = ~0ull;
-    uint32_t drawnPairs = 0;
-    uint32_t readbacks = 0;
+    u64 workloadId = ~0ull;
+    u32 drawnPairs = 0;
+    u32 readbacks = 0;
 
     struct Part;
     void readBack(std::vector<Part>& parts, const Framebuffer& framebuffer, RenderTarget::Kind kind, u8 fmt,
@@ -24,7 +24,7 @@ class MemoryRenderer {
 public:
     MemoryRenderer(RenderResources& resources, const Rdram& memory);
 
-    void drawInPlace(Workload& workload, uint32_t end, const EmulatorConfiguration& choice);
+    void drawInPlace(Workload& workload, u32 end, const EmulatorConfiguration& choice);
     WorkloadSink::RamUpload uploadRam(const Workload& workload, const Framebuffer& framebuffer);
 };
 

@@ -10,18 +10,18 @@ namespace Vantor {
 
 using rhi::TextureLayout;
 
-ScaledSize computeScaledSize(uint32_t width, uint32_t height, const Float2& scale, uint32_t maxTextureSize)
+ScaledSize computeScaledSize(u32 width, u32 height, const Float2& scale, u32 maxTextureSize)
 {
-    const auto limit = [&](uint32_t size) { return std::clamp(size, 1u, maxTextureSize); };
-    const uint32_t scaledWidth = limit(scaled(width, scale[0])), unstretched = limit(scaled(width, scale[1]));
-    const uint32_t step = std::max(uint32_t(std::lround(scale[1])), 1u);
-    const uint32_t border = (std::max(unstretched, scaledWidth) - std::min(unstretched, scaledWidth)) / 2;
+    const auto limit = [&](u32 size) { return std::clamp(size, 1u, maxTextureSize); };
+    const u32 scaledWidth = limit(scaled(width, scale[0])), unstretched = limit(scaled(width, scale[1]));
+    const u32 step = std::max(u32(std::lround(scale[1])), 1u);
+    const u32 border = (std::max(unstretched, scaledWidth) - std::min(unstretched, scaledWidth)) / 2;
     return {scaledWidth, limit(scaled(height, scale[1])), (step - border % step) % step};
 }
 
-float evenWidthScale(uint32_t width, float scale, uint32_t maxTextureSize)
+float evenWidthScale(u32 width, float scale, u32 maxTextureSize)
 {
-    const uint32_t scaledWidth = std::clamp(scaled(width, scale), 1u, maxTextureSize);
+    const u32 scaledWidth = std::clamp(scaled(width, scale), 1u, maxTextureSize);
     return float(scaledWidth + scaledWidth % 2) / float(width);
 }
 
@@ -35,7 +35,7 @@ RenderTarget::Readable RenderTarget::createReadable(rhi::RenderDevice& device, c
     return result;
 }
 
-bool RenderTarget::resize(RenderWorker& worker, uint32_t wantedWidth, uint32_t wantedHeight)
+bool RenderTarget::resize(RenderWorker& worker, u32 wantedWidth, u32 wantedHeight)
 {
     if (wantedWidth <= width() && wantedHeight <= height()) return false;
     rhi::TextureDesc desc{std::max(wantedWidth, width()), std::max(wantedHeight, height()), format(),
@@ -71,8 +71,8 @@ void RenderTarget::copyFromTarget(RenderWorker& worker, const ShaderLibrary& lib
                                   const rhi::Rect& area)
 {
     if (isEmpty() || source.isEmpty() || source.kind == kind) return;
-    const rhi::Rect inside{std::max(area.left, 0), std::max(area.top, 0), std::min(area.right, int32_t(width())),
-                           std::min(area.bottom, int32_t(height()))};
+    const rhi::Rect inside{std::max(area.left, 0), std::max(area.top, 0), std::min(area.right, s32(width())),
+                           std::min(area.bottom, s32(height()))};
     if (inside.left >= inside.right || inside.top >= inside.bottom) return;
 
     const bool hasSamples = source.sampleCount() > 1;
@@ -90,15 +90,15 @@ void RenderTarget::copyFromTarget(RenderWorker& worker, const ShaderLibrary& lib
     list.draw(3);
 }
 
-void RenderTarget::drawCopy(RenderWorker& worker, const rhi::RenderPipeline& pipeline, Readable& source, uint32_t copiedWidth,
-                            uint32_t copiedHeight)
+void RenderTarget::drawCopy(RenderWorker& worker, const rhi::RenderPipeline& pipeline, Readable& source, u32 copiedWidth,
+                            u32 copiedHeight)
 {
     rhi::RenderCommandList& list = *worker.list;
     list.barrier(*source.texture, TextureLayout::ShaderRead, rhi::Graphics);
     list.barrier(*readTexture(), TextureLayout::ColorWrite, rhi::Graphics);
     list.setFramebuffer({readTexture()});
     list.setViewport({0, 0, float(copiedWidth), float(copiedHeight)});
-    list.setScissor({0, 0, int32_t(copiedWidth), int32_t(copiedHeight)});
+    list.setScissor({0, 0, s32(copiedWidth), s32(copiedHeight)});
     list.setPipeline(pipeline);
     list.setDescriptorSet(0, *source.set);
     list.setPushConstants(TextureCopyCB{{0, 0}, {float(copiedWidth), float(copiedHeight)}});
@@ -123,7 +123,7 @@ void RenderTarget::resolve(RenderWorker& worker, const ShaderLibrary& library)
     if (library.usesHardwareResolve) {
         worker.list->barrier(*drawn.texture, TextureLayout::CopySource, rhi::Copy);
         worker.list->barrier(*resolved.texture, TextureLayout::CopyDestination, rhi::Copy);
-        worker.list->resolveTexture(*resolved.texture, 0, 0, *drawn.texture, {0, 0, int32_t(width()), int32_t(height())});
+        worker.list->resolveTexture(*resolved.texture, 0, 0, *drawn.texture, {0, 0, s32(width()), s32(height())});
         needsResolve = false;
     } else drawCopy(worker, *library.textureResolve, drawn, width(), height());
 }
@@ -132,8 +132,8 @@ rhi::RenderTexture* RenderTarget::downsample(RenderWorker& worker, const ShaderL
 {
     if (isEmpty()) return nullptr;
     resolve(worker, library);
-    const uint32_t factor = downsampleFactor;
-    const uint32_t newWidth = std::max(width() / factor, 1u), newHeight = std::max(height() / factor, 1u);
+    const u32 factor = downsampleFactor;
+    const u32 newWidth = std::max(width() / factor, 1u), newHeight = std::max(height() / factor, 1u);
     if (!downsampled || downsampled->size() != std::pair(newWidth, newHeight)) {
         worker.keep(std::move(downsampled));
         downsampled = worker.device.createTexture({newWidth, newHeight, format(), rhi::StorageTexture});
@@ -148,15 +148,14 @@ rhi::RenderTexture* RenderTarget::downsample(RenderWorker& worker, const ShaderL
     list.barrier(*downsampled, TextureLayout::General, rhi::Compute);
     list.setPipeline(*library.boxFilter);
     list.setDescriptorSet(0, *set);
-    list.setPushConstants(
-        BoxFilterCB{{int32_t(width()), int32_t(height())}, {int32_t(factor), int32_t(factor)}, {int32_t(misalignment), 0}});
+    list.setPushConstants(BoxFilterCB{{s32(width()), s32(height())}, {s32(factor), s32(factor)}, {s32(misalignment), 0}});
     list.dispatch((newWidth + 7) / 8, (newHeight + 7) / 8);
     worker.keep(std::move(set));
     return downsampled.get();
 }
 
-void RenderTarget::copyFromRam(RenderWorker& worker, const ShaderLibrary& library, PooledTextures& changes,
-                               uint32_t changedWidth, uint32_t changedHeight, uint32_t top)
+void RenderTarget::copyFromRam(RenderWorker& worker, const ShaderLibrary& library, PooledTextures& changes, u32 changedWidth,
+                               u32 changedHeight, u32 top)
 {
     if (isEmpty()) return;
     // A picture that is stretched in one direction keeps its shape in the middle.
@@ -165,8 +164,8 @@ void RenderTarget::copyFromRam(RenderWorker& worker, const ShaderLibrary& librar
     rhi::Viewport viewport{0, float(top) * sy, float(changedWidth) * scale, float(changedHeight) * scale};
     if (sx > sy) viewport.x = (float(changedWidth) * sx - viewport.width) / 2;
     else viewport.y += (float(changedHeight) * sy - viewport.height) / 2;
-    const rhi::Rect scissor{int32_t(std::floor(viewport.x)), int32_t(std::floor(viewport.y)),
-                            int32_t(std::ceil(viewport.x + viewport.width)), int32_t(std::ceil(viewport.y + viewport.height))};
+    const rhi::Rect scissor{s32(std::floor(viewport.x)), s32(std::floor(viewport.y)),
+                            s32(std::ceil(viewport.x + viewport.width)), s32(std::ceil(viewport.y + viewport.height))};
 
     rhi::RenderCommandList& list = *worker.list;
     list.barrier(*changes.values, TextureLayout::ShaderRead, rhi::Graphics);

@@ -9,30 +9,30 @@ namespace Vantor {
 struct PooledTextures;
 
 struct ScaledSize {
-    uint32_t width, height;
-    uint32_t misalignment;  // pixels by which the picture's middle misses a whole console pixel
+    u32 width, height;
+    u32 misalignment;  // pixels by which the picture's middle misses a whole console pixel
 };
-ScaledSize computeScaledSize(uint32_t width, uint32_t height, const Float2& scale, uint32_t maxTextureSize);
+ScaledSize computeScaledSize(u32 width, u32 height, const Float2& scale, u32 maxTextureSize);
 
 // The nearest horizontal scale that gives an even width.
-float evenWidthScale(uint32_t width, float scale, uint32_t maxTextureSize);
+float evenWidthScale(u32 width, float scale, u32 maxTextureSize);
 
 // Without room on the GPU a target stays empty, and whatever is done with it does nothing.
 class RenderTarget {
 public:
-    enum Kind : uint32_t { Color = 1, Depth = 2 };
+    enum Kind : u32 { Color = 1, Depth = 2 };
 
-    RenderTarget(uint32_t id, Kind kind, const rhi::Multisampling& multisampling, bool usesHDR)
+    RenderTarget(u32 id, Kind kind, const rhi::Multisampling& multisampling, bool usesHDR)
         : kind(kind), id(id), multisampling(multisampling), usesHDR(usesHDR)
     {}
 
     // Grows to at least this size, and has new textures then. It never shrinks.
-    bool resize(RenderWorker& worker, uint32_t width, uint32_t height);
+    bool resize(RenderWorker& worker, u32 width, u32 height);
 
     bool isEmpty() const { return !drawn.texture; }
-    uint32_t width() const { return isEmpty() ? 0 : drawn.texture->width; }
-    uint32_t height() const { return isEmpty() ? 0 : drawn.texture->height; }
-    uint32_t sampleCount() const { return multisampling.sampleCount; }
+    u32 width() const { return isEmpty() ? 0 : drawn.texture->width; }
+    u32 height() const { return isEmpty() ? 0 : drawn.texture->height; }
+    u32 sampleCount() const { return multisampling.sampleCount; }
 
     rhi::RenderTexture* texture() { return drawn.texture.get(); }
     void markDirty() { needsResolve = true; }  // after drawing into it
@@ -54,13 +54,13 @@ public:
     void copyTarget(RenderWorker& worker, const ShaderLibrary& library, RenderTarget& source);
 
     // What the game's own code wrote, from this row of the console's picture on.
-    void copyFromRam(RenderWorker& worker, const ShaderLibrary& library, PooledTextures& changes, uint32_t width,
-                     uint32_t height, uint32_t top);
+    void copyFromRam(RenderWorker& worker, const ShaderLibrary& library, PooledTextures& changes, u32 width, u32 height,
+                     u32 top);
 
     const Kind kind;
     Float2 resolutionScale{1, 1};  // to the console's picture
-    uint32_t downsampleFactor = 1;
-    uint32_t misalignment = 0;
+    u32 downsampleFactor = 1;
+    u32 misalignment = 0;
 
 private:
     struct Readable {
@@ -71,9 +71,9 @@ private:
     Readable& readable() { return resolved.texture ? resolved : drawn; }
     rhi::Format format() const { return kind == Depth ? depthBufferFormat : colorBufferFormat(usesHDR); }
     void beginDrawing(rhi::RenderCommandList& list, const rhi::Viewport& viewport, const rhi::Rect& scissor);
-    void drawCopy(RenderWorker& worker, const rhi::RenderPipeline& pipeline, Readable& source, uint32_t width, uint32_t height);
+    void drawCopy(RenderWorker& worker, const rhi::RenderPipeline& pipeline, Readable& source, u32 width, u32 height);
 
-    const uint32_t id;
+    const u32 id;
     const rhi::Multisampling multisampling;
     const bool usesHDR;
     Readable drawn, resolved;

@@ -14,7 +14,7 @@ RenderTarget& RenderTargetManager::get(const RenderTargetKey& key)
     return *target;
 }
 
-void RenderTargetManager::destroyUnused(std::span<const uint32_t> addresses, uint64_t workload)
+void RenderTargetManager::destroyUnused(std::span<const u32> addresses, u64 workload)
 {
     for (auto place = targets.begin(); place != targets.end();) {
         const auto entry = place++;
@@ -24,7 +24,7 @@ void RenderTargetManager::destroyUnused(std::span<const uint32_t> addresses, uin
     }
 }
 
-void RenderTargetManager::destroyOlderThan(uint64_t workload, uint64_t maxAge)
+void RenderTargetManager::destroyOlderThan(u64 workload, u64 maxAge)
 {
     std::erase_if(retired, [&](const auto& entry) { return workload - entry.second.workload >= maxAge; });
 }

@@ -9,7 +9,7 @@
 namespace Vantor {
 
 struct RenderTargetKey {
-    uint32_t address = 0, width = 0, siz = 0;
+    u32 address = 0, width = 0, siz = 0;
     RenderTarget::Kind usage{};
 
     auto operator<=>(const RenderTargetKey&) const = default;
@@ -19,7 +19,7 @@ struct RenderTargetKey {
 class RenderTargetManager {
     struct Retired {
         std::unique_ptr<RenderTarget> target;
-        uint64_t workload;
+        u64 workload;
     };
     std::map<RenderTargetKey, std::unique_ptr<RenderTarget>> targets;
     std::map<RenderTargetKey, Retired> retired;
@@ -32,8 +32,8 @@ public:
     RenderTarget& get(const RenderTargetKey& key);
 
     // The targets of images that are gone wait for a while, since the game may draw there again.
-    void destroyUnused(std::span<const uint32_t> addresses, uint64_t workload);
-    void destroyOlderThan(uint64_t workload, uint64_t maxAge);
+    void destroyUnused(std::span<const u32> addresses, u64 workload);
+    void destroyOlderThan(u64 workload, u64 maxAge);
     void destroyAll();
     std::size_t count() const { return targets.size(); }
 };

@@ -14,7 +14,7 @@ static bool create(rhi::RenderDevice& device, PooledTextures& entry, bool usesHD
     entry.drawSet = device.createDescriptorSet(changesDrawSet);
     entry.writeSet = device.createDescriptorSet(changesWriteSet);
     if (!entry.values || !entry.changes || !entry.drawSet || !entry.writeSet) return false;
-    for (const uint32_t binding : {bindChangedColors, bindChangedDepths, bindChangeMask}) {
+    for (const u32 binding : {bindChangedColors, bindChangedDepths, bindChangeMask}) {
         const rhi::RenderTexture& texture = binding == bindChangeMask ? *entry.changes : *entry.values;
         entry.drawSet->setTexture(binding, texture);
         entry.writeSet->setTexture(binding, texture, rhi::TextureLayout::General);
@@ -22,8 +22,7 @@ static bool create(rhi::RenderDevice& device, PooledTextures& entry, bool usesHD
     return true;
 }
 
-PooledTextures* ResourcePool::getTextures(rhi::RenderDevice& device, bool isDepth, uint32_t width, uint32_t height,
-                                          bool usesHDR)
+PooledTextures* ResourcePool::getTextures(rhi::RenderDevice& device, bool isDepth, u32 width, u32 height, bool usesHDR)
 {
     width = roundUpTexture(width);
     height = roundUpTexture(height);

@@ -8,9 +8,9 @@
 namespace Vantor {
 
 struct PooledTextures {
-    uint64_t id;
+    u64 id;
     bool isDepth;
-    uint32_t width, height;
+    u32 width, height;
     std::unique_ptr<rhi::RenderTexture> values;   // colours or depths
     std::unique_ptr<rhi::RenderTexture> changes;  // 0 where nothing was written
     std::unique_ptr<rhi::RenderDescriptorSet> drawSet, writeSet;
@@ -23,7 +23,7 @@ class ResourcePool {
 
 public:
     // Valid while the pool lives. Null when the GPU has no room.
-    PooledTextures* getTextures(rhi::RenderDevice& device, bool isDepth, uint32_t width, uint32_t height, bool usesHDR);
+    PooledTextures* getTextures(rhi::RenderDevice& device, bool isDepth, u32 width, u32 height, bool usesHDR);
     void resetUsage();
 };
 

@@ -12,14 +12,14 @@ class WrittenPixels {
 public:
     struct Picture {
         PooledTextures* textures = nullptr;  // null when there is none
-        uint32_t width = 0, height = 0;
-        uint64_t workload = 0;
+        u32 width = 0, height = 0;
+        u64 workload = 0;
     };
 
     // Room for what a workload brings. It stays until that was drawn.
-    Picture add(rhi::RenderDevice& device, uint64_t workload, bool isDepth, uint32_t width, uint32_t height, bool usesHDR)
+    Picture add(rhi::RenderDevice& device, u64 workload, bool isDepth, u32 width, u32 height, bool usesHDR)
     {
-        constexpr uint64_t most_waiting_workloads = 8;
+        constexpr u64 most_waiting_workloads = 8;
         const std::lock_guard lock(mutex);
         for (; !pictures.empty() && workload - pictures.front().workload > most_waiting_workloads; pictures.pop_front())
             pictures.front().textures->inUse = false;
@@ -28,7 +28,7 @@ public:
         return picture;
     }
 
-    Picture find(uint64_t id)
+    Picture find(u64 id)
     {
         const std::lock_guard lock(mutex);
         const auto found = std::ranges::find(pictures, id, [](const Picture& picture) { return picture.textures->id; });

@@ -33,7 +33,7 @@ bool GpuProfile::isCollecting()
     return frames.has_value();
 }
 
-void GpuProfile::addRendered(const GpuTimes& times, uint64_t framebuffers, uint64_t drawCalls)
+void GpuProfile::addRendered(const GpuTimes& times, u64 framebuffers, u64 drawCalls)
 {
     const std::lock_guard lock(mutex);
     if (!frames) return;

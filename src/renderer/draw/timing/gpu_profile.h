@@ -1,8 +1,9 @@
 // How long the GPU works on each part of a frame. Nothing is measured unless somebody collects.
 #pragma once
 
+#include "base/numbers.h"
+
 #include <array>
-#include <cstdint>
 #include <mutex>
 #include <optional>
 #include <vector>
@@ -19,14 +20,14 @@ public:
     struct Frames {
         std::vector<double> renderTimes, presentTimes;
         GpuTimes times{};  // these three are sums
-        uint64_t framebuffers = 0, drawCalls = 0;
+        u64 framebuffers = 0, drawCalls = 0;
     };
 
     void start();
     Frames stop();
 
     bool isCollecting();
-    void addRendered(const GpuTimes& times, uint64_t framebuffers, uint64_t drawCalls);
+    void addRendered(const GpuTimes& times, u64 framebuffers, u64 drawCalls);
     void addToLastRendered(const GpuTimes& times);  // what another list has done for that frame
     void addPresented(const GpuTimes& times);
 

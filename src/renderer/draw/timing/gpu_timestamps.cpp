@@ -2,7 +2,7 @@
 
 namespace Vantor {
 
-constexpr uint32_t most_timestamps = 512;
+constexpr u32 most_timestamps = 512;
 
 void GpuTimestamps::begin(bool isWanted)
 {
@@ -19,13 +19,13 @@ void GpuTimestamps::mark(GpuWork work)
 {
     if (!profiling || marks.size() + 1 == most_timestamps) return;
     marks.push_back(work);
-    worker.list->writeTimestamp(*queryPool, uint32_t(marks.size()));
+    worker.list->writeTimestamp(*queryPool, u32(marks.size()));
 }
 
 std::optional<GpuTimes> GpuTimestamps::resolve() const
 {
     if (!profiling) return {};
-    const std::vector<uint64_t> nanoseconds = queryPool->results();
+    const std::vector<u64> nanoseconds = queryPool->results();
     GpuTimes times{};
     for (std::size_t i = 0; i < marks.size(); ++i)
         if (nanoseconds[i + 1] > nanoseconds[i])

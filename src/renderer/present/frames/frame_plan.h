@@ -8,12 +8,12 @@ namespace Vantor {
 
 // Spreads the frames that a display shows over those that the game makes. Rates are in frames a second.
 class FramePlan {
-    uint32_t game = 0, display = 0;
-    uint64_t owed = 0;  // in parts of a frame: one of the display's is `game` long, one of the game's `display`
+    u32 game = 0, display = 0;
+    u64 owed = 0;  // in parts of a frame: one of the display's is `game` long, one of the game's `display`
 
 public:
     // For each frame of the game: gives how many are shown of it. A display that fell behind gets one less.
-    uint32_t begin(uint32_t gameRate, uint32_t displayRate, bool isBehind)
+    u32 begin(u32 gameRate, u32 displayRate, bool isBehind)
     {
         const bool isSpread = gameRate && displayRate > gameRate;
         if (!isSpread || gameRate != game || displayRate != display) owed = 0;
@@ -21,7 +21,7 @@ public:
         display = isSpread ? displayRate : 1;
         owed += display;
         if (isBehind && owed >= 2 * game) owed -= game;
-        return uint32_t(owed / game);
+        return u32(owed / game);
     }
 
     // How far the next one lies between the game's frame before and this one.

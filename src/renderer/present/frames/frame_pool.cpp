@@ -2,7 +2,7 @@
 
 namespace Vantor {
 
-std::shared_ptr<RenderTarget> FramePool::take(RenderWorker& worker, uint32_t width, uint32_t height)
+std::shared_ptr<RenderTarget> FramePool::take(RenderWorker& worker, u32 width, u32 height)
 {
     std::unique_ptr<RenderTarget> picture;
     unused.change([&](Pictures& pictures) {

@@ -17,7 +17,7 @@ public:
     explicit FramePool(bool usesHDR) : usesHDR(usesHDR) {}
 
     // It comes back when the last one lets go of it, on whatever thread. Empty when the GPU has no room.
-    std::shared_ptr<RenderTarget> take(RenderWorker& worker, uint32_t width, uint32_t height);
+    std::shared_ptr<RenderTarget> take(RenderWorker& worker, u32 width, u32 height);
 };
 
 }

@@ -15,7 +15,7 @@ public:
     void forget() { picture.reset(); }
 
     // As much of the texture as the video interface shows. The scale leads there from the console's pixels.
-    void record(RenderWorker& worker, rhi::RenderTexture& texture, const Float2& scale, const VI& vi, uint32_t lineOffset);
+    void record(RenderWorker& worker, rhi::RenderTexture& texture, const Float2& scale, const VI& vi, u32 lineOffset);
 
     // Once the worker's list has run and the window has the picture.
     void tell(FrameWatcher& watcher, const Present& present, const ShownFrame& frame);

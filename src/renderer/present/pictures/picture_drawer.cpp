@@ -16,7 +16,7 @@ PictureDrawer::PictureDrawer(RenderResources& resources, const Shared<Configurat
       renderer(resources)
 {}
 
-uint32_t PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
+u32 PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
 {
     const Configuration choice = configuration.get();
     const DisplaySize size = display.get();
@@ -32,8 +32,8 @@ uint32_t PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
     if (queued.isRepeated) return 0;  // and the matcher still knows how it moves
 
     // Each frame needs a picture of its own until it is shown.
-    constexpr uint32_t most_frames = 16;
-    const uint32_t rate = computeDisplayRate(choice.user, size.refreshRate);
+    constexpr u32 most_frames = 16;
+    const u32 rate = computeDisplayRate(choice.user, size.refreshRate);
     // Also while the game's rate isn't known, so that the matcher knows how things move once it is.
     const TimedSection section(timings, FrameTime::Matching);
     isSpread = rate > queued.gameRate && previous && queued.shownAddress && matcher.match(queued.workload, *previous);

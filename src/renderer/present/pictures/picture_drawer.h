@@ -32,7 +32,7 @@ public:
     PictureDrawer(RenderResources& resources, const Shared<Configuration>& configuration, const Shared<DisplaySize>& display,
                   FrameWatcher* watcher = nullptr, FrameTimings* timings = nullptr);
 
-    uint32_t begin(QueuedWorkload& queued, const Workload* previous) override;
+    u32 begin(QueuedWorkload& queued, const Workload* previous) override;
     void draw(const QueuedWorkload& queued, float weight) override;
     std::shared_ptr<RenderTarget> keep(u32 address) override;
     void merge(const OverwrittenPicture& picture) override;

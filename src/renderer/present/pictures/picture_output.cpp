@@ -6,7 +6,7 @@ namespace Vantor {
 
 using Filtering = UserConfiguration::Filtering;
 
-rhi::Rect placePicture(const VI& vi, const Float2& scale, uint32_t width, uint32_t height, bool removeBlackBorders)
+rhi::Rect placePicture(const VI& vi, const Float2& scale, u32 width, u32 height, bool removeBlackBorders)
 {
     constexpr Float2 console_screen{320, 240};
     const VI::Size size = vi.resolution();
@@ -16,7 +16,7 @@ rhi::Rect placePicture(const VI& vi, const Float2& scale, uint32_t width, uint32
     const float fit = std::min(window[0] / picture[0], window[1] / picture[1]);
     const Float2 moved{float(vi.right) * scale[1] * fit, float(vi.down) * scale[1] * fit};  // pixels are square
     const auto edge = [&](std::size_t axis, float side) {
-        return int32_t(std::lround((window[axis] + side * picture[axis] * fit) / 2 + moved[axis]));
+        return s32(std::lround((window[axis] + side * picture[axis] * fit) / 2 + moved[axis]));
     };
     return {edge(0, -1), edge(1, -1), edge(0, 1), edge(1, 1)};
 }

@@ -10,13 +10,13 @@ namespace Vantor {
 // A picture on the GPU that the video interface shows.
 struct ShownPicture {
     const rhi::RenderTexture& texture;
-    Float2 scale;         // from the console's pixels to those of the texture
-    uint32_t lineOffset;  // the video interface starts so many lines below the picture's top
+    Float2 scale;    // from the console's pixels to those of the texture
+    u32 lineOffset;  // the video interface starts so many lines below the picture's top
 };
 
 // As large as the window allows, and in its middle unless the player moves it. With black borders the picture is a part of the
 // console's whole screen.
-rhi::Rect placePicture(const VI& vi, const Float2& scale, uint32_t width, uint32_t height, bool removeBlackBorders);
+rhi::Rect placePicture(const VI& vi, const Float2& scale, u32 width, u32 height, bool removeBlackBorders);
 
 class PictureOutput {
     std::unique_ptr<rhi::RenderDescriptorSet> set;

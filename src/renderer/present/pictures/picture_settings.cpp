@@ -6,7 +6,7 @@ namespace Vantor {
 
 using AspectRatio = UserConfiguration::AspectRatio;
 
-static float computeResolution(const UserConfiguration& user, uint32_t windowHeight, uint32_t lines)
+static float computeResolution(const UserConfiguration& user, u32 windowHeight, u32 lines)
 {
     switch (user.resolution) {
     case UserConfiguration::Resolution::Manual: return float(user.resolutionMultiplier);
@@ -38,11 +38,11 @@ static float computeOriginStrength(const UserConfiguration& user, float consoleA
 DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySize& display, VI::Size shown, float pixelAspect,
                                  bool fillsWindow)
 {
-    constexpr uint32_t usual_lines = 240, fewest_lines = 60;
+    constexpr u32 usual_lines = 240, fewest_lines = 60;
     if (!shown.height) pixelAspect = 1;
     const float consoleAspect = shown.height ? float(shown.width) / float(shown.height) : 4.0f / 3;
     const float windowAspect = display.width && display.height ? float(display.width) / float(display.height) : 0;
-    const uint32_t lines = shown.height ? std::max(shown.height, fewest_lines) : usual_lines;
+    const u32 lines = shown.height ? std::max(shown.height, fewest_lines) : usual_lines;
 
     DrawSettings settings;
     settings.consoleAspect = consoleAspect;
@@ -50,14 +50,14 @@ DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySiz
     settings.originStrength = computeOriginStrength(user, consoleAspect, settings.targetAspect, pixelAspect, fillsWindow);
     const float resolution = computeResolution(user, display.height, lines);
     settings.resolutionScale = {resolution * settings.targetAspect / consoleAspect, resolution};
-    settings.downsampleFactor = uint32_t(user.downsampleMultiplier);
+    settings.downsampleFactor = u32(user.downsampleMultiplier);
     settings.screenHeight = shown.height;
     return settings;
 }
 
-uint32_t computeDisplayRate(const UserConfiguration& user, uint32_t refreshRate)
+u32 computeDisplayRate(const UserConfiguration& user, u32 refreshRate)
 {
-    const uint32_t wanted = uint32_t(user.refreshRateTarget);
+    const u32 wanted = u32(user.refreshRateTarget);
     switch (user.refreshRate) {
     case UserConfiguration::RefreshRate::Manual: return refreshRate ? std::min(wanted, refreshRate) : wanted;
     case UserConfiguration::RefreshRate::Display: return refreshRate;

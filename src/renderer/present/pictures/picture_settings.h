@@ -9,8 +9,8 @@ namespace Vantor {
 
 // The window and the display that it is on. 0 for what isn't known.
 struct DisplaySize {
-    uint32_t width = 0, height = 0;
-    uint32_t refreshRate = 0;
+    u32 width = 0, height = 0;
+    u32 refreshRate = 0;
 };
 
 // `shown` is what the console's video interface shows, and how wide its pixels are. A frame that fills the window has its HUD
@@ -19,6 +19,6 @@ DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySiz
                                  bool fillsWindow = false);
 
 // Frames a second; 0 for as many as the game makes.
-uint32_t computeDisplayRate(const UserConfiguration& user, uint32_t refreshRate);
+u32 computeDisplayRate(const UserConfiguration& user, u32 refreshRate);
 
 }

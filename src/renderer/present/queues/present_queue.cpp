@@ -56,7 +56,7 @@ void PresentQueue::runBetweenPresents(const std::function<void()>& work)
     changed.notify_all();
 }
 
-bool PresentQueue::hasDrawn(uint64_t present) const
+bool PresentQueue::hasDrawn(u64 present) const
 {
     const std::lock_guard lock(mutex);
     return drawn >= present;
@@ -74,7 +74,7 @@ void PresentQueue::noteDrawnWorkload()
     changed.notify_all();
 }
 
-bool PresentQueue::waitForTurn(uint64_t present, const std::stop_token& stop)
+bool PresentQueue::waitForTurn(u64 present, const std::stop_token& stop)
 {
     std::unique_lock lock(mutex);
     waitInTime(lock, stop, patience, [&] { return drawn >= present; });

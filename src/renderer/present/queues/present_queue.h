@@ -17,7 +17,7 @@ struct Present {
     std::shared_ptr<PresentProgress> progress;  // of the workload that was the last before it
     Clock::time_point requested = {};           // when the game asked for the picture
     std::optional<u32> viewedImage = {};        // what developers want to see instead
-    uint64_t id = 0;                            // the queue counts them from 1
+    u64 id = 0;                                 // the queue counts them from 1
 };
 
 // What the queue's thread shows pictures with. Tests have one of their own. The display may keep `acquire` and `show` waiting for
@@ -33,7 +33,7 @@ public:
 };
 
 struct PresentStatistics {
-    uint64_t shown = 0, leftOut = 0;  // frames
+    u64 shown = 0, leftOut = 0;       // frames
     FrameTimeHistory latencies{600};  // from the game's wish to the picture
 };
 
@@ -54,21 +54,21 @@ public:
 
     // For the thread that records.
     void push(Present present);
-    uint64_t lastPresent() const { return pushed; }
+    u64 lastPresent() const { return pushed; }
 
     // Where presents share the GPU's only queue: keeps them from it while the work is done. One that has it already is waited for
     // as long as a retrace takes. When it has it for longer, the work is left undone.
     void runBetweenPresents(const std::function<void()>& work);
 
     // Whether a present's first frame was drawn, or left out for a newer one.
-    bool hasDrawn(uint64_t present) const;
+    bool hasDrawn(u64 present) const;
 
     // Until the condition is met or the display holds the queue up. It is asked again after each workload that was drawn.
     void waitUnlessHeldUp(const std::function<bool()>& condition);
     void noteDrawnWorkload();
 
     // Until its picture may be drawn over: one of both is the case. False when the thread that waits shall stop.
-    bool waitForTurn(uint64_t present, const std::stop_token& stop);
+    bool waitForTurn(u64 present, const std::stop_token& stop);
 
     PresentStatistics getStatistics() const;
 
@@ -84,13 +84,13 @@ private:
 
     Screen& screen;
     Timekeeper& time;
-    uint64_t pushed = 0;
+    u64 pushed = 0;
     Clock::time_point lastShown;
 
     mutable std::mutex mutex;
     std::condition_variable_any changed;
     std::deque<Present> waiting;
-    uint64_t drawn = 0;
+    u64 drawn = 0;
     DisplayWait display;
     bool isWorking = false;  // between two presents
     PresentStatistics statistics;

@@ -75,10 +75,10 @@ Workload WorkloadQueue::takeSpare()
     return std::exchange(spare, {});
 }
 
-std::vector<uint64_t> WorkloadQueue::undrawn()
+std::vector<u64> WorkloadQueue::undrawn()
 {
     const std::lock_guard lock(mutex);
-    std::vector<uint64_t> ids;
+    std::vector<u64> ids;
     if (beingDrawn) ids.push_back(*beingDrawn);
     for (const QueuedWorkload& queued : waiting) ids.push_back(queued.workload.id);
     return ids;
@@ -150,16 +150,16 @@ void WorkloadQueue::drawFrames(QueuedWorkload& queued)
     }
     const TimedSection section(timings, FrameTime::Workload);
     const auto start = time.now();
-    const uint32_t rate = drawer.begin(queued, last ? &last->workload : nullptr);
+    const u32 rate = drawer.begin(queued, last ? &last->workload : nullptr);
     // A display that is behind gets a frame less, and none in between while it has not even begun with the workload before.
     const bool isBehind = last && last->progress->waiting() > 1;
-    const uint32_t count = plan.begin(queued.gameRate, presents.hasDrawn(queued.lastPresent) ? rate : 0, isBehind);
+    const u32 count = plan.begin(queued.gameRate, presents.hasDrawn(queued.lastPresent) ? rate : 0, isBehind);
     const auto prepared = time.now();
     const auto budget = std::chrono::nanoseconds(std::chrono::seconds(1)) / std::max(queued.gameRate, 1u) - (prepared - start);
 
     const u32 address = queued.shownAddress.value_or(0);
-    uint32_t drawn = 0;
-    for (uint32_t i = 0; i < count; ++i) {
+    u32 drawn = 0;
+    for (u32 i = 0; i < count; ++i) {
         const float planned = plan.takeFrame(), weight = queued.isRepeated ? queued.view.weight : planned;
         // What would come late is left out, and so is the rest when the game is further already.
         const auto spent = time.now() - prepared;

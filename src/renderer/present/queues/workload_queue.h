@@ -12,9 +12,9 @@ struct QueuedWorkload {
     Workload workload;
     std::optional<OverwrittenPicture> overwritten;  // in its place: what the game's own code has drawn
     std::shared_ptr<PresentProgress> progress;
-    uint64_t lastPresent = 0;  // the last one that was asked for before it
-    uint32_t gameRate = 0;     // the game's frames a second; 0 when it isn't known
-    VI::Size shownSize;        // what the video interface shows
+    u64 lastPresent = 0;  // the last one that was asked for before it
+    u32 gameRate = 0;     // the game's frames a second; 0 when it isn't known
+    VI::Size shownSize;   // what the video interface shows
     float pixelAspect = 1;
     std::optional<u32> shownAddress;  // of its picture that will come on the screen
     bool isRepeated = false;          // it was drawn before
@@ -28,7 +28,7 @@ public:
 
     // Looks at a new workload, beside the one before if there is one. Gives how many frames a second shall be shown of it; 0 for as
     // many as the game makes.
-    virtual uint32_t begin(QueuedWorkload& queued, const Workload* previous) = 0;
+    virtual u32 begin(QueuedWorkload& queued, const Workload* previous) = 0;
 
     // Into the game's own pictures: the workload where `weight` is 1, else a frame between it and the workload before.
     virtual void draw(const QueuedWorkload& queued, float weight) = 0;
@@ -45,8 +45,8 @@ public:
 
     // For the thread that records. It waits for a GPU that is too slow, but not for a display that keeps the GPU from working.
     void push(QueuedWorkload queued);
-    Workload takeSpare();             // to record over: an old one has its memory already
-    std::vector<uint64_t> undrawn();  // the ids of those that still need their textures
+    Workload takeSpare();        // to record over: an old one has its memory already
+    std::vector<u64> undrawn();  // the ids of those that still need their textures
 
     // The newest one, to draw it again. Waits until it is drawn.
     std::optional<QueuedWorkload> takeLast();
@@ -72,7 +72,7 @@ private:
     std::mutex mutex;  // after that of the presents
     std::condition_variable_any changed;
     std::deque<QueuedWorkload> waiting;
-    std::optional<uint64_t> beingDrawn;  // its id
+    std::optional<u64> beingDrawn;       // its id
     std::optional<QueuedWorkload> last;  // that the thread is done with
     Workload spare;
 

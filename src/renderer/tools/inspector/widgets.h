@@ -52,7 +52,7 @@ template <class Choice> bool choose(const char* label, Choice& choice, std::span
     return true;
 }
 
-inline void showNamed(const char* caption, uint32_t value, std::span<const char* const> names)
+inline void showNamed(const char* caption, u32 value, std::span<const char* const> names)
 {
     if (value < names.size() && names[value]) ImGui::Text("%s %s", caption, names[value]);
     else ImGui::Text("%s Unknown (%u)", caption, value);
@@ -61,14 +61,14 @@ inline void showNamed(const char* caption, uint32_t value, std::span<const char*
 // Some bits of a register or a mode. Without names they are shown as a number.
 struct BitField {
     const char* caption;
-    uint32_t shift, mask = 1;
+    u32 shift, mask = 1;
     std::array<const char*, 4> names = {};
 };
 
-inline void showBits(std::span<const BitField> fields, uint32_t value)
+inline void showBits(std::span<const BitField> fields, u32 value)
 {
     for (const auto& [caption, shift, mask, names] : fields) {
-        const uint32_t bits = value >> shift & mask;
+        const u32 bits = value >> shift & mask;
         if (names[0]) ImGui::Text("%s: %s", caption, names[bits]);
         else ImGui::Text("%s: %u", caption, bits);
     }

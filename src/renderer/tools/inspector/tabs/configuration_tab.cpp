@@ -16,7 +16,7 @@ static bool drawAntialiasing(UserConfiguration& user, const InspectedRenderer& r
 {
     constexpr std::array names{"None", "MSAA 2X", "MSAA 4X", "MSAA 8X"};
     const rhi::RenderDevice& device = renderer.resources.device;
-    const uint32_t counts =
+    const u32 counts =
         device.sampleCounts(colorBufferFormat(renderer.resources.library.usesHDR)) & device.sampleCounts(depthBufferFormat);
     bool isChanged = false;
     ImGui::BeginDisabled(!device.capabilities().habits.choosesSamplePositions);

@@ -4,21 +4,20 @@
 
 namespace Vantor {
 
-constexpr uint32_t bind_sampler = 0, bind_letters = 1;
+constexpr u32 bind_sampler = 0, bind_letters = 1;
 
 OverlayPicture copyOverlay(const ImDrawData& drawn, std::shared_ptr<const rhi::Image> letters)
 {
     OverlayPicture picture;
     picture.letters = std::move(letters);
     for (const ImDrawList* const list : std::span(drawn.CmdLists, std::size_t(drawn.CmdListsCount))) {
-        const uint32_t firstVertex = uint32_t(picture.vertices.size());
+        const u32 firstVertex = u32(picture.vertices.size());
         picture.vertices.insert(picture.vertices.end(), list->VtxBuffer.begin(), list->VtxBuffer.end());
         for (const ImDrawCmd& command : list->CmdBuffer) {
             const ImVec4& clip = command.ClipRect;
-            const rhi::Rect scissor{std::max(int32_t(clip.x), 0), std::max(int32_t(clip.y), 0), int32_t(clip.z),
-                                    int32_t(clip.w)};
+            const rhi::Rect scissor{std::max(s32(clip.x), 0), std::max(s32(clip.y), 0), s32(clip.z), s32(clip.w)};
             if (scissor.left >= scissor.right || scissor.top >= scissor.bottom) continue;
-            picture.runs.push_back({scissor, uint32_t(picture.indices.size()), command.ElemCount});
+            picture.runs.push_back({scissor, u32(picture.indices.size()), command.ElemCount});
             for (const ImDrawIdx index : std::span(list->IdxBuffer.Data + command.IdxOffset, command.ElemCount))
                 picture.indices.push_back(firstVertex + command.VtxOffset + index);
         }
@@ -32,8 +31,8 @@ std::shared_ptr<const rhi::Image> copyLetters(ImFontAtlas& fonts)
     int width = 0, height = 0;
     fonts.GetTexDataAsAlpha8(&coverage, &width, &height);
     return std::make_shared<rhi::Image>(rhi::Image{.format = rhi::Format::R8_UNORM,
-                                                   .width = uint32_t(width),
-                                                   .height = uint32_t(height),
+                                                   .width = u32(width),
+                                                   .height = u32(height),
                                                    .blockBytes = 1,
                                                    .texels = {coverage, coverage + width * height}});
 }
@@ -76,7 +75,7 @@ bool OverlayPainter::prepareLetters(rhi::RenderCommandList& list, const std::sha
 template <class T> static bool fillBuffer(rhi::RenderDevice& device, std::unique_ptr<rhi::RenderBuffer>& buffer,
                                           const std::vector<T>& values, rhi::BufferUsage usage)
 {
-    const uint64_t size = values.size() * sizeof(T);
+    const u64 size = values.size() * sizeof(T);
     if (!buffer || buffer->size < size) buffer = device.createBuffer({size + size / 2, rhi::Heap::Upload, usage});
     if (buffer) std::ranges::copy(values, static_cast<T*>(buffer->map()));
     return buffer != nullptr;
@@ -99,7 +98,7 @@ void OverlayPainter::draw(rhi::RenderCommandList& list, const rhi::RenderFramebu
     list.setIndexBuffer(*indices);
     for (const auto& [scissor, firstIndex, count] : picture.runs) {
         list.setScissor(
-            {scissor.left, scissor.top, std::min(scissor.right, int32_t(width)), std::min(scissor.bottom, int32_t(height))});
+            {scissor.left, scissor.top, std::min(scissor.right, s32(width)), std::min(scissor.bottom, s32(height))});
         list.drawIndexed(count, firstIndex);
     }
 }

@@ -10,11 +10,11 @@ namespace Vantor {
 struct OverlayPicture {
     struct Run {
         rhi::Rect scissor;
-        uint32_t firstIndex, count;
+        u32 firstIndex, count;
     };
 
     std::vector<ImDrawVert> vertices;
-    std::vector<uint32_t> indices;
+    std::vector<u32> indices;
     std::vector<Run> runs;
     std::shared_ptr<const rhi::Image> letters;
 };
