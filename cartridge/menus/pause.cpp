@@ -7,15 +7,17 @@ namespace cartridge {
 
 using namespace game;
 
-// Of one to four players, side by side below the warning.
+// Below the warning, and each of several players in his view.
 static void put_rumble_places()
 {
     room(rumble_places);
     const auto set = [](RumblePlace& place, s32 x, s32 y) { place.x = x, place.y = y; };
     set(rumble_places[0][1], 160, 50);
-    for (s32 count = 1; count <= 4; ++count)
+    set(rumble_places[0][0], 160, 100);
+    for (s32 player = 0; player < 2; ++player) set(rumble_places[1][player], 120, 88 + 110 * player);
+    for (s32 count = 3; count <= 4; ++count)
         for (s32 player = 0; player < count; ++player)
-            set(rumble_places[count - 1][player], count == 1 ? 160 : 90 + 140 * (player % 2), 100 + 50 * (player / 2));
+            set(rumble_places[count - 1][player], 80 + 160 * (player % 2), 88 + 110 * (player / 2));
 }
 
 static const Subject pause("pause", [] {

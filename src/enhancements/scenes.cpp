@@ -29,8 +29,8 @@ static FrameNotes describe_frame()
 
 static void around_scene(bool begins)
 {
-    if (!begins) return restore_distances();
-    stretch_distances();
+    if (begins) return stretch_distances();
+    restore_distances();
     const std::lock_guard lock(notes_mutex);
     notes_of_lists[scene_list_start().address] = describe_frame();
 }

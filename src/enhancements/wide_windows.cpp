@@ -5,8 +5,10 @@
 #include "game/core/race_rules.h"
 #include "game/hooks.h"
 #include "game/scene/viewports.h"
+#include "game/text/panels.h"
 #include "settings/settings.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 
@@ -38,6 +40,25 @@ static std::optional<ScreenArea> find_panel()
     return {};
 }
 
+static std::vector<ScreenArea> find_boxes()
+{
+    std::vector<ScreenArea> boxes;
+    for (const TextPanel& panel : text_panels) {
+        if (!panel.in_use) continue;
+        const HudElement &top = *panel.top, &left = *panel.left;
+        boxes.push_back({top.x, top.y, top.x + top.width, top.y + left.height + 2});
+    }
+    return boxes;
+}
+
+// The middle of the screen is not that of the views when there is a panel beside them. As menus are nearly as wide as the screen,
+// they go there as the window has room for them.
+static s32 find_menu_shift()
+{
+    const f32 room = hud_widening * f32(picture_width);
+    return std::min((picture_width - widened_part()) / 2, s32(room * 5 / 8));
+}
+
 void describe_sides(FrameNotes& notes)
 {
     if (state_flags & front_end_states) {
@@ -50,9 +71,11 @@ void describe_sides(FrameNotes& notes)
         notes.fillsWindow = split_screen_fills_window;
         notes.widened = widened_part();
         notes.panel = find_panel();
+        notes.menuShift = find_menu_shift();
     }
-    if (state_flags & states_with_hud)
-        for (s32 view = 0; view < view_count; ++view) notes.hud.push_back(area_of(view));
+    if (!(state_flags & states_with_hud)) return;
+    for (s32 view = 0; view < view_count; ++view) notes.hud.push_back(area_of(view));
+    notes.boxes = find_boxes();
 }
 
 // A view's lens stays in its middle, while the label moves with what it holds to.

@@ -8,8 +8,6 @@
 
 namespace game {
 
-constexpr Global<TextPanel[16]> text_panels{0x80116DE4};
-
 constexpr Ptr<HudElement> TextPanel::*parts[] = {&TextPanel::top, &TextPanel::left, &TextPanel::inside, &TextPanel::right,
                                                  &TextPanel::bottom};
 constexpr u8 inside_blue = 16, frame_blue = 192;

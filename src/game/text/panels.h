@@ -17,6 +17,7 @@ struct TextPanel {
     Ptr<HudElement> top, left, inside, right, bottom;
 };
 static_assert(sizeof(TextPanel) == 32);
+inline constexpr Global<TextPanel[16]> text_panels{0x80116DE4};
 
 // Dark blue, between two corners in any order. Null when there are no more panels or elements.
 extern Routine<Ptr<TextPanel>(s16 x0, s16 y0, s16 x1, s16 y1, u8 alpha, Ptr<UpdateElement> update, s32 detail, u8 kept)>

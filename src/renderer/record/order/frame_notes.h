@@ -38,6 +38,8 @@ struct FrameNotes {
     bool fillsWindow = false;          // what is anchored to an edge goes all the way there, wherever the player wants the HUD
     s32 widened = 0;                   // of the screen, from the left, in pixels: what lies right of it keeps its width
     std::vector<ScreenArea> hud = {};  // the views, when what lies flat in them moves with them
+    std::vector<ScreenArea> boxes = {};    // what is drawn into one of them stays in it
+    s32 menuShift = 0;                     // to the left, in pixels, of what stands in the middle of the screen
     std::optional<ScreenArea> panel = {};  // the place that the views leave free, with a picture and what stands on it
     u32 lastPixels = 0;                    // what shows the picture at this physical address is drawn last; 0 for nothing
     std::shared_ptr<const WantedImages> wantedImages = nullptr;  // null when there are none

@@ -1,5 +1,7 @@
 #include "renderer/record/order/hud_clusters.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace Vantor {
@@ -17,10 +19,12 @@ static bool standsOnOneLine(const FixedRect& a, const FixedRect& b)
     return std::abs(a.uly - b.uly) <= whole_pixel && std::abs(a.lry - b.lry) <= whole_pixel && isNear(a, b);
 }
 
-bool liesIn(const FixedRect& rect, const ScreenArea& area)
+static FixedRect boundsOf(const ScreenArea& area)
 {
-    return holds({area.left * whole_pixel, area.top * whole_pixel, area.right * whole_pixel, area.bottom * whole_pixel}, rect);
+    return {area.left * whole_pixel, area.top * whole_pixel, area.right * whole_pixel, area.bottom * whole_pixel};
 }
+
+bool liesIn(const FixedRect& rect, const ScreenArea& area) { return holds(boundsOf(area), rect); }
 
 const ScreenArea* findArea(const FixedRect& rect, std::span<const ScreenArea> areas)
 {
@@ -32,6 +36,73 @@ static void take(HudCluster& cluster, const HudCluster& other)
 {
     cluster.bounds.include(other.bounds);
     cluster.calls.insert(cluster.calls.end(), other.calls.begin(), other.calls.end());
+}
+
+// Its inside and each line of its frame meet at least three of its sides.
+static bool isPartOf(const FixedRect& rect, const FixedRect& box)
+{
+    const auto meets = [](s32 a, s32 b) { return std::abs(a - b) <= whole_pixel; };
+    return holds(box, rect) &&
+           meets(rect.ulx, box.ulx) + meets(rect.uly, box.uly) + meets(rect.lrx, box.lrx) + meets(rect.lry, box.lry) >= 3;
+}
+
+namespace {
+
+// Boxes may lie over each other, and their texts come after all of them. So a letter tells less than its whole text.
+class BoxFinder {
+    std::vector<HudCluster> boxes;
+    std::vector<bool> isDrawn;
+    HudCluster text;
+    std::vector<std::size_t> around;  // the boxes that hold the text
+
+public:
+    std::vector<DrawCall*> outside;
+
+    explicit BoxFinder(std::span<const ScreenArea> areas) : isDrawn(areas.size())
+    {
+        for (const ScreenArea& area : areas) boxes.push_back({boundsOf(area), {}});
+    }
+
+    void add(DrawCall* call)
+    {
+        std::vector<std::size_t> found, shared;
+        bool begins = !isNear(text.bounds, call->rect);
+        for (std::size_t i = 0; i < boxes.size(); ++i) {
+            if (isPartOf(call->rect, boxes[i].bounds)) begins = isDrawn[i] = true;
+            if (isDrawn[i] && holds(boxes[i].bounds, call->rect)) found.push_back(i);
+        }
+        std::ranges::set_intersection(around, found, std::back_inserter(shared));
+        if (begins || shared.empty()) {
+            finishText();
+            shared = found;
+        }
+        around = shared;
+        text.bounds.include(call->rect);
+        text.calls.push_back(call);
+    }
+
+    void finishText()
+    {
+        const auto size = [&](std::size_t i) { return boxes[i].bounds.coveredWidth() * boxes[i].bounds.coveredHeight(); };
+        const auto smallest = std::ranges::min_element(around, {}, size);
+        std::vector<DrawCall*>& home = smallest == around.end() ? outside : boxes[*smallest].calls;
+        home.insert(home.end(), text.calls.begin(), text.calls.end());
+        text = {};
+        around.clear();
+    }
+
+    std::vector<HudCluster> takeBoxes() { return std::move(boxes); }
+};
+
+}
+
+std::vector<HudCluster> takeBoxes(std::vector<DrawCall*>& calls, std::span<const ScreenArea> boxes)
+{
+    BoxFinder finder(boxes);
+    for (DrawCall* const call : calls) finder.add(call);
+    finder.finishText();
+    calls = std::move(finder.outside);
+    return finder.takeBoxes();
 }
 
 // Boxes come long before the texts in them, and may touch things that are not theirs.

@@ -12,6 +12,9 @@ struct HudCluster {
     std::vector<DrawCall*> calls;
 };
 
+// Takes them out of the calls. What lay below a box before it was drawn is none of its content.
+std::vector<HudCluster> takeBoxes(std::vector<DrawCall*>& calls, std::span<const ScreenArea> boxes);
+
 std::vector<HudCluster> findHudClusters(std::span<DrawCall* const> calls, std::span<const ScreenArea> areas);
 
 bool liesIn(const FixedRect& rect, const ScreenArea& area);

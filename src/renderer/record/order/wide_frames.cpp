@@ -27,6 +27,8 @@ class WideFrame {
     u16 originAt(s32 x) const;
     void anchorEdges(const FixedRect& rect, u16& left, u16& right) const;
     void shareViewport(u32 index);
+    bool isMenu(const FixedRect& bounds) const;
+    void placeMenu(std::span<DrawCall* const> calls) const;
     u16 originOfCluster(const FixedRect& bounds) const;
 
     bool reachesBothSides(const FixedRect& rect) const;
@@ -51,6 +53,11 @@ public:
     void blackenSides();
 };
 
+}
+
+static void anchor(std::span<DrawCall* const> calls, u16 origin)
+{
+    for (DrawCall* const call : calls) call->rectLeftOrigin = call->rectRightOrigin = origin;
 }
 
 static bool isTextured(const DrawCall& call) { return call.tileCount > 0; }
@@ -163,11 +170,24 @@ u32 WideFrame::addCorners(const DrawCall& call, f32 left, f32 right)
     return u32(workload.rdpTriTexcoords.size() - corner_count);
 }
 
+// Menus stand in the middle of the screen, whatever lies behind them.
+bool WideFrame::isMenu(const FixedRect& bounds) const
+{
+    const s32 aside = bounds.ulx + bounds.lrx - pair.bounds.ulx - pair.bounds.lrx;
+    return std::abs(aside) <= 2 * whole_pixel;
+}
+
+void WideFrame::placeMenu(std::span<DrawCall* const> calls) const
+{
+    anchor(calls, middle_of_picture);
+    for (DrawCall* const call : calls) {
+        call->rect.ulx -= notes.menuShift * whole_pixel;
+        call->rect.lrx -= notes.menuShift * whole_pixel;
+    }
+}
+
 u16 WideFrame::originOfCluster(const FixedRect& bounds) const
 {
-    // Menus stand in the middle of the screen, whatever lies behind them.
-    const s32 aside = bounds.ulx + bounds.lrx - pair.bounds.ulx - pair.bounds.lrx;
-    if (std::abs(aside) <= 2 * whole_pixel) return middle_of_picture;
     const s32 middle = (bounds.ulx + bounds.lrx) / (2 * whole_pixel);
     if (notes.panel && liesIn(bounds, *notes.panel)) return originAt(notes.panel->middle());
     const ScreenArea* const view = findArea(bounds, notes.hud);
@@ -176,7 +196,8 @@ u16 WideFrame::originOfCluster(const FixedRect& bounds) const
 
 void WideFrame::placeHud()
 {
-    if (notes.hud.empty()) return;
+    const bool hasMenusOnly = notes.hud.empty();
+    if (hasMenusOnly && notes.sides != Sides::Shared) return;
     std::vector<DrawCall*> flat;
     for (Projection& projection : pair.projections)
         for (DrawCall& call : projection.drawCalls) {
@@ -185,10 +206,12 @@ void WideFrame::placeHud()
             if (call.rectLeftOrigin == no_origin && call.rectRightOrigin == no_origin) flat.push_back(&call);
         }
     if (flat.size() > most_hud_parts) return;
-    for (const HudCluster& cluster : findHudClusters(flat, notes.hud)) {
-        const u16 origin = originOfCluster(cluster.bounds);
-        for (DrawCall* const call : cluster.calls) call->rectLeftOrigin = call->rectRightOrigin = origin;
+    if (hasMenusOnly) return placeMenu(flat);
+    for (const HudCluster& box : takeBoxes(flat, notes.boxes)) {
+        if (isMenu(box.bounds)) placeMenu(box.calls);
+        else anchor(box.calls, originOfCluster(box.bounds));
     }
+    for (const HudCluster& cluster : findHudClusters(flat, notes.hud)) anchor(cluster.calls, originOfCluster(cluster.bounds));
 }
 
 bool WideFrame::reachesBothSides(const FixedRect& rect) const
