@@ -12,6 +12,7 @@ inline bool races_in_arena() { return race_mode == RaceMode::Tricks || race_mode
 inline constexpr Global<s16> player_count{0x8014A108};
 inline constexpr Global<s16> view_count{0x80151AD0};
 inline constexpr Global<s16> car_count{0x801543CA};
+inline s32 players_at_screen() { return race_mode == RaceMode::Ghost ? 1 : s32(player_count); }  // ghosts count as players
 constexpr s32 car_types = 13;  // as many as the game's tables, its files and the players' profiles hold
 inline constexpr Global<s16> computer_cars{0x80142724};
 

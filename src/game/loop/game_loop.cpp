@@ -125,7 +125,7 @@ static s32 find_missing_controller(s32 players)
 
 GAME_ROUTINE(0x800FBC30, void, draw_controller_warning)()
 {
-    const s32 players = race_mode == RaceMode::Ghost ? 1 : std::max<s32>(player_count, 0);
+    const s32 players = std::max(players_at_screen(), 0);
     warned_player = find_missing_controller(players);
     if (warned_player == players) {
         warning_x = warning_start;

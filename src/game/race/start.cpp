@@ -135,7 +135,7 @@ static void lay_out_views()
 {
     projection_angle = race_projection_angle;
     reset_projection();
-    view_count = race_mode == RaceMode::Ghost ? 1 : s32(player_count);
+    view_count = players_at_screen();
     setup_race_viewports(view_count);
     for (s32 view = 0; view < view_count; ++view) views[view].player = player_inputs[view].car;  // a ghost may have had it
 }

@@ -432,6 +432,18 @@ TEST_F(Course, FogThickensTowardsTheMiddleOfAZone)
     }
 }
 
+// A cartridge may show less of a track where several views have to be drawn.
+TEST_F(Course, AGhostTakesNothingFromTheView)
+{
+    selected_track = 0, fog_level = 1;
+    fog_ranges[1][fog_level] = 500;
+    for (const auto& [mode, range] : {std::pair(RaceMode::Single, 500), {RaceMode::Ghost, 1000}}) {
+        race_mode = mode, player_count = 2;
+        update_view_ranges(0, {});
+        EXPECT_EQ(viewports[0].range, range);
+    }
+}
+
 TEST_F(Course, BlocksHidePlayersFromEachOther)
 {
     race_mode = RaceMode::Battle;

@@ -176,8 +176,8 @@ static void move_list(FileMemory& room, Command command, u32 distance, u32 condi
 
 static u32 conditions_that_hold()
 {
-    const u32 players = player_count == 1 ? 2 : player_count == 2 ? 4 : 0;
-    return players | (track_variant ? 16 : 8);
+    const s32 players = players_at_screen();
+    return (players == 1 ? 2 : players == 2 ? 4 : 0) | (track_variant ? 16 : 8);
 }
 
 namespace {

@@ -72,7 +72,7 @@ GAME_ROUTINE(0x800B15B4, void, setup_car_model)(s16 car, s16 views, s32 in_race)
                      shared_transform);
     give_sheen(model.skin, in_race ? track_sheens[selected_track] : Sheen{plain_colour, plain_colour});
 
-    const u32 wheel_options = options | (in_race && player_count != 1 ? split_screen_wheel_options : 0);
+    const u32 wheel_options = options | (in_race && players_at_screen() != 1 ? split_screen_wheel_options : 0);
     for (s32 i = 0; i < 4; ++i) model.wheels[i] = add(model_handles[model::wheel], wheel_options, wheel_transforms + i);
     set_rims(model, first_rims(car));
 

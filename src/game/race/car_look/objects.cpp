@@ -94,7 +94,7 @@ GAME_ROUTINE(0x800B1F30, void, retire_car_objects)(s16 car)
 static void measure_picture_time()
 {
     const f32 microseconds = f32(u64(last_graphics_time) * 64 / 3000);
-    const f32 limit = ticks_per_second == 50 ? limit_at_50_hertz : player_count > 1 ? limit_for_several : limit_for_one;
+    const f32 limit = ticks_per_second == 50 ? limit_at_50_hertz : players_at_screen() > 1 ? limit_for_several : limit_for_one;
     gfx_time_under_limit = microseconds < limit;
 }
 

@@ -42,7 +42,7 @@ GAME_ROUTINE(0x800AB18C, void, update_view_ranges)(s32 view, const Vec3& camera)
 {
     constexpr s32 full_depth = 1000;
     if (fog_level == 0) return;
-    const s32 row = std::clamp(player_count - 1, 0, 3), level = std::clamp<s32>(fog_level, 0, 3);
+    const s32 row = std::clamp(players_at_screen() - 1, 0, 3), level = std::clamp<s32>(fog_level, 0, 3);
     Viewport& viewport = viewports[view];
     viewport.fog_far = full_depth;
     viewport.fog_near = fog_starts[row][level];

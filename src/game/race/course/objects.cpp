@@ -118,7 +118,7 @@ static void give_node(SceneObject& object, u16 model, Node parent, u32 flags)
         mat3_copy(initial_rotation, object.transform.rotation);
     }
     object.world_position = object.transform.position;  // also if there is no node to tell it
-    if (player_count >= 2 && type.flags & ObjectType::unseen_in_company) return;
+    if (players_at_screen() >= 2 && type.flags & ObjectType::unseen_in_company) return;
 
     const Node node = node_alloc(model, address_of(object.transform), parent, flags);
     if (!node) return;
