@@ -18,10 +18,9 @@ namespace cartridge {
 using namespace game;
 
 constexpr u16 width = 320, height = 220;
-constexpr f32 pixel_height = 240.0f / height;  // they fill a screen of 4 to 3
 
 // Places in the landscape are those of the launcher in a window of 1280 by 720.
-constexpr f32 landscape_scale = 3.5f, landscape_middle = 800;
+constexpr f32 landscape_scale = 3.5f, landscape_middle = 800, landscape_top = -22;
 constexpr f32 horizon = 502;
 constexpr Spot sun{993, 467};
 
@@ -171,9 +170,9 @@ static f32 star(f32 x, f32 y)
 static Colour title(f32 x, f32 y)
 {
     constexpr f32 logo_scale = 2.9f;
-    const f32 right = x - width / 2, down = y * pixel_height;
-    Colour colour = landscape(landscape_middle + right * landscape_scale, down * landscape_scale - 50);
-    const f32 logo_x = right * logo_scale, logo_y = (down - 22) * logo_scale;
+    const f32 right = x - width / 2;
+    Colour colour = landscape(landscape_middle + right * landscape_scale, landscape_top + y * landscape_scale);
+    const f32 logo_x = right * logo_scale, logo_y = (y - 19) * logo_scale;
     const bool is_behind_logo = std::abs(logo_x) < 290 && logo_y > -5 && logo_y < 150;
     if (y > 2 && std::abs(right) < calm_from && !is_behind_logo) colour = mix(colour, rgb(0xFFFFFF), star(x, y) - y / 110);
     return with_logo(colour, logo_x, logo_y);
