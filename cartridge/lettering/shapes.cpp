@@ -120,17 +120,29 @@ Shape word_shape(std::string_view word, const LetterStyle& style, s32 spacing)
 constexpr u8 bars_of_digit[] = {0x3F, 0x06, 0x5B, 0x4F, 0x66, 0x6D, 0x7D, 0x07, 0x7F, 0x6F};
 constexpr u8 middle_bar = 0x40;
 
+// Bars meet at a slant, with a gap that tells lit ones from those behind them.
+static bool is_lit(u8 bars, const Display& display, f32 x, f32 y)
+{
+    const f32 half_bar = f32(display.bar) / 2, gap = 0.15f * half_bar;
+    const f32 from_middle = y - f32(display.height) / 2, to_row = f32(display.height) / 2 - half_bar;
+    const f32 outwards = std::abs(x - f32(display.width) / 2) - f32(display.width) / 2 + half_bar;
+    const f32 beyond_row = std::max(std::abs(from_middle) - to_row, -std::abs(from_middle));
+
+    const bool left = x < f32(display.width) / 2, above = from_middle < 0;
+    if (outwards > beyond_row + gap)
+        return outwards > -half_bar && std::abs(from_middle) > gap && bars >> (left ? above ? 5 : 4 : above ? 1 : 2) & 1;
+    if (outwards > beyond_row - gap || beyond_row < -half_bar) return false;
+    return bars >> (std::abs(from_middle) < half_bar ? 6 : above ? 0 : 3) & 1;
+}
+
 static f32 digit_cover(u8 bars, const Display& display, s32 x, s32 y)
 {
-    const s32 middle = (display.height - display.bar) / 2;
-    const bool left = x < display.bar, right = x >= display.width - display.bar;
-    const bool upper = y < middle + display.bar, lower = y >= middle;
-    const bool within[] = {y < display.bar, right && upper, right && lower, y >= display.height - display.bar,
-                           left && lower,   left && upper,  upper && lower};
-    bool lit = false;
-    for (s32 bar = 0; bar < 7; ++bar) lit |= within[bar] && bars >> bar & 1;
-    const s32 from_corner = std::min(x, display.width - 1 - x) + std::min(y, display.height - 1 - y);
-    return lit ? std::clamp(f32(from_corner - display.margin) + 1.45f, 0.0f, 1.0f) : 0;
+    constexpr s32 samples = 4;  // across and down
+    s32 lit = 0;
+    for (s32 i = 0; i < samples * samples; ++i)
+        lit +=
+            is_lit(bars, display, f32(x) + (f32(i % samples) + 0.5f) / samples, f32(y) + (f32(i / samples) + 0.5f) / samples);
+    return f32(lit) / (samples * samples);
 }
 
 Shape display_shape(char character, const Display& display)
