@@ -90,8 +90,8 @@ Image crowd_image()
 
 Image sign_image(std::string_view text, f32 ink, f32 paper)
 {
-    const Shape word = word_shape(text, {27, 900}, 1);
-    Image image = paint(sign_width, sign_height, PixelFormat::Intensity, PixelSize::Bits8, [&](f32 x, f32 y) {
+    const Shape word = word_shape(text, {37, 900}, 1);
+    Image image = paint(sign_width, sign_height, PixelFormat::Intensity, PixelSize::Bits4, [&](f32 x, f32 y) {
         return Colour{std::lerp(paper, ink, word.around_middle(x - sign_width / 2, y - sign_height / 2))};
     });
     image.flags = game::image_ends_in_s | game::image_ends_in_t;

@@ -23,7 +23,7 @@ constexpr s32 window_side = 8;  // the corner of the image is wall
 Image windows_image(Light light);
 Image crowd_image();
 
-constexpr s32 sign_width = 128, sign_height = 32;
+constexpr s32 sign_width = 176, sign_height = 44;             // as fine as an image can be
 Image sign_image(std::string_view text, f32 ink, f32 paper);  // in two greys
 
 }
