@@ -1,5 +1,7 @@
 #include "cartridge/cars/bodies.h"
 
+#include "cartridge/cars/frame.h"
+
 #include <cmath>
 
 namespace cartridge {
@@ -162,6 +164,18 @@ static Mesh mirror(const Style& style)
         block({0, 0, 0}, {0.69f, 0.31f, 0.19f}, first_paint).add(plate(0.125f, 0.63f, layer, 0.25f, {Ramp::Glass})), place);
 }
 
+// Who turns over in the air shows it: an engine, a tank, an exhaust and the axles.
+static Mesh half_underside()
+{
+    const f32 top = floor_height + 0.1f;
+    Mesh mesh = block({0, top - 0.4f, 2.2f}, {1.1f, top, 5.6f}, plastic);
+    mesh.add(block({0, top - 0.35f, -3.6f}, {1.6f, top, -1.8f}, plastic));
+    mesh.add(block({1.8f, top - 0.3f, -5.8f}, {2.05f, top, 2.6f}, chrome));
+    for (const f32 z : {-half_wheelbase, half_wheelbase})
+        mesh.add(block({0, top - 0.5f, z - 0.15f}, {half_track - 0.4f, top - 0.2f, z + 0.15f}, chrome));
+    return mesh;
+}
+
 static Mesh half_fittings(const Style& style, Distance distance)
 {
     const auto& cabin = style.cabin;
@@ -176,7 +190,7 @@ static Mesh half_fittings(const Style& style, Distance distance)
     if (style.extras & Scoop) mesh.add(half_scoop(style));
     if (style.extras & RoofLamps) mesh.add(half_roof_lamps(style, distance));
     if (style.extras & OpenSeats) mesh.add(seat(style));
-    if (distance == Distance::Near) mesh.add(mirror(style));
+    if (distance == Distance::Near) mesh.add(mirror(style)).add(half_underside());
     return mesh;
 }
 
@@ -227,7 +241,7 @@ Mesh car_skin(const Style& style)
     return skin;
 }
 
-// It keeps a trace of its paint. Having no wheels, it lies lower.
+// It keeps a trace of its paint, and more of its floor. Having no wheels, it lies lower.
 Mesh car_wreck()
 {
     Mesh wreck = shell(styles[0], Distance::Middle);
@@ -235,7 +249,7 @@ Mesh car_wreck()
         for (Corner& corner : corners) {
             auto& [x, y, z] = corner.position;
             const f32 dent = std::sin(2.3f * x + 1.7f * z) * std::cos(1.1f * z - 1.9f * y);
-            corner.colour = corner.colour * (0.3f + 0.2f * dent);
+            corner.colour = corner.colour * ((y < floor_height + 0.1f ? 0.8f : 0.3f) + 0.2f * dent);
             corner.position = {x * (1 - 0.07f * dent), (y - floor_height) * (0.78f + 0.13f * dent) - 1.1f, z * 0.93f};
         }
     }

@@ -11,7 +11,7 @@ struct Finish {
     Ramp ramp;
     f32 shade = 0;  // 1 is its darkest
 };
-constexpr Finish chrome{Ramp::Trim, 0.1f}, plastic{Ramp::Trim, 0.82f}, soot{Ramp::Trim, 0.95f};
+constexpr Finish chrome{Ramp::Trim, 0.1f}, plastic{Ramp::Trim, 0.82f}, soot{Ramp::Trim, 0.95f}, metal{Ramp::Trim, 0.4f};
 constexpr Finish first_paint{Ramp::FirstPaint}, second_paint{Ramp::SecondPaint}, third_paint{Ramp::ThirdPaint};
 
 Corner corner(const Vec3& position, const Finish& finish);

@@ -163,6 +163,7 @@ Mesh half_hull(const Style& style, Distance distance, const Stretch& built, cons
 
     const Kept points = hull_points(style, distance);
     Mesh mesh = cover(sections, all_of(sections.size()), points, [&](u32 i, u32 band, const Vec3&) {
+        if (band == (distance == Distance::Near ? Floor : ArchRoof)) return metal;
         if (band <= ArchRoof) return soot;
         if (band == Sill) return style.extras & PaintedSills ? third_paint : plastic;
         if (band >= Deck && well.holds((sections[i][0].z + sections[i + 1][0].z) / 2)) return plastic;
