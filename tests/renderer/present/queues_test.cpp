@@ -209,6 +209,15 @@ TEST_F(Queues, LeavePicturesOutForADisplayThatWaits)
         }
 }
 
+TEST_F(Queues, CountThePictureOfADroppedWorkload)
+{
+    const auto dropped = std::make_shared<PresentProgress>();
+    dropped->end();
+    presents->push({.vi = {}, .progress = dropped});
+    finish();
+    EXPECT_EQ(presents->getStatistics().leftOut, 1);
+}
+
 TEST_F(Queues, KeepADrawnPictureWhileNoNewerOneIs)
 {
     gpu.longWait = 10ms;

@@ -142,7 +142,8 @@ void PresentQueue::showInTime(Clock::duration interval)
 
 void PresentQueue::show(const Present& present, bool hasScreen, const std::stop_token& stop)
 {
-    for (bool isFirst = true; const auto frame = present.progress->next(isFirst, stop); isFirst = false) {
+    bool isFirst = true;
+    for (; const auto frame = present.progress->next(isFirst, stop); isFirst = false) {
         if (hasScreen && !isFirst) waitForDisplay(DisplayWait::Acquiring, [&] { hasScreen = screen.acquire(); });
         if (hasScreen) screen.draw(present, *frame);
         std::unique_lock lock(mutex);
@@ -160,6 +161,8 @@ void PresentQueue::show(const Present& present, bool hasScreen, const std::stop_
         lock.unlock();
         screen.noteShown(present, *frame);
     }
+    const std::lock_guard lock(mutex);
+    statistics.leftOut += isFirst;  // its workload was left out for a newer one
 }
 
 }
