@@ -229,9 +229,9 @@ struct Warning {
     u32 number;  // of the load or tile, or the callIndex
 };
 
-// The draw calls of one background, whose picture has this hash.
+// The draw calls of one background, by their callIndex. Its picture has this hash.
 struct CallRange {
-    u32 framebufferPair = 0, projection = 0, firstCall = 0, callCount = 0;
+    u32 firstCall = 0, callCount = 0;
     u64 tag = 0;
 };
 

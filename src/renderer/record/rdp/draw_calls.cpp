@@ -42,14 +42,8 @@ void DrawCallAssembler::flush()
     if (call.triangleCount == 0) return;
     call.changes = changes;
     call.callIndex = workload.drawCallCount++;
-    FramebufferPair& pair = workload.pair();
-    pair.addDrawCall(call);
-
-    if (callRange.tag && callRange.callCount++ == 0) {
-        callRange.framebufferPair = u32(workload.framebufferPairs.size()) - 1;
-        callRange.projection = u32(pair.projections.size()) - 1;
-        callRange.firstCall = u32(pair.projections.back().drawCalls.size()) - 1;
-    }
+    workload.pair().addDrawCall(call);
+    if (callRange.tag && callRange.callCount++ == 0) callRange.firstCall = call.callIndex;
 
     const Float2 &low = call.texcoords.low, &high = call.texcoords.high;
     const u32 reachedTiles = low[0] <= high[0] ? call.tileCount : 0;
@@ -264,7 +258,7 @@ void DrawCallAssembler::beginCallRange(u64 tag)
 {
     if (tag == callRange.tag) return;
     flush();
-    callRange = {0, 0, 0, 0, tag};
+    callRange = {.tag = tag};
 }
 
 void DrawCallAssembler::endCallRange()

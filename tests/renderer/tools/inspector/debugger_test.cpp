@@ -1,6 +1,7 @@
 #include "renderer/present/pictures/picture_output.h"
 #include "renderer/record/rdp/blender_analysis.h"
 #include "renderer/tools/inspector/view/picking.h"
+#include "renderer/tools/inspector/view/tints.h"
 #include "tests/renderer/draw/stage.h"
 #include "tests/renderer/present/console_screen.h"
 #include "tests/renderer/record/recorder.h"
@@ -109,6 +110,25 @@ TEST_F(Debugger, FindsTheCallThatAWarningIsAbout)
     const auto found = findWarned(workload, workload.warnings[0]);
     ASSERT_TRUE(found);
     EXPECT_EQ(findCall(workload, found->place)->otherMode.low, odd_blender);
+}
+
+TEST_F(Debugger, MarksABackgroundWithItsMirroredSides)
+{
+    constexpr u32 image = free, background = 0x9000;
+    useMicrocode("RSP Gfx ucode S2DEX  2.07\n");
+    write(background, {0, 320 * 4, 0, 320 * 4, 0, 240 * 4, 0, 240 * 4, image >> 16, image & 0xFFFF, 0, RGBA << 8 | Bits16, 0, 0,
+                       1024, 6 * 4, 0, 0});
+    state.notes = {.sides = FrameNotes::Sides::Mirrored};
+    Workload workload = record(
+        List{
+            list::colorImage(picture), list::one_texture, list::otherMode(0x200000, 0), {0xED000000, 320 * 4 << 12 | 240 * 4}} +
+        list::texRect(0, 0, 64, 64) + List{{0x0A000000, background}} + list::texRect(64, 0, 128, 64));
+    ASSERT_EQ(workload.callRanges.size(), 1);
+    tint(workload, workload.callRanges[0], hovered_tint);
+    const std::vector<DrawCall>& calls = workload.framebufferPairs[0].projections[0].drawCalls;
+    EXPECT_GT(calls.size(), workload.callRanges[0].callCount + 2) << "the sides";
+    for (const DrawCall& call : calls)
+        EXPECT_EQ(call.highlightColor != 0, &call != &calls.front() && &call != &calls.back()) << call.callIndex;
 }
 
 TEST(BlenderAnalysis, TellsWhatAGpuCanFollow)

@@ -5,8 +5,6 @@
 #include "renderer/tools/inspector/view/tints.h"
 #include "renderer/tools/inspector/widgets.h"
 
-#include <ranges>
-
 #include <SDL_scancode.h>
 
 namespace Vantor {
@@ -67,24 +65,16 @@ static void drawWarnings(InspectorFrame& frame)
     });
 }
 
-// One that reads what it draws over goes on in the next pair: those calls keep their colours.
-static void tintBackground(Workload& workload, const CallRange& range)
-{
-    std::vector<DrawCall>& calls = workload.framebufferPairs[range.framebufferPair].projections[range.projection].drawCalls;
-    for (DrawCall& call : calls | std::views::drop(range.firstCall) | std::views::take(range.callCount))
-        call.highlightColor = hovered_tint;
-}
-
 static void drawBackgrounds(InspectorFrame& frame)
 {
     const bool isOpen = ImGui::CollapsingHeader("S2D Commands");
     if (ImGui::IsItemHovered())
-        for (const CallRange& range : frame.workload.callRanges) tintBackground(frame.workload, range);
+        for (const CallRange& range : frame.workload.callRanges) tint(frame.workload, range, hovered_tint);
     if (!isOpen) return;
     indented([&] {
         forEachWithId(frame.workload.callRanges, [&](int number, const CallRange& range) {
             const bool isUnfolded = ImGui::CollapsingHeader(("Command #" + std::to_string(number)).c_str());
-            if (ImGui::IsItemHovered()) tintBackground(frame.workload, range);
+            if (ImGui::IsItemHovered()) tint(frame.workload, range, hovered_tint);
             if (isUnfolded) drawTexturePanel(frame, range.tag, ReplacementShift::Auto);
         });
     });

@@ -47,4 +47,12 @@ void tint(FramebufferPair& pair, u32 color)
     for (Projection& projection : pair.projections) tint(projection, color);
 }
 
+void tint(Workload& workload, const CallRange& range, u32 color)
+{
+    for (FramebufferPair& pair : workload.framebufferPairs)
+        for (Projection& projection : pair.projections)
+            for (DrawCall& call : projection.drawCalls)
+                if (call.callIndex - range.firstCall < range.callCount) call.highlightColor = color;
+}
+
 }

@@ -12,5 +12,6 @@ void tintDrawCalls(Workload& workload, const DebuggerState& state);
 
 void tint(Projection& projection, u32 color);
 void tint(FramebufferPair& pair, u32 color);
+void tint(Workload& workload, const CallRange& range, u32 color);
 
 }
