@@ -80,6 +80,7 @@ void ConfigPageControls::add_bar(Element* side)
 {
     Element* const bar = add_row(side, 16);
     bar->set_as_navigation_container(NavigationType::Horizontal);
+    bar->set_nav_preferred(true);
     bar->set_height(88);
     bar->set_flex_shrink(0);
     pad(bar, 0, 20);

@@ -645,6 +645,11 @@ TEST_F(ModMenus, ArrowsLeadToEveryControlAndTheWayTheyPoint)
     });
     push({SDL_CONTROLLER_BUTTON_GUIDE});
     choose("Controls");
+    for (const char* const card : {"Player 1", "Player 2", "Player 3"}) {
+        go_to(card);
+        type({right});
+        EXPECT_EQ(chosen(), "Controller|Keyboard|") << "from " << card;
+    }
     for (const char* const page : {"Controls", "General", "Graphics", "Sound", "Mods"}) {
         choose(page);
         const zarnui::ContextScope scope(shown_context());
