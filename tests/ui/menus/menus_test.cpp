@@ -513,6 +513,13 @@ TEST_F(Menus, AKeyboardAndOneControllerAreEnoughForTwo)
     const Controls controls = input.get_controls();
     const InputProfile& second = controls.profiles[controls.get_player_profile_index(1, InputDevice::Controller)];
     EXPECT_EQ(second.bindings(GameInput::Y_AXIS_POS)[0], button(SDL_CONTROLLER_BUTTON_Y));
+
+    choose("Assign Players");
+    type({accept, SDL_SCANCODE_P, accept});
+    ASSERT_EQ(input.get_controls().current_players().size(), 1u);
+    choose("Up");
+    type({SDL_SCANCODE_O});
+    EXPECT_THAT(screen(), HasSubstr("|Up|O|")) << "the page shows the one who is left";
 }
 
 TEST_F(Menus, OnlyTheRightCartridgeTakesThePlaceOfTheDemonstration)
