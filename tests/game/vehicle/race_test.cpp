@@ -1,5 +1,6 @@
 #include "cartridge/image.h"
 #include "game/core/devices/rumble.h"
+#include "game/core/extras.h"
 #include "game/core/series.h"
 #include "game/library/rotations.h"
 #include "game/vehicle/car_update.h"
@@ -18,6 +19,12 @@
 #include <list>
 #include <numbers>
 #include <set>
+
+namespace game {
+
+extern Routine<void(CarRecord& car)> car_check_crash;
+
+}
 
 using namespace bare_race;
 using cartridge::Face;
@@ -273,6 +280,18 @@ TEST_F(Race, AWallCostsTimeAndOnlyAHardBlowTheCar)
             EXPECT_EQ(bool(car->wrecked), wrecks);
             EXPECT_TRUE(wrecks || car->speed > speed / 3) << "it is not left standing";
         }
+}
+
+// Or a ghost would have to drive on where its driver was wrecked, and the other way round.
+TEST_F(Race, NoExtraSparesACarInAGhostRace)
+{
+    players_never_wreck = 1;
+    for (const auto& [mode, wrecks] : {std::pair(RaceMode::Single, false), {RaceMode::Ghost, true}}) {
+        race_mode = mode;
+        car->speed = 401;
+        car_check_crash(*car);
+        EXPECT_EQ(bool(car->wrecked), wrecks);
+    }
 }
 
 TEST_F(Race, ACarThatLandsAslantFallsOntoItsWheels)
