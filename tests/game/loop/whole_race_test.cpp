@@ -788,6 +788,15 @@ TEST_F(WholeRace, AnEveningIsKeptAtEachOfItsSteps)
         press_each({pad_left, pad_b});
         EXPECT_EQ(kept(), a + "B, 1 laps, effects 8, mono, throttle on the stick, races 1, of a series 1\n");
     });
+    evening([&] {
+        const auto volume_of = [&](const std::vector<u16>& keys_for_profile) {
+            enter(keys_for_profile);
+            go_to_main_menu();
+            return s32(setting(Setting::EffectVolume));
+        };
+        EXPECT_EQ(volume_of({pad_down, pad_down, pad_a}), 9) << "A's";
+        EXPECT_EQ(volume_of({pad_down, pad_down, pad_down, pad_a}), 8) << "B's";
+    });
 }
 
 TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
