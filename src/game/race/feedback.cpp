@@ -7,6 +7,7 @@
 #include "game/library/maths.h"
 #include "game/sound/system.h"
 #include "game/vehicle/car_sounds.h"
+#include "game/vehicle/car_update.h"
 #include "game/vehicle/simulation.h"
 #include "game/vehicle/slots.h"
 
@@ -30,7 +31,7 @@ GAME_ROUTINE(0x800D60AC, void, resume_race_feedback)()
 {
     if (state_flags & (state_demo_race | race_stages))
         for (s32 i = 0; i < active_car_count; ++i)
-            if (players[cars[i].index].race_state < RaceState::OutOfRace) start_car_sounds(cars[i]);
+            if (is_heard(cars[i]) && players[cars[i].index].race_state < RaceState::OutOfRace) start_car_sounds(cars[i]);
     if (!(state_flags & state_demo_race)) enable_rumble();
     simulation_gate = 1;
 }

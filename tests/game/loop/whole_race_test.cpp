@@ -844,6 +844,8 @@ TEST_F(WholeRace, AGhostIsSavedAndAfterANewStartDrivesTheSameRace)
         begin_ghost_race({pad_down, pad_down, pad_a});
         EXPECT_THAT(best_times, testing::ElementsAreArray(listed)) << "whoever was faster still is";
         ASSERT_EQ(car_count, 2);
+        press_each({pad_start, pad_start});
+        EXPECT_TRUE(car_sounds_started[0] && !car_sounds_started[1]) << "a ghost makes no sound, nor does it wait to be heard";
 
         // The second controller moves the view to the ghost.
         host.connected[1].connected_device = ConnectedDevice::Controller;
