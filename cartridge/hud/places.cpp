@@ -54,11 +54,12 @@ static const Subject places("race screen places", [] {
     put_places(radar_places, {258, 10}, [](V view) { return HudPlace{view.radar, view.width > 160 ? 5 : 24}; });
     put_places(view_image_places, {244, 10}, [](V view) { return HudPlace{view.middle(), 4}; });
 
-    put_places(lap_time_places, {160, 54}, [](V view) { return HudPlace{view.middle(), 18}; });
+    put_places(lap_time_places, {160, 34}, [](V view) { return HudPlace{view.middle(), 18}; });
     put_places(notice_places, {160, 200}, [](V view) {
         return HudPlace{view.middle() + (view.width > 160 ? 0 : view.left ? -12 : 12), 96};
     });
-    put_places(message_places, {160, 88}, [](V view) { return HudPlace{view.middle(), 50}; });
+    // Alone, a warning is read before the sky, even while it fades.
+    put_places(message_places, {160, 62}, [](V view) { return HudPlace{view.middle(), 50}; });
 
     // Two views leave a board at their side, three the fourth quarter. The time left begins with an empty place, and with tricks
     // it stands where the map would.
