@@ -47,6 +47,7 @@ struct View {
 
 constexpr Colour night = rgb(0x0A0A20);
 constexpr s32 bar_width = 80, bar_height = 9;
+constexpr f32 bar_ends = 3;  // beyond what the game fills, so that the slant leaves its first columns whole
 constexpr f32 emblem_radius = 16;
 constexpr u16 label_width = 128, label_height = 24;
 constexpr const char *bar_frame = "health frame", *bar_filling = "health";
@@ -58,8 +59,9 @@ constexpr struct {
                          {"SPIN", 0x78E888},      {"TWIST", 0xFF88C8},      {"2 WHEELS", 0xC8A8FF},  {"WHEELIE", 0xD0F060},
                          {"NOSE RIDE", 0x68E8D0}, {"BIG AIR", 0xF0F0FF}};
 
+// A point sets out from the middle of the text that tells of it, which therefore has two empty lines below.
 static const Words words({{own_fault_text, "Your own fault"},
-                          {wrecked_by_text, "Wrecked by %s"},
+                          {wrecked_by_text, "Wrecked by %s\n\n"},
                           {no_wings_text, "Without wings"},
                           {little_wings_text, "Hardly any wings"},
                           {multiplier_text, "Combo"}},
@@ -88,10 +90,12 @@ static Image health_image(bool is_frame)
         bar_width, bar_height, PixelFormat::Colour, PixelSize::Bits32,
         [=](f32 x, f32 y) {
             const f32 down = y - bar_height / 2.0f, aside = std::abs(x - bar_width / 2 + 0.4f * down);
-            const f32 inside = std::min(bar_width / 2 - health_bar_margin + 1 - aside, bar_height / 2.0f - std::abs(down));
+            const f32 inside =
+                std::min(bar_width / 2 - health_bar_margin + bar_ends - aside, bar_height / 2.0f - std::abs(down));
             if (is_frame) return inside < 0 ? rgb(0x0A0A20, 0) : inside < 1 ? rgb(0xC8C8F0, 0.8f) : rgb(0x0A0A20, 0.7f);
-            const bool is_notch = (s32(x) - health_bar_margin) % 8 == 7;
-            return Colour{.alpha = f32(inside >= 2)} * ((is_notch ? 0.6f : 1) * (0.85f - 0.07f * down));
+            const s32 column = s32(x) - health_bar_margin;
+            const f32 light = column < 4 ? 1 : (column % 8 == 7 ? 0.6f : 1) * (0.85f - 0.07f * down);
+            return Colour{.alpha = f32(inside >= 2)} * light;
         },
         4);
 }

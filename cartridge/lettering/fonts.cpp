@@ -196,9 +196,9 @@ static const Subject fonts("fonts", [] {
 
     const Ptr<PaletteColour> palette = room(text_palette);
     for (s32 i = 0; i < pulsing_colour; ++i) palette[i].colour = 0xFFFFFFFF;
-    // The first is for shadows and unlit segments, but for dim words too, which would merge with their rims if it were dark.
+    // The first is for shadows and unlit segments, but for dim words too, which would merge with their rims if it were darker.
     const std::pair<s32, u32> colours[] = {
-        {0, 0x9898C880},  {3, 0x9090A050},  {4, 0xFF5040FF},  {5, 0x50A0FFFF},
+        {0, 0x6C6CA0CC},  {3, 0x9090A050},  {4, 0xFF5040FF},  {5, 0x50A0FFFF},
         {11, 0x60D060FF}, {14, 0xFFD050FF}, {17, 0xFFD050FF},
     };
     for (const auto& [number, colour] : colours) palette[number].colour = colour;
