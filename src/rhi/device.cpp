@@ -34,11 +34,14 @@ std::unique_ptr<RenderDevice> RenderDevice::openBest(const std::shared_ptr<const
 {
     const std::vector<GpuCandidate> candidates = findGpus(*instance, window);
     window = Surface();  // the window system may not bear two at once
-    // Rather one that has pictures for the window at once. Where none has, each frame is another try.
+    // Rather one that has pictures for the window at once, or at the second try: the window may just get another size. Where none
+    // has, each frame is another try.
     for (const bool needsPictures : {true, false})
         for (const GpuCandidate& candidate : candidates) {
             std::unique_ptr<RenderDevice> device(new RenderDevice(instance, candidate, windowTextures));
-            if (!device->gpu.device || (needsPictures && device->chain && !device->chain->isReady())) continue;
+            if (!device->gpu.device) continue;
+            RenderSwapChain* const chain = device->swapChain();
+            if (needsPictures && chain && !chain->isReady() && !chain->resize()) continue;
             if (candidate.isProcessor) keepFreedMemory();
             return device;
         }

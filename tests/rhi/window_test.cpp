@@ -126,28 +126,29 @@ TEST_F(Window, HandsOverNoChainTwice)
 TEST_F(Window, GetsItsPicturesFromAnyGpuThatHasSome)
 {
     static std::vector<VkPhysicalDevice> present;
-    static std::vector<VkDevice> asked;
-    static std::size_t refusals;
+    static std::size_t opened, asked, refusals;
     const auto instance = Instance::create(window);
     ASSERT_TRUE(instance);
     present = listAll<VkPhysicalDevice>(vkEnumeratePhysicalDevices, VkInstance(*instance));
     present.resize(2, present[0]);
+    static const auto open = vkCreateDevice;
     static const auto create = vkCreateSwapchainKHR;
+    const Instead counted(vkCreateDevice, PFN_vkCreateDevice([](auto... given) { return ++opened, open(given...); }));
     const Instead two(vkEnumeratePhysicalDevices, PFN_vkEnumeratePhysicalDevices([](auto, uint32_t* count, auto* found) {
                           *count = 2;
                           if (found) std::ranges::copy(present, found);
                           return VK_SUCCESS;
                       }));
-    const Instead refusing(vkCreateSwapchainKHR, PFN_vkCreateSwapchainKHR([](auto gpu, auto... given) {
-                               asked.push_back(gpu);
-                               return asked.size() <= refusals ? VK_ERROR_INITIALIZATION_FAILED : create(gpu, given...);
+    const Instead refusing(vkCreateSwapchainKHR, PFN_vkCreateSwapchainKHR([](auto... given) {
+                               return ++asked <= refusals ? VK_ERROR_INITIALIZATION_FAILED : create(given...);
                            }));
     for (refusals = 1; refusals < 5; ++refusals) {
-        asked.clear();
+        opened = asked = 0;
         const auto device = RenderDevice::openBest(instance, instance->createSurface());
         ASSERT_TRUE(device) << refusals;
         const auto list = device->createCommandList();
         EXPECT_TRUE(comesBack(*device->swapChain(), *list)) << refusals;
-        EXPECT_EQ(asked.size(), refusals + 1);
+        EXPECT_EQ(asked, refusals + 1);
+        EXPECT_EQ(opened, refusals / 2 + 1) << "each is asked twice, since the window may just get another size";
     }
 }
