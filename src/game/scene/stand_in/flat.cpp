@@ -4,10 +4,12 @@
 #include "game/core/data/model_file.h"
 #include "game/core/devices/screen.h"
 #include "game/core/display_list.h"
+#include "game/core/game_state.h"
 #include "game/scene/stand_in/drawing.h"
 #include "game/scene/stand_in/textures.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace game {
 
@@ -64,12 +66,19 @@ GAME_STAND_IN(0x8008A3E4, void, set_2d_scissor)(s16 left, s16 top, s16 right, s1
     screen_list.add(gfx::set_scissor(x(left), y(top), x(right + 1), y(bottom + 1)));
 }
 
+// Words that fade are lost before a road much sooner than before a menu, so there they are drawn more strongly.
+static u32 strengthened(u32 colour)
+{
+    if (!(known_state() & UsesAlpha) || state_flags & front_end_states) return colour;
+    return (colour & 0xFFFFFF00) | u32(truncate(std::sqrt(f32(colour & 0xFF) * 255)));
+}
+
 GAME_STAND_IN(0x8008A148, void, rdp_set_combine_mode)(Ptr<u32> colour, s32 format, s32, s32)
 {
     if (colour == set_up_colour) return;
     set_up_colour = colour;
     set_modes(PixelFormat(format) == PixelFormat::Palette);
-    screen_list.add(image_in_colour, gfx::set_colour(*colour));
+    screen_list.add(image_in_colour, gfx::set_colour(strengthened(*colour)));
 }
 
 GAME_STAND_IN(0x80087A08, void, draw_sprite)
