@@ -326,6 +326,14 @@ TEST_F(Playing, AssignsPlayersInTheOrderOfTheirPresses)
     input.change_controls(&Controls::start_player_assignment);
     input.change_controls(&Controls::confirm_player_assignment);
     EXPECT_TRUE(input.get_controls().is_single_player_mode());
+
+    input.change_controls(&Controls::start_player_assignment);
+    tap(second, SDL_CONTROLLER_BUTTON_GUIDE);
+    unplug(second);
+    const Pad& back = plug(2);
+    input.change_controls(&Controls::confirm_player_assignment);
+    hold(back, SDL_CONTROLLER_BUTTON_X);
+    EXPECT_THAT(all_buttons(), ElementsAre(0x2008 | 0x4000)) << "beside the keys, though it was gone for a moment";
 }
 
 TEST_F(Playing, LeavesTheLeadToAControllerUntilTheKeyboardPlays)

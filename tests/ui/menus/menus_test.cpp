@@ -318,6 +318,8 @@ TEST_F(Menus, GraphicsWaitUntilTheyAreAppliedOrDiscarded)
     EXPECT_EQ(graphics.get_option_value("res_option"), ConfigValue(2u)) << "the question's focus is on Discard";
 
     change_resolution();
+    EXPECT_TRUE(interface->save_open_page());
+    EXPECT_TRUE(graphics.has_unapplied_changes()) << "nor does the program's end apply them";
     set("Downsampling Quality", right);
     type({right, escape, escape});
     EXPECT_TRUE(graphics.has_unapplied_changes()) << "closing the question answers nothing";
@@ -481,6 +483,19 @@ TEST_F(Menus, AMouseAloneCancelsWhatWaitsForAKey)
     ASSERT_TRUE(input.is_capturing_input());
     click("Cancel");
     EXPECT_FALSE(input.is_capturing_input());
+}
+
+TEST_F(Menus, TheQuestionWhetherToQuitGetsTheKeysThatOthersWaitFor)
+{
+    choose("Controls");
+    for (const char* const waiting : {"W", "Assign Players"}) {
+        choose(waiting);
+        ASSERT_TRUE(input.is_capturing_input());
+        interface->ask_before_quitting();
+        frame();
+        type({escape});
+        EXPECT_THAT(screen(), Not(HasSubstr("want to quit?"))) << waiting;
+    }
 }
 
 TEST_F(Menus, AKeyIsBoundAndKept)
