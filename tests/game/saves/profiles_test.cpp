@@ -100,6 +100,11 @@ TEST_F(WithPaks, ProfilesKeepTheirSettingsUntilAPlayerChangesSome)
     let_play(bob);
     EXPECT_EQ(volumes(ann), std::pair(4, 5)) << "the next who plays wants what was changed";
     EXPECT_EQ(volumes(bob), std::pair(7, 3));
+
+    restart();
+    change_setting(EffectVolume, 2);
+    plug(0, false), plug(0, true);
+    EXPECT_EQ(setting(EffectVolume), 2) << "until they play, the profiles of a pak that is put in change nothing";
 }
 
 TEST_F(Profiles, BringOnlySettingsThatCanBeChosen)
