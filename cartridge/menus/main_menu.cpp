@@ -23,9 +23,6 @@ static const MenuModels models([](ModelFile& file) {
     file.images["marker"] = paint(16, 16, PixelFormat::Colour, PixelSize::Bits16, [](f32, f32) { return rgb(0xD0502C); });
 });
 
-// The marker behind the number of players leans by both together.
-constexpr f32 threshold = plate_threshold / 2, out = plate_out / 2;
-
 static void put_code()
 {
     frontend::ButtonSequence& code =
@@ -43,9 +40,9 @@ static const Subject subject("main menu", Section::FrontEnd, [] {
               {"main plate", "count plate", "title plate", "button", "choose", "back", "cursor", "count marker"});
     put_items(room(items), {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 3, 5, 6, 7});
     *room(layout) = {.scale = 1, .spacing = 38, .x = -70, .top = 95, .depth = 300, .cursor_depth = 225};
-    *room(motion) = {plate_speed, threshold, 0.97f, out, cursor_spin, cursor_size, 0.5f};
+    *room(motion) = {plate_speed, plate_threshold, 0.97f, plate_out, cursor_spin, cursor_size, 0.5f};
     *room(fixture_places) = hints_at(hint_y).places();
-    room(label_bounds)->pulsing = threshold;
+    room(label_bounds)->pulsing = plate_threshold;
     put(passing_music_fade, 0.5);
     put(colour, 0xFFFFFFFF);
     for (const Text format : {plain_number_format, number_format}) put_text(format, "%d");

@@ -19,7 +19,7 @@ constexpr const char *image_of_a = "a", *image_of_b = "b";
 // It faces the camera, and its sides slant. Its node can give it another image.
 Model plate(f32 left, f32 right, f32 height = 30, const char* image = image_at_rest);
 
-constexpr f32 plate_threshold = 0.3f, plate_out = 0.6f, plate_speed = 4, cursor_spin = 6.2832f, cursor_size = 0.4f;
+constexpr f32 plate_threshold = 0.15f, plate_out = 0.3f, plate_speed = 2, cursor_spin = 6.2832f, cursor_size = 0.4f;
 constexpr f32 hint_y = -60, choose_button_x = -52, choose_word_x = -26, back_button_x = 18, back_word_x = 44;
 constexpr f32 low_hint_y = -62;      // below many rows
 constexpr f32 hint_y_of_view = -61;  // the lower views end with the window
