@@ -158,13 +158,15 @@ GAME_STAND_IN(0x800A04C4, void, draw_frame)(s32)
 {
     draw_scene();
     set_2d_scissor(0, 0, picture_width - 1, picture_height - 1);
-    for (const bool last : {false, true})
+    for (const bool last : {false, true}) {
+        if (last && open_menu_number != 0) return;  // it lies over the panels of such texts
         for (s32 i = 0; i < flat_element_count; ++i) {
             const FlatElement& element = flat_elements[i];
             if (element.state != Drawn || (element.depth == drawn_last) != last) continue;
             if (!(element.flags & DrawsItself)) draw_element(element);
             else if (element.image) call<void, Ptr<void>>(routine_at(element.image.address), element.colour);
         }
+    }
 }
 
 }
