@@ -53,6 +53,7 @@ TEST_F(Recorder, MovesAHudWithItsViews)
          covered,
          {{32, 130, 39, 138}, {30, 40, 289, 199}, {32, 130, 39, 138}},
          {0, 512, 512}},
+        {"a menu's text over another box", covered, {{11, 22, 148, 77}, {30, 40, 289, 199}, {40, 50, 47, 60}}, {256, 512, 512}},
         {"a text that goes on below a menu",
          covered,
          {{11, 22, 148, 77}, {30, 40, 289, 199}, {20, 50, 27, 60}, {30, 50, 37, 60}, {40, 50, 47, 60}},

@@ -51,14 +51,15 @@ namespace {
 // Boxes may lie over each other, and their texts come after all of them. So a letter tells less than its whole text.
 class BoxFinder {
     std::vector<HudCluster> boxes;
-    std::vector<bool> isDrawn;
+    std::vector<u32> heights;  // 0 before a box is drawn. Later ones lie higher
+    u32 highest = 0;
     HudCluster text;
     std::vector<std::size_t> around;  // the boxes that hold the text
 
 public:
     std::vector<DrawCall*> outside;
 
-    explicit BoxFinder(std::span<const ScreenArea> areas) : isDrawn(areas.size())
+    explicit BoxFinder(std::span<const ScreenArea> areas) : heights(areas.size())
     {
         for (const ScreenArea& area : areas) boxes.push_back({boundsOf(area), {}});
     }
@@ -68,8 +69,11 @@ public:
         std::vector<std::size_t> found, shared;
         bool begins = !isNear(text.bounds, call->rect);
         for (std::size_t i = 0; i < boxes.size(); ++i) {
-            if (isPartOf(call->rect, boxes[i].bounds)) begins = isDrawn[i] = true;
-            if (isDrawn[i] && holds(boxes[i].bounds, call->rect)) found.push_back(i);
+            if (isPartOf(call->rect, boxes[i].bounds)) {
+                heights[i] = ++highest;
+                begins = true;
+            }
+            if (heights[i] && holds(boxes[i].bounds, call->rect)) found.push_back(i);
         }
         std::ranges::set_intersection(around, found, std::back_inserter(shared));
         if (begins || shared.empty()) {
@@ -83,9 +87,8 @@ public:
 
     void finishText()
     {
-        const auto size = [&](std::size_t i) { return boxes[i].bounds.coveredWidth() * boxes[i].bounds.coveredHeight(); };
-        const auto smallest = std::ranges::min_element(around, {}, size);
-        std::vector<DrawCall*>& home = smallest == around.end() ? outside : boxes[*smallest].calls;
+        const auto top = std::ranges::max_element(around, {}, [&](std::size_t i) { return heights[i]; });
+        std::vector<DrawCall*>& home = top == around.end() ? outside : boxes[*top].calls;
         home.insert(home.end(), text.calls.begin(), text.calls.end());
         text = {};
         around.clear();
