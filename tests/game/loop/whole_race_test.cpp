@@ -304,7 +304,7 @@ TEST_F(WholeRace, PicturesShowEvenStepsAndDontChangeTheWayOfACar)
                     EXPECT_NEAR(of_camera, step, 0.1f * step);
                 }
                 last_step = step;
-                way.resize(race_ticks, cars[0].world_position);
+                way.resize(race_ticks, cars[0].shown_position);  // as others on the track see it
             }
             race_end_request = 1;
             settle_at_start_screen(5);
