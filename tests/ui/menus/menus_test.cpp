@@ -586,12 +586,16 @@ TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
                 input.poll_input();
                 EXPECT_EQ(input.get_n64_input(0).y, 0) << "meant for the settings, though they are not drawn yet";
             });
-            within_one_frame([&] { type({escape, up}); });
-            input.poll_input();
-            EXPECT_EQ(input.get_n64_input(0).y, 1) << "the settings have closed without it";
             SDL_Event let_go{.key = {}};
             let_go.type = SDL_KEYUP;
             let_go.key.keysym.scancode = up;
+            const bool lasts = toggle == escape;
+            within_one_frame([&] {
+                type({escape, up});
+                if (!lasts) happen(let_go);
+            });
+            input.poll_input();
+            EXPECT_EQ(input.get_n64_input(0).y, lasts ? 1 : 0) << "the settings have closed without it";
             happen(let_go);
         }
         SDL_Event held{.key = {}};
