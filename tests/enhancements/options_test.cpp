@@ -332,22 +332,33 @@ TEST_F(Options, AnAccessoryTakesThePlaceOfAnotherWhoseMotorRuns)
 TEST_F(Options, AWideWindowIsSharedAsTheViewsLie)
 {
     const struct {
-        s32 players, widened, panel_left;
-    } cases[] = {{1, 0, -1}, {2, 240, 240}, {3, 320, 160}, {4, 320, -1}};
+        s32 players, widened, panel_left, menu_shift;
+    } cases[] = {{1, 0, -1, 0}, {2, 240, 240, 40}, {3, 320, 160, 0}, {4, 320, -1, 0}};
+    const auto describe = [] {
+        Vantor::FrameNotes notes;
+        dravik::describe_sides(notes);
+        return notes;
+    };
+    dravik::set_hud_widening(0.25f);
     play_enhanced([&] {
         choose("split_screen_ratio", 0);
-        for (const auto& [players, widened, panel_left] : cases) {
+        for (const auto& [players, widened, panel_left, menu_shift] : cases) {
             race_mode = RaceMode::Single;
             ASSERT_TRUE(begin_race(players));
             for (const u32 stage : {state_countdown, state_race_runs}) {
                 ASSERT_TRUE(reach(stage, 5));
-                Vantor::FrameNotes notes;
-                dravik::describe_sides(notes);
+                const Vantor::FrameNotes notes = describe();
                 EXPECT_EQ(notes.hud.size(), u32(players));
                 EXPECT_EQ(notes.widened, widened) << players;
                 EXPECT_EQ(notes.panel ? notes.panel->left : -1, panel_left) << players;
+                EXPECT_EQ(notes.menuShift, menu_shift) << players;
             }
+            const std::size_t boxes = describe().boxes.size();
+            press(pad_start);
+            EXPECT_EQ(describe().boxes.size(), boxes + 2) << "the pause has a title and a menu";
+            press(pad_start);
             leave();
         }
     });
+    dravik::set_hud_widening(0);
 }
