@@ -38,7 +38,9 @@ static void add_font(WantedImages& images, s32 number)
     const Ptr<Font> header = glyphs->address().as<Font>();
     for (const TextureHeader& page : model_texture_headers[pages.number]) {
         add_image(images, page, HiresFont);
-        images.back().parts.reserve(header->glyphs);  // this happens in each frame
+        WantedImage& image = images.back();
+        image.bytes = image.width * image.height / (header->page_format == page_of_four_bits ? 2 : 1);
+        image.parts.reserve(header->glyphs);  // this happens in each frame
     }
     const Ptr<Glyph> first = (header + 1).as<Glyph>();
     for (s32 i = 0; i < header->glyphs; ++i) {

@@ -79,7 +79,7 @@ GAME_ROUTINE(0x800B3D18, void, build_glyph_table, t0)(bool afresh)
         line_spacing = font->line_spacing;
         letter_spacing = font->letter_spacing;
     }
-    const bool intensity_only = font->page_format == 1;
+    const bool intensity_only = font->page_format == page_of_four_bits;
     page_format = intensity_only ? 4 : 3;
     page_pixel_size = intensity_only ? 0 : 1;
 }

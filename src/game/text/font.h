@@ -14,6 +14,7 @@ struct Glyph {
     s32 width() const { return right - left + 1; }
 };
 
+constexpr u8 page_of_four_bits = 1;  // its format; the texels of others have eight
 struct Font {
     GAP(0x00, 0x01)
     Small<u8> page_format, height, line_gap;

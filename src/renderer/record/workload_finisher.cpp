@@ -221,16 +221,18 @@ void WorkloadFinisher::noteWantedTexture(const DrawCallTile& tile)
     const u32 stride =
         load.type == LoadOperation::Tile ? load.image.rowBytes() : descriptor.line * (descriptor.isRGBA32() ? 16u : 8u);
     const WantedImages& images = *workload.notes.wantedImages;
-    const auto holdsTexture = [&](const WantedImage& image) {
-        const u32 bytes = image.bytes ? image.bytes : (image.width * image.height << descriptor.siz) / 2;
-        return address >= image.address && address - image.address < bytes;
-    };
-    const auto image = std::ranges::find_if(images, holdsTexture);
-    if (image == images.end() || stride == 0 || descriptor.line == 0 || !sink.wantsTexture(tile.hash, image->address)) return;
+    // An image seems larger to a texture of another format, so the last one before the texture counts.
+    const WantedImage* image = nullptr;
+    for (const WantedImage& other : images) {
+        const u32 bytes = other.bytes ? other.bytes : (other.width * other.height << descriptor.siz) / 2;
+        const bool holdsTexture = address >= other.address && address - other.address < bytes;
+        if (holdsTexture && (!image || other.address > image->address)) image = &other;
+    }
+    if (!image || stride == 0 || descriptor.line == 0 || !sink.wantsTexture(tile.hash, image->address)) return;
 
     const u32 offset = address - image->address;
     SeenTexture seen{.hash = tile.hash,
-                     .image = std::size_t(image - images.begin()),
+                     .image = std::size_t(image - images.data()),
                      .left = offset % stride * 2 >> descriptor.siz,
                      .top = offset / stride,
                      .width = tile.sampleWidth,

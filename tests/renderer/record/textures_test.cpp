@@ -20,6 +20,8 @@ class Textures : public Recorder {
 protected:
     static constexpr u32 palette = free, texels = free + 0x1000;
 
+    bool wantsTexture(u64, u32) override { return true; }
+
     // Draws a texture of 32 x 32 texels, whatever way it was loaded.
     List draw(const Kind& kind, const List& load)
     {
@@ -208,6 +210,22 @@ TEST_F(Textures, AreWhatMemoryHeldAtTheSyncAlsoWhenLoadedLater)
 }
 
 // Once, with everything that it was made of.
+// A page of a font has four bits for each texel, and what lies behind it sixteen.
+TEST_F(Textures, AreSeenAsPartsOfTheirOwnImage)
+{
+    constexpr u32 page = free, next = page + 32 * 32 / 2;
+    state.notes.wantedImages = std::make_shared<WantedImages>(
+        WantedImages{{.address = page, .width = 32, .height = 32}, {.address = next, .width = 32, .height = 32}});
+    const Workload& workload =
+        record(List{list::colorImage(picture), list::one_texture, list::textureImage(next, RGBA, Bits16, 32),
+                    list::tile(7, RGBA, Bits16, 8), list::area(list::load_tile, 7, 0, 8 * 4, 31 * 4, 15 * 4),
+                    list::tile(0, RGBA, Bits16, 8), list::area(list::tile_size, 0, 0, 8 * 4, 31 * 4, 15 * 4)} +
+               list::texRect(0, 0, 32, 32));
+    ASSERT_EQ(workload.seenTextures.size(), 1);
+    EXPECT_EQ(workload.seenTextures[0].image, 1);
+    EXPECT_EQ(workload.seenTextures[0].top, 8);
+}
+
 TEST_F(Textures, CanBeDumped)
 {
     const TestFolder folder;
