@@ -30,15 +30,22 @@ struct Cell {
 
 }
 
-static Image letter_image(const Shape& shape, const Cell& cell, s32 rim, PixelFormat format)
+// What is dark around the letter tells how much of it covers what lies behind, from 0 to 1.
+static Image letter_image(const Shape& shape, const Cell& cell, const auto& darkness_at, PixelFormat format)
 {
     const PixelSize size = format == PixelFormat::Colour ? PixelSize::Bits32 : PixelSize::Bits8;
     return paint(u16(cell.width), u16(cell.height), format, size, [&](f32 column, f32 line) {
         const s32 x = cell.left + s32(column), y = cell.top + s32(line);
-        const f32 ink = std::min(1.15f * shape.at(x, y), 1.0f), alpha = std::lerp(0.8f * shape.near(x, y, rim), 1.0f, ink);
+        const f32 ink = std::min(1.15f * shape.at(x, y), 1.0f), alpha = std::lerp(darkness_at(x, y), 1.0f, ink);
         const f32 light = ink > 0 ? ink / alpha : 0;
         return Colour{light, light, light, alpha};
     });
+}
+
+static Image rimmed_image(const Shape& shape, const Cell& cell, s32 rim, PixelFormat format)
+{
+    return letter_image(
+        shape, cell, [&](s32 x, s32 y) { return 0.8f * shape.near(x, y, rim); }, format);
 }
 
 // Hinted letters are wider or narrower than drawn ones, and all of a font have somewhat more or less room on average.
@@ -55,7 +62,7 @@ static Letters finer_letters(std::string_view letters, LetterStyle style, const 
         const f32 advance = f32(shapes[i].advance), factor = std::clamp(room(i) / (advance + spacing), 0.9f, 1.1f);
         Cell cell = cells[i].finer();
         cell.left = -finer_texels / 2;
-        result[letters[i]] = letter_image(shapes[i].stretched((room(i) - advance * factor) / 2, factor), cell, finer_texels,
+        result[letters[i]] = rimmed_image(shapes[i].stretched((room(i) - advance * factor) / 2, factor), cell, finer_texels,
                                           PixelFormat::Colour);
     }
     return result;
@@ -71,7 +78,7 @@ static Lettering with_rim(std::string_view letters, const LetterStyle& style, s3
     std::vector<Cell> cells;
     for (const Shape& shape : shapes) cells.push_back({shape.left - 1, top, shape.width + 2, bottom - top});
     for (std::size_t i = 0; i < letters.size(); ++i)
-        lettering.letters[letters[i]] = letter_image(shapes[i], cells[i], 1, PixelFormat::IntensityAlpha);
+        lettering.letters[letters[i]] = rimmed_image(shapes[i], cells[i], 1, PixelFormat::IntensityAlpha);
     lettering.finer = [=] { return finer_letters(letters, style, cells); };
     return lettering;
 }
@@ -82,11 +89,14 @@ static Lettering as_display(const Display& display, s32 room)
     Lettering lettering{.space = display.width, .letter_spacing = 0, .line_gap = 4, .line_spacing = room - 4};
     const auto draw = [=](s32 texels, PixelFormat format) {
         const Display finer{texels * display.width, texels * display.height, texels * display.bar, texels * display.margin};
+        const Shape all_bars = display_shape('8', finer);
         Letters letters;
         for (const char character : std::string_view("0123456789-:.")) {
             const Shape shape = display_shape(character, finer);
             const s32 height = finer.height + texels * room;
-            letters[character] = letter_image(shape, {0, -height, shape.width, height}, 0, format);
+            // The game draws an 8 behind each digit, which would be as easy to read.
+            const auto darkness_at = [&](s32 x, s32 y) { return shape.width == all_bars.width ? 0.6f * all_bars.at(x, y) : 0; };
+            letters[character] = letter_image(shape, {0, -height, shape.width, height}, darkness_at, format);
         }
         return letters;
     };
