@@ -205,6 +205,7 @@ static const Subject pictures("title", [] {
     for (const u32 file : {55, 59}) put_resource(file, ModelFile());
 });
 
+// Such small letters have narrow spaces.
 static const Words words({{frontend::notice_text, "Tracks,  cars  and  music  are  made  up."},
                           {frontend::expansion_text, ""},
                           {frontend::start_footnote_text, ""}});

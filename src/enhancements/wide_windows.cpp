@@ -45,7 +45,7 @@ static std::vector<ScreenArea> find_boxes()
     std::vector<ScreenArea> boxes;
     for (const TextPanel& panel : text_panels) {
         if (!panel.in_use) continue;
-        const HudElement &top = *panel.top, &left = *panel.left;
+        const HudElement &top = *panel.top, &left = *panel.left;  // which stands between the lines above and below
         boxes.push_back({top.x, top.y, top.x + top.width, top.y + left.height + 2});
     }
     return boxes;

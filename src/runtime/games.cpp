@@ -128,8 +128,9 @@ static void take_over(const GameEntry& game)
 
     if (answer.error == RomValidationError::Valid) return base::log("[rom] %s was put there by somebody else", path.c_str());
     if (!answer.reason.empty()) return base::report_error(describe(answer));
+    const Path kept = base::put_aside(path);
     std::filesystem::remove(stored_hash(game), error);  // so that any right one counts that is put there now
-    base::report_error("The stored ROM is damaged or another game's. It is kept as " + base::put_aside(path).string() +
+    base::report_error("The stored ROM is damaged or another game's. It is kept as " + kept.string() +
                        ".\nThe program looks for another one. If it finds none, choose \"Load ROM\".");
 }
 
