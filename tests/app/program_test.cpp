@@ -81,19 +81,26 @@ static void wait_for_launcher()
     play(game, {game ? "--boot" : "--show-console"});
 }
 
-// Chooses something on a page of the settings, and ends the program before that is left. The renderer never gets to its end.
+static void press(SDL_Scancode code, SDL_Keycode symbol)
+{
+    SDL_Event key{.key = {}};
+    key.type = SDL_KEYDOWN;
+    key.key.keysym = {code, symbol, 0, 0};
+    SDL_PushEvent(&key);
+}
+
+// Chooses something on a page of the settings while the game hangs, and ends the program before that page is left. The renderer
+// never gets to its end.
 [[noreturn]] static void choose_and_quit()
 {
     std::thread([] {
         is_running.get_future().wait();
-        for (const auto& [code, symbol] :
-             {std::pair(SDL_SCANCODE_ESCAPE, SDLK_ESCAPE), {SDL_SCANCODE_DOWN, SDLK_DOWN}, {SDL_SCANCODE_LEFT, SDLK_LEFT}}) {
-            SDL_Event key{.key = {}};
-            key.type = SDL_KEYDOWN;
-            key.key.keysym = {code, symbol, 0, 0};
-            SDL_PushEvent(&key);
+        press(SDL_SCANCODE_ESCAPE, SDLK_ESCAPE);
+        press(SDL_SCANCODE_DOWN, SDLK_DOWN);
+        for (int strength = 25; strength > 15; --strength) {
+            press(SDL_SCANCODE_LEFT, SDLK_LEFT);
+            while (dravik::rumble_strength == strength) std::this_thread::sleep_for(1ms);
         }
-        while (dravik::rumble_strength == 25) std::this_thread::sleep_for(1ms);
         zarn::request_exit();
     }).detach();
     play(start_spinning_thread, {"--boot"});
@@ -137,7 +144,7 @@ TEST_F(Program, EndsFromEveryState)
 TEST_F(Program, KeepsWhatWasChosenOnAPageThatWasNeverLeft)
 {
     EXPECT_EXIT(choose_and_quit(), succeeds, "");
-    EXPECT_THAT(base::read_file("DravikZarned/general.json").value(), HasSubstr("24"));
+    EXPECT_THAT(base::read_file("DravikZarned/general.json").value(), HasSubstr("15"));
 }
 
 TEST_F(Program, PlaysTheCartridgeThatItWasLastGiven)

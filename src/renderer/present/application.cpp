@@ -435,7 +435,7 @@ void Application::updateScreen(VI vi)
     vi.heightLimit = state.framebuffers.clampedVIRect(vi).height;
     if (vi.differs(updates.shown())) timings.log(FrameTime::UpdateScreenChanged);
     std::optional<VI> picture = updates.update(vi, findUndrawn(vi), presentationMode());
-    if (window.takeExposure() && !picture) picture = presented;
+    if ((window.takeExposure() || updates.isStanding()) && !picture) picture = presented;
 
     if (std::optional<OverwrittenPicture> written = writes.findWrites(state.framebuffers, vi)) {
         QueuedWorkload queued;

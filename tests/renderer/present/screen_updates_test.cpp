@@ -82,6 +82,19 @@ TEST_F(Updates, WaitForTheRetraceUnlessTheyPresentEarly)
     }
 }
 
+TEST_F(Updates, KnowWhenTheGameStands)
+{
+    record(draw(first));
+    for (const VI& vi : {VI{}, showOnScreen(first)}) {
+        update(vi);
+        u32 retraces = 0;
+        for (; retraces < 1000 && !updates.isStanding(); ++retraces) update(vi);
+        EXPECT_NEAR(retraces, 15, 1);
+    }
+    EXPECT_EQ(findPicture(draw(first)), first);
+    EXPECT_FALSE(updates.isStanding());
+}
+
 TEST_F(Updates, MeasureTheGame)
 {
     for (u32 retrace = 0; retrace < 12; ++retrace) update(showOnScreen(retrace / 3 % 2 ? first : second));

@@ -8,6 +8,13 @@ namespace Vantor {
 
 std::optional<VI> ScreenUpdates::update(const VI& vi, std::span<const u8> memory, PresentationMode mode)
 {
+    const std::optional<VI> picture = findNew(vi, memory, mode);
+    standing = picture ? 0 : standing + 1;
+    return picture;
+}
+
+std::optional<VI> ScreenUpdates::findNew(const VI& vi, std::span<const u8> memory, PresentationMode mode)
+{
     const bool hasChanged = vi.differs(std::exchange(current, vi));
     const bool wasBlack = std::exchange(isBlack, !vi.showsPicture());
     if (isBlack) return wasBlack ? std::nullopt : std::optional(vi);
@@ -37,7 +44,7 @@ std::optional<VI> ScreenUpdates::findPicture(const Workload& workload, const Fra
         if (!seen.insert(image.address).second || !pair.lacksBlendColorFill()) continue;
         for (const auto& [vi, width] : history.all())
             if (framebuffers.findBestVI(vi) == image.address && width == image.width && vi.pixelSizeShift() == image.siz)
-                return newest = vi;
+                return standing = 0, newest = vi;
     }
     return {};
 }
