@@ -10,6 +10,7 @@
 #include "game/scene/flat.h"
 #include "game/scene/nodes.h"
 #include "game/scene/quads.h"
+#include "os/device_threads.h"
 #include "tests/game/game.h"
 
 #include <future>
@@ -28,16 +29,21 @@ static std::function<void()> first_frame;
 static std::optional<base::Mailbox<bool>> permits;  // for a retrace each
 static std::atomic<s32> retraces_made;
 static u32 frames_per_second;
+static std::optional<SoundClock> sound;
 
 extern Routine<void(u32)> run_script;
 GAME_ROUTINE(0x808F0010, void, run_script)(u32) { script(); }
+
+// Sound follows the script's time as well: the machine's own host seems to have enough of it, and this one always wants more.
+constexpr u32 enough_sound = 1 << 20;
+static FakeHost listener;
 
 static void hold_retraces()
 {
     enqueue_external_message({.queue = address_of(retraces)});
     ++retraces_made;
     retraces_made.notify_one();
-    permits->pop();
+    if (permits->pop()) sound->advance(listener, 1 / f64(std::max(frames_per_second, 60u)));
 }
 
 }
@@ -75,6 +81,8 @@ void Played::play(const std::function<void()>& work)
 {
     std::promise<void> done;
     permits.emplace();
+    sound.emplace();
+    host.frames_remaining = enough_sound;
     frames_per_second = 30;
     script = [&] {
         create_queue(retraces, Ptr<Message>(free_memory + sizeof(MessageQueue)), 1);

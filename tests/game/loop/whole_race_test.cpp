@@ -772,8 +772,7 @@ TEST_F(WholeRace, AnEveningIsKeptAtEachOfItsSteps)
     });
     evening([&] {
         EXPECT_TRUE(synth::mono_output);
-        const auto plays_at_9 = [] { return synth::volume_group(synth::effect_master).first.level < 0.91 * synth::full_level; };
-        EXPECT_TRUE(pass_until(plays_at_9, 2));
+        EXPECT_NEAR(f32(synth::volume_group(synth::effect_master).first.level) / synth::full_level, 0.9, 0.01);
         const std::string a = kept();
         enter({pad_down, pad_down, pad_down, pad_a, pad_right, pad_a, pad_start, pad_a});  // a new one, named B
         EXPECT_EQ(kept(), a + "B, 3 laps, effects 9, mono\n");
