@@ -1,10 +1,9 @@
 if(BUILD_TESTING)
     find_package(GTest REQUIRED)
-    file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/test_headers.cpp CONTENT "")
-    add_library(test_headers OBJECT ${PROJECT_BINARY_DIR}/test_headers.cpp)
-    target_link_libraries(test_headers PRIVATE flags GTest::gmock)
-    target_compile_options(test_headers PRIVATE -O0)
-    target_precompile_headers(test_headers PRIVATE <algorithm> <cmath> <filesystem> <random> <thread> <gmock/gmock.h>)
+    add_library(test_main OBJECT ${PROJECT_SOURCE_DIR}/tests/main.cpp)
+    target_link_libraries(test_main PRIVATE flags GTest::gmock)
+    target_compile_options(test_main PRIVATE -O0)
+    target_precompile_headers(test_main PRIVATE <algorithm> <cmath> <filesystem> <random> <thread> <gmock/gmock.h>)
 endif()
 
 # A room is a folder of src with the tests of the same name; a part of a room, like renderer/record, can be one of its own.
@@ -49,8 +48,8 @@ function(add_room folder)
         target_include_directories(${name}_tests PRIVATE ${PROJECT_SOURCE_DIR})
         target_compile_options(${name}_tests PRIVATE -O0)  # compiling them takes longer than running them
         target_compile_options(${name}_tests PRIVATE -Wno-subobject-linkage)  # a joined file is one file
-        target_link_libraries(${name}_tests PRIVATE GTest::gmock GTest::gtest_main)
-        target_precompile_headers(${name}_tests REUSE_FROM test_headers)
+        target_link_libraries(${name}_tests PRIVATE test_main GTest::gmock)
+        target_precompile_headers(${name}_tests REUSE_FROM test_main)
         link_rooms(${name}_tests ${name})
         run_tests(${name} ${name}_tests SHARES ${ROOM_SHARES})
     endif()

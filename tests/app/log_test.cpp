@@ -7,7 +7,7 @@ using testing::MatchesRegex;
 
 TEST(LogFile, TakesWhatWouldBeLostAndKeepsThatOfTheRunBefore)
 {
-    const TestFolder folder;
+    const SharedFolder folder;
     const base::Path data = folder.path / "data";
     const auto run = [&](const char* name, bool hasConsole) {
         if (!hasConsole) std::ignore = std::freopen("/dev/null", "w", stderr);

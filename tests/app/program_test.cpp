@@ -108,25 +108,18 @@ static void press(SDL_Scancode code, SDL_Keycode symbol)
 
 // Each run is a process of its own, which goes through its test up to there. They share a folder as a new player's home.
 class Program : public testing::Test {
-    std::optional<TestFolder> folder;
+    const SharedFolder folder;
     const base::Path before = std::filesystem::current_path();
 
 protected:
     void SetUp() override
     {
         if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
-        GTEST_FLAG_SET(death_test_style, "threadsafe");
-        if (!std::getenv("DRAVIK_PLAYER")) setenv("DRAVIK_PLAYER", folder.emplace().path.c_str(), 1);
-        const base::Path home = std::getenv("DRAVIK_PLAYER");
-        for (const char* variable : {"XDG_DATA_HOME", "XDG_CONFIG_HOME"}) setenv(variable, home.c_str(), 1);
+        for (const char* variable : {"XDG_DATA_HOME", "XDG_CONFIG_HOME"}) setenv(variable, folder.path.c_str(), 1);
         setenv("SDL_AUDIODRIVER", "dummy", 1);
-        std::filesystem::current_path(home);
+        std::filesystem::current_path(folder.path);
     }
-    void TearDown() override
-    {
-        std::filesystem::current_path(before);
-        unsetenv("DRAVIK_PLAYER");
-    }
+    void TearDown() override { std::filesystem::current_path(before); }
 };
 
 using testing::HasSubstr, testing::Not;

@@ -61,7 +61,7 @@ class Reports : public Console {
     std::atomic<u64> controller_reads = 7;
 
 protected:
-    TestFolder folder;
+    const SharedFolder folder;
     const Probes probes{{[] {}, controller_reads, music}};
 
     static void start_game_thread(const Routine<void(u32)>& entry)
@@ -83,7 +83,7 @@ protected:
         const int before = dup(STDERR_FILENO);
 
     public:
-        explicit Log(const TestFolder& folder) : path(folder.path / "log")
+        explicit Log(const SharedFolder& folder) : path(folder.path / "log")
         {
             std::ignore = freopen(path.c_str(), "w", stderr);
             setbuf(stderr, nullptr);

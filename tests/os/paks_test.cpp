@@ -23,7 +23,7 @@ constexpr u16 company_code = 0x3031;
 s32 banks = 1;
 
 class Paks : public Console {
-    const TestFolder folder;
+    const SharedFolder folder;
     const ShownErrors errors;
 
 protected:
@@ -259,11 +259,7 @@ TEST_F(Paks, ComeFromTheirBackupOnlyWhenTheyAreDamaged)
 
 TEST_F(Paks, AreSavedBeforeAFatalExit)
 {
-    GTEST_FLAG_SET(death_test_style, "threadsafe");  // each process has a thread of its own that saves
-    setenv("DRAVIK_PAK_FOLDER", pak_folder.c_str(), 0);
     const auto save_and_fail = [&] {
-        std::filesystem::remove(pak_folder);  // this process needs none of its own
-        insert(std::getenv("DRAVIK_PAK_FOLDER"));
         create('A', 256);
         write(0, 1, 0, 256);
         base::fail("It failed %d times", 2);
@@ -271,7 +267,6 @@ TEST_F(Paks, AreSavedBeforeAFatalExit)
     EXPECT_EXIT(save_and_fail(), testing::ExitedWithCode(1),
                 "It failed 2 times\nExiting with exit status '1'. Function .*, at file .*paks_test.cpp:[0-9]+");
     EXPECT_EQ(on_disk(), "0 DRAV 0x3031 xxxx AAAAAAAAAAAAAAAA 256 256\n123 pages, 122 free\n");
-    unsetenv("DRAVIK_PAK_FOLDER");
 }
 
 TEST_F(Paks, TellThePlayerOnceThatTheyCantBeSaved)
@@ -296,21 +291,17 @@ TEST_F(Paks, TellThePlayerOnceThatTheyCantBeSaved)
 // However it ends, each file is one that the game had written.
 TEST_F(Paks, SurviveTheProgramsDeath)
 {
-    GTEST_FLAG_SET(death_test_style, "threadsafe");  // each process has a thread of its own that saves
-    setenv("DRAVIK_PAK_FOLDER", pak_folder.c_str(), 0);
-    const base::Path folder = std::getenv("DRAVIK_PAK_FOLDER");
     const auto play_until_killed = [&](int milliseconds) {
         std::thread([=] {
             std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
             std::raise(SIGKILL);
         }).detach();
-        std::filesystem::remove(pak_folder);  // this process needs none of its own
         banks = 62;
-        insert(folder);
+        insert(pak_folder);
         create('A', 7000 * 256);
         for (u8 value = 0;; ++value) write(0, value, 0, 7000 * 256);
     };
-    const base::Path file = folder / "controllerpak_1.mpk";
+    const base::Path file = pak_folder / "controllerpak_1.mpk";
     for (int round = 0; round < 12 || !std::filesystem::exists(file); ++round) {  // a busy PC saves late
         EXPECT_EXIT(play_until_killed(30 + 7 * round), testing::KilledBySignal(SIGKILL), "");
         const std::string bytes = base::read_file(file).value_or("");
@@ -319,5 +310,4 @@ TEST_F(Paks, SurviveTheProgramsDeath)
         EXPECT_LE(values.size(), 1) << "two versions in one file";
     }
     EXPECT_TRUE(on_disk(file).ends_with("7748 pages, 748 free\n"));
-    unsetenv("DRAVIK_PAK_FOLDER");
 }

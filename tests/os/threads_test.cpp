@@ -237,7 +237,6 @@ TEST_F(Threads, CanEndTheProgram)
         osStartThread(create_thread(entry, 1));
         std::this_thread::sleep_for(std::chrono::seconds(10));
     };
-    GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(end_in_thread(test_threads::ask_for_nothing), testing::ExitedWithCode(1),
                 "Failed to find function at 0x80900074");
     create_queue(*shared_queue, Ptr<Message>(free_memory + 0x20), 2);

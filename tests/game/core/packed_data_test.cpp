@@ -74,7 +74,6 @@ TEST_F(Game, DamagedDataStayInTheirBlock)
 
     const std::vector<u8> too_long = deflated(std::vector<u8>(2000), 9, Z_DEFAULT_STRATEGY);
     miravon::cartridge = too_long;
-    testing::GTEST_FLAG(death_test_style) = "threadsafe";
     EXPECT_EXIT(rom_load_inflate(0, block), testing::ExitedWithCode(1), "The cartridge's data at 0x00000000 are damaged");
     miravon::cartridge = {};
 }

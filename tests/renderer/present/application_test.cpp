@@ -378,7 +378,6 @@ TEST_F(Recorder, StartsAndEndsAtAnyMoment)
 
 TEST_F(Recorder, EndsWithAMessageWhenNoGpuTakesTheLostOnesPlace)
 {
-    GTEST_FLAG_SET(death_test_style, "threadsafe");  // the driver has threads
     const auto loseGpuAndDriver = [&] {
         Application application(nullptr, state.rdram, {.user = {.idleWorkActive = false}});
         application.setup();

@@ -618,7 +618,6 @@ TEST_F(Menus, ARunningGameHasTheInputUntilAMenuOpens)
         std::filesystem::remove_all(folder.data.parent_path());
         std::_Exit(!zarn::is_game_started() || HasFailure());
     };
-    GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(play(), testing::ExitedWithCode(0), "menu game menu game game exit");
 }
 
@@ -962,7 +961,6 @@ TEST_F(ModMenus, AGameModeIsChosenAndItsScreensTakeWhatTheyAskFor)
         std::filesystem::remove_all(folder.data.parent_path());
         std::_Exit(HasFailure());
     };
-    GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(play(), testing::ExitedWithCode(0), "");
 }
 
@@ -1000,7 +998,6 @@ TEST_F(Menus, KeysFollowAModThatTurnsAPage)
         std::filesystem::remove_all(folder.data.parent_path());
         std::_Exit(0);
     };
-    GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(play(), testing::ExitedWithCode(0), "acdefgh");
 }
 
