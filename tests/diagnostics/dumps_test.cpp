@@ -17,7 +17,7 @@ using testing::HasSubstr;
 class Dumps : public Console {
 protected:
     TestFolder folder;
-    miravon::OSTask& task = *Ptr<miravon::OSTask>(0x80001000);
+    const Ptr<miravon::OSTask> task{0x80001000};
 
     static void put(u32 address, std::initializer_list<u32> words) { std::ranges::copy(words, &*Ptr<u32>(address)); }
     std::string path(const char* name) const { return folder.path / name; }
@@ -89,14 +89,14 @@ TEST_F(Dumps, ComeWithTheFirstTaskAfterTheirTime)
     options.list_dumps = parse_dump_dl_option(path("single"), "1.5");
     TaskDumps single(options);
     put(0x80002000, {0xDF000000, 0});
-    task.data = Ptr<void>(0x2000);
+    task->data = Ptr<void>(0x2000);
 
     for (const u32 seconds : {0, 1, 2, 3, 4})
         for (const u32 type : {miravon::audio_task, miravon::graphics_task}) {
-            task.type = type;
+            task->type = type;
             game::race_clock = f32(seconds);
             *Ptr<u32>(0x807FFFFC) = 0x41424330 + type;
-            for (TaskDumps* const dumps : {&range, &single}) dumps->before_task(task, seconds);
+            for (TaskDumps* const dumps : {&range, &single}) dumps->before_task(*task, seconds);
         }
 
     std::set<std::string> files;
@@ -113,7 +113,7 @@ TEST_F(Dumps, AndOptionsTellWhatTheyCannotUse)
     const auto dump_to = [&](const char* prefix) {
         DiagnosticOptions options;
         options.memory_dumps = {prefix, {0}};
-        TaskDumps(options).before_task(task, 1);
+        TaskDumps(options).before_task(*task, 1);
         return false;
     };
     const std::pair<std::function<bool()>, const char*> cases[] = {
