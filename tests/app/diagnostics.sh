@@ -16,8 +16,10 @@ grep -q '^\[gpuprofile\] GPU busy' log
 grep -q '^ *[0-9]*: \[id 4 pri 12 .* game::scheduler_thread$' log
 grep -q ENDDL list
 read_frames() { /usr/bin/python3 "$tests/renderer/tools/frame_dump.py" frames "$1"; }
-[ "$(read_frames pixels | tail -c 400000 | od -An -tx1 -w3 -v | sort -u | wc -l)" -gt 500 ]
-grep -q '^D' <<< "$(read_frames draws)"
+has_colors() { [ "$(read_frames pixels | tail -c 400000 | od -An -tx1 -w3 -v | sort -u | wc -l)" -gt 500 ]; }
+has_draws() { grep -q '^D' <<< "$(read_frames draws)"; }
+wait_until has_colors
+wait_until has_draws
 
 ulimit -c 0
 kill -ABRT $started
