@@ -29,21 +29,21 @@ static std::function<void()> first_frame;
 static std::optional<base::Mailbox<bool>> permits;  // for a retrace each
 static std::atomic<s32> retraces_made;
 static u32 frames_per_second;
-static std::optional<SoundClock> sound;
-
-extern Routine<void(u32)> run_script;
-GAME_ROUTINE(0x808F0010, void, run_script)(u32) { script(); }
 
 // Sound follows the script's time as well: the machine's own host seems to have enough of it, and this one always wants more.
 constexpr u32 enough_sound = 1 << 20;
 static FakeHost listener;
+static SoundClock sound;
+
+extern Routine<void(u32)> run_script;
+GAME_ROUTINE(0x808F0010, void, run_script)(u32) { script(); }
 
 static void hold_retraces()
 {
     enqueue_external_message({.queue = address_of(retraces)});
     ++retraces_made;
     retraces_made.notify_one();
-    if (permits->pop()) sound->advance(listener, 1 / f64(std::max(frames_per_second, 60u)));
+    permits->pop();
 }
 
 }
@@ -81,7 +81,7 @@ void Played::play(const std::function<void()>& work)
 {
     std::promise<void> done;
     permits.emplace();
-    sound.emplace();
+    sound = {};
     host.frames_remaining = enough_sound;
     frames_per_second = 30;
     script = [&] {
@@ -114,6 +114,7 @@ void Played::pass_retrace() { pass_retraces_at_once(1); }
 // The game's threads hear of them when this one waits, and come before it.
 void Played::pass_retraces_at_once(s32 count)
 {
+    sound.advance(listener, count / f64(retraces_per_second()));
     const s32 wanted = retraces_made + count;
     for (s32 i = 0; i < count; ++i) permits->push(true);
     for (s32 made = retraces_made; made != wanted; made = retraces_made) retraces_made.wait(made);
