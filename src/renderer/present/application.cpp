@@ -435,7 +435,8 @@ void Application::updateScreen(VI vi)
     vi.heightLimit = state.framebuffers.clampedVIRect(vi).height;
     if (vi.differs(updates.shown())) timings.log(FrameTime::UpdateScreenChanged);
     std::optional<VI> picture = updates.update(vi, findUndrawn(vi), presentationMode());
-    if ((window.takeExposure() || updates.isStanding()) && !picture) picture = presented;
+    if (window.takeExposure() && !picture) picture = presented;
+    if (updates.isStanding() && drawing->presents.hasDrawn(drawing->presents.lastPresent())) picture = vi;
 
     if (std::optional<OverwrittenPicture> written = writes.findWrites(state.framebuffers, vi)) {
         QueuedWorkload queued;

@@ -24,7 +24,7 @@ public:
     // For each workload. Gives what the interface will show of it: its last picture that was on the screen before.
     std::optional<VI> findPicture(const Workload& workload, const FramebufferManager& framebuffers);
 
-    // Then the last picture is shown again at each retrace: menus lie over it, and go on when the game doesn't.
+    // Then the picture is shown again and again: menus lie over it, and go on when the game doesn't.
     bool isStanding() const { return standing > retraceRate / 4; }
 
     const VI& shown() const { return current; }
