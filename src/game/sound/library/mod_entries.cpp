@@ -59,10 +59,7 @@ static Note note_of(u32 program, u8 key, u8 volume, u8 pan, ChannelId channel, u
             step};
 }
 
-static s32 id_of(const Voice* voice)
-{
-    return voice ? voice->note.object << 16 | voice->note.key << 8 | voice->index() : no_handle;
-}
+static s32 id_of(const Voice* voice) { return voice ? voice->id() : no_handle; }
 
 GAME_ROUTINE(0x8001A270, s32, start_note_voices)
 (u32 program, u8 key, u8 volume, u8 pan, u8 channel, u8 slot, u16 step, u8 track, u8 group, s16 priority_offset)

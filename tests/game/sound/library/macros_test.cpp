@@ -114,7 +114,10 @@ SOUND_TEST(MacrosLoopCallAndJump)
         {{{SetReleaseJump{.macro = 2}, ClearReleaseJump{}}, {count}}, 0, 0},
         {{{Wait{.until_sample_end = 1}, count, Wait{.until_release = 1}, count}}, 1, 2},
         {{{StartChild{.macro = 2}, End{}}, {Wait{.until_release = 1}, count}}, 0, 1},
-        {{{StartChild{-5, 2}, StartChild{3, 2}, KeyOffChild{-5, 2}}, {Wait{.until_release = 1}, count}}, 1, 2},
+        {{{StartChild{3, 2}, StartChild{4, 2}, KeyOffChild{3, 2}}, {Wait{.until_release = 1}, count}}, 1, 2},
+        // Below its parent's key a child is found only by an odd number: sounds were made by ear with the others going on.
+        {{{StartChild{-5, 2}, KeyOffChild{-5, 2}}, {Wait{.until_release = 1}, count}}, 0, 1},
+        {{{StartChild{-5, 3}, KeyOffChild{-5, 3}}, {}, {Wait{.until_release = 1}, count}}, 1, 1},
     };
     for (const auto& expected : cases) {
         SCOPED_TRACE(&expected - cases);
@@ -164,6 +167,13 @@ SOUND_TEST(PitchSwingsSweepsAndGlides)
         EXPECT_NEAR(key_at(0.5), early, 0.15);
         EXPECT_NEAR(key_at(1.5), late, 0.15);
     }
+}
+
+SOUND_TEST(NoteBentBelowTheLowestKeyIsVeryDeep)
+{
+    const s32 sound = start({{SetKey{.key = 1}, StartSample{.sample = 1}}});
+    sound_set_pitch_bend(sound, 0);
+    EXPECT_LT(frequency(listen_settled(1).left), frequency_of(0));
 }
 
 SOUND_TEST(ModulationAndReverbReachTheVoice)

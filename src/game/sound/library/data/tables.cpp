@@ -9,13 +9,19 @@ static s32 to_pitch(f32 rate) { return std::max(truncate(rate * orvane::pitch_on
 
 GAME_ROUTINE(0x80014D30, s32, sample_rate_to_pitch)(u32 rate) { return to_pitch(f32(rate)); }
 
+// As the game does: a key that was bent below 0 counts from 255 down, and is found behind the end of the upper table.
+static f32 transposition(s32 semitones)
+{
+    const s32 count = s32(semitones_up.size());
+    if (semitones == 0) return 1;
+    if (semitones < 0) return semitones_down[std::min(-semitones, count - 1)];
+    return semitones < count ? semitones_up[semitones] : semitones_down[semitones - count];
+}
+
 GAME_ROUTINE(0x8001E50C, s32, note_to_pitch)(u8 key, Tuning tuning)
 {
     if (tuning.key_and_rate == unknown_tuning) tuning = usual_tuning;
-    const s32 last = s32(semitones_up.size()) - 1;
-    const s32 semitones = std::clamp(key - s32(tuning.key()), -last, last);
-    const f32 factor = semitones > 0 ? semitones_up[semitones] : semitones < 0 ? semitones_down[-semitones] : 1;
-    return to_pitch(factor * f32(tuning.rate()));
+    return to_pitch(transposition(key - s32(tuning.key())) * f32(tuning.rate()));
 }
 
 GAME_ROUTINE(0x8001E440, u16, scale_by_semitone_step)(u16 pitch) { return u16(truncate(f32(pitch) * semitone_factor)); }

@@ -123,12 +123,13 @@ static void execute(Voice& voice, StartChild start)
         find_channel(child->note.channel)->set_wide(number, u32(voice.channel->get_wide(number)));
 }
 
-// As the game does: it reaches every voice that was started with this macro and key, whoever's child it is.
+// As the game does: it reaches every voice that was started with this macro and key, whoever's child it is. A key below the
+// parent's carries over into the macro's number, so not every such child is found, and sounds were made with those going on.
 static void execute(Voice& voice, KeyOffChild child)
 {
-    const u8 key = clamp_key(voice.start_key + child.transpose);
+    const s32 id = child.macro << 16 | (voice.start_key + u8(child.transpose)) << 8;
     for (Voice& other : voices())
-        if (other.place && other.note.object == child.macro && other.note.key == key) other.is_released = true;
+        if (other.place && other.id() == (id | other.index())) other.is_released = true;
 }
 
 static void execute(Voice& voice, SetEnvelope set)

@@ -106,6 +106,7 @@ struct Voice : Performance {
     s8 cents = 0;
 
     u8 index() const;
+    s32 id() const { return note.object << 16 | note.key << 8 | index(); }  // what mods and macros know a sounding voice by
     bool is_let_go() const { return is_released && !is_held; }
     s32 parameter(command::Parameter which) const;  // needs a channel
     Oscillations oscillations() const { return {oscillators[0].value, oscillators[1].value}; }
