@@ -3,6 +3,8 @@
 #include "base/errors.h"
 #include "os/paks.h"
 
+#include <algorithm>
+
 namespace zarn {
 
 // Only game threads come here, one at a time, and before them the thread that starts the game.
@@ -25,9 +27,13 @@ void start_saves(const base::Path& folder, const std::string& game_id)
     choose(saves_folder / (game_id + ".bin"));
 }
 
-void change_save_file(const std::string& mod_id, const std::string& name)
+// A name that leads out of the mod's folder counts as none: the player's own paks are never what the mod meant.
+void change_save_file(const std::string& mod_id, std::string name)
 {
-    if (base::is_plain_name(mod_id) && base::is_plain_name(name)) choose(saves_folder / mod_id / (name + ".bin"));
+    std::ranges::replace(name, '\\', '/');
+    const base::Path place = name + ".bin";
+    const bool leads_out = place.is_absolute() || std::ranges::count(place, "..");
+    choose(saves_folder / mod_id / (leads_out ? ".bin" : place));
 }
 
 base::Path get_save_file_path() { return save_file; }

@@ -9,8 +9,8 @@ namespace zarn {
 void start_saves(const base::Path& folder, const std::string& game_id);
 
 // Lets a mod's saves lie apart: the paks are those beside the save file, which itself is left to the mod.
-// Names that are none for a file change nothing.
-void change_save_file(const std::string& mod_id, const std::string& name);
+// The name may have folders in it, parted by slashes of either kind, or be empty.
+void change_save_file(const std::string& mod_id, std::string name);
 base::Path get_save_file_path();
 
 }
