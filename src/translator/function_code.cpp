@@ -127,9 +127,10 @@ void FunctionCode::run_relocated(const Instruction& in)
 {
     const bool is_high = in.operation == LoadUpper;
     const bool takes_low = (in.operation == Add && in.has_immediate) || in.is_load() || in.is_store();
-    const s32* const section = section_address(*in.relocation);
     const RelocationType wanted = is_high ? RelocationType::High : takes_low ? RelocationType::Low : RelocationType::None;
-    if (!section || in.relocation->type != wanted) return faults.refuse_relocation(in);
+    if (in.relocation->type != wanted) return faults.refuse_relocation(in);
+    const s32* const section = section_address(*in.relocation);
+    if (!section) return faults.end(function.name + " took the address of an imported function or event, which has none");
 
     code.mov(rcx, imm(section));
     code.mov(x86::ecx, x86::ptr(rcx));
@@ -254,8 +255,11 @@ void FunctionCode::write_exit(const Block& block)
     }
     const char* const name = function.name.c_str();
     if (!jump) return faults.end(function.name + " ran past its end");
-    if (!is_reference && callees.find_functions(block.exit, relocation).empty())
-        return faults.refuse(print("Unhandled branch in %s at 0x%08X to 0x%08X", name, address_of(*jump), block.exit));
+    if (!is_reference && callees.find_functions(block.exit, relocation).empty()) {
+        const std::string text = print("Unhandled branch in %s at 0x%08X to 0x%08X", name, address_of(*jump), block.exit);
+        const bool may_be_unused = !jump->is_always() && block.exit < function.address;
+        return may_be_unused ? faults.end(text) : faults.refuse(text);
+    }
     base::log("%sTail call in %s to 0x%08X", jump->is_always() ? "[Info] " : "", name, block.exit);
     code.flush();
     let_others_run();

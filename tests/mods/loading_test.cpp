@@ -214,17 +214,21 @@ TEST_F(Loading, SectionsLieApartUnlessTheyAreFixed)
     add_mod("a", "", handmade([](Handmade& mod) { mod.section.back() = 0x21; }));
     add_mod("b", "", handmade([](Handmade& mod) { mod.section[0] = 3; }));
     add_mod("c", "", handmade([](Handmade& mod) {
+                mod.section[3] = 24;
                 mod.function = {0, 8};
-                mod.code = {jr_ra, load_v0 + 5, 0x80400004, 0x80400004};
-                mod.relocations = {12, 2, 4, 0x80000000, 8, 2, 0, main_rom};
+                mod.code = {jr_ra, load_v0 + 5, 0x80400004, 0x80400004, 0x1180FFFF, 0xF0220000};
+                mod.relocations = {12, 2, 4, 0x80000000, 8, 2, 0, main_rom, 17, 2, 4, 0x80000000};
             }));
     *Ptr<u32>(mods_start + 0x2C) = 1;
     constexpr u32 third = mods_start + 0x440;
-    EXPECT_EQ(load(), third + 0x410);
+    EXPECT_EQ(load(), third + 0x420);
     EXPECT_EQ(*Ptr<u32>(mods_start + 0x2C), 0);
     EXPECT_EQ(*Ptr<u32>(0x80400000), 0);
     EXPECT_EQ(*Ptr<u32>(third + 8), 0x80400004);
     EXPECT_EQ(*Ptr<u32>(third + 12), third + 4);
+    const u32 moved = 0x80FFFFF0 - 0x80400000 + third;  // in a packed structure
+    EXPECT_EQ(*Ptr<u32>(third + 16), 0x11000000 | moved >> 8);
+    EXPECT_EQ(*Ptr<u32>(third + 20), moved << 24 | 0x220000);
     EXPECT_EQ(run(third), 5);
 }
 
@@ -324,7 +328,7 @@ TEST_F(Loading, ASymbolFileIsNotBelieved)
         {[](Handmade& mod) {
              mod.relocations = {16, 2, 0, 0x80000000};
          },
-         "Reloc 0 in section 0 is no word"},
+         "Reloc 0 in section 0 lies outside"},
         {[](Handmade& mod) {
              mod.relocations = {0, 2, 0, 0x80000001};
          },

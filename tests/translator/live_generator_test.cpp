@@ -207,15 +207,25 @@ TEST_F(TranslatedMod, EndsTheProgramForWhatCantGoOn)
     const struct {
         std::vector<u32> words;
         const char* message;
+        std::optional<RelocationInfo> relocation{};
     } faults[] = {
         {{add_one}, "func_0 ran past its end"},
         {{}, "func_0 ran past its end"},
         {{0x0000000C /* syscall */}, "func_0 made a system call at 0x80100000"},
         {{0x0000000D /* break */}, "Encountered break at original vram 0x80100000"},
+        {{0x1040FFF0 /* beqz v0 */, nop, jr_ra, nop}, "Unhandled branch in func_0 at 0x80100000 to 0x800FFFC4"},
+        {{0x3C020000 /* lui v0 */, jr_ra, nop},
+         "func_0 took the address of an imported function or event, which has none",
+         RelocationInfo{code_address, 0, 0, import_section, RelocationType::High, true}},
+        {{add_one, jr_ra, nop},
+         "func_0 took the address of an imported function or event, which has none",
+         RelocationInfo{code_address, 0, 0, event_section, RelocationType::Low, true}},
     };
-    for (const auto& [words, message] : faults) {
+    for (const auto& [words, message, relocation] : faults) {
         mod.functions.clear();
         mod.functions_by_address.clear();
+        mod.sections[0].relocations.clear();
+        if (relocation) mod.sections[0].relocations.push_back(*relocation);
         add_function(words);
         add_function({jr_ra, nop});
         const auto output = translate();
@@ -268,6 +278,7 @@ TEST_F(TranslatedMod, RefusesWhatItCantTranslate)
         {{0x01004009, nop, jr_ra, nop}, "Invalid return address reg for jalr: f8\n"},
         {{jal_to(0x80300000), nop, jr_ra, nop}, "No function found for jal target: 0x80300000\n"},
         {{0x080C0000 /* j 0x80300000 */, nop}, "Unhandled branch in func_0 at 0x80100000 to 0x80300000\n"},
+        {{0x10400100, nop}, "Unhandled branch in func_0 at 0x80100000 to 0x80100404\n"},
         {{0x1000FFF0, nop}, "Unhandled branch in func_0 at 0x80100000 to 0x800FFFC4\n"},
         {{0xAFA80012, jr_ra, nop}, "Invalid alignment on offset for sw to stack: 18\nFailed to analyze func_0\n"},
         {{0x8FA8FFF8, jr_ra, nop}, "Negative offset for lw from stack: -8\nFailed to analyze func_0\n"},
@@ -275,8 +286,8 @@ TEST_F(TranslatedMod, RefusesWhatItCantTranslate)
          "Unsupported reloc type 6 on jal instruction in func_0\n",
          RelocationInfo{code_address, 0, 0, import_section, RelocationType::Low, true}},
         {{add_one, jr_ra, nop},
-         "Unsupported reloc type 6 on addiu instruction in func_0\n",
-         RelocationInfo{code_address, 0, 0, import_section, RelocationType::Low, true}},
+         "Unsupported reloc type 5 on addiu instruction in func_0\n",
+         RelocationInfo{code_address, 0, 0, import_section, RelocationType::High, true}},
     };
     for (const auto& [words, message, relocation] : faults) {
         mod.functions.clear();

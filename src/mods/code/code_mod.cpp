@@ -54,13 +54,23 @@ u32 CodeMod::load_mod_sections(u32 address)
     return address;
 }
 
+// In a packed structure it may lie anywhere.
+static void move_address(Ptr<u8> place, u32 distance)
+{
+    u64 sum = distance;
+    for (s32 i = 3; i >= 0; --i, sum >>= 8) {
+        sum += place[i];
+        place[i] = u8(sum);
+    }
+}
+
 // The addresses in its data. Those in its instructions are left to its code.
 void CodeMod::relocate_words() const
 {
     for (std::size_t i = 0; i < symbols.sections.size(); ++i)
         for (const RelocationInfo& relocation : symbols.sections[i].relocations)
             if (relocation.type == RelocationType::Word && !relocation.is_reference_symbol)
-                *Ptr<u32>(relocation.address + distance_moved(i)) += distance_moved(relocation.target_section);
+                move_address(Ptr<u8>(relocation.address + distance_moved(i)), distance_moved(relocation.target_section));
 }
 
 void CodeMod::load_native_library(const NativeLibraryManifest& wanted)

@@ -127,8 +127,7 @@ void SymbolReader::read_relocation(u16 section_index, u32 entry)
 {
     SectionInfo& section = symbols.sections[section_index];
     const u32 offset = file.u32(), type = file.u32(), target_offset = file.u32(), target = file.u32();
-    require(u64(offset) + 4 <= section.size && offset % 4 == 0, "Reloc %u in section %u is no word of its section", entry,
-            section_index);
+    require(u64(offset) + 4 <= section.size, "Reloc %u in section %u lies outside its section", entry, section_index);
     RelocationInfo relocation{section.ram_address + offset, target_offset, 0, 0, RelocationType(u8(type)), true};
     find_target(relocation, target, section_index, entry);
     section.relocations.push_back(relocation);
