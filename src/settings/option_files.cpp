@@ -50,8 +50,10 @@ static ConfigValue from_json(const ConfigOption& option, const json& member)
         const auto choice = std::ranges::find_if(choices->values, is_chosen);
         if (choice != choices->values.end()) return choice->value;
     }
-    if (const auto* const number = std::get_if<NumberOptionData>(&option.data); number && member.is_number())
-        return std::clamp(member.get<double>(), number->min, number->max);
+    if (const auto* const number = std::get_if<NumberOptionData>(&option.data); number && member.is_number()) {
+        const double value = member.get<double>();
+        return number->is_open ? value : std::clamp(value, number->min, number->max);
+    }
     if (option.type() == ConfigOptionType::String && member.is_string()) return member.get<std::string>();
     if (option.type() == ConfigOptionType::Bool && member.is_boolean()) return member.get<bool>();
     return option.default_value();

@@ -40,6 +40,9 @@ struct NumberOptionData {
     int precision = 0;  // digits behind the point; without any the file holds a whole number
     bool percent = false;
     double default_value = 0;
+    bool is_open = false;  // the file may hold a number outside the range, which is only the slider's
+
+    double step_size() const { return step > 0 ? step : (max - min) / 100; }
 };
 
 struct StringOptionData {

@@ -222,6 +222,10 @@ TEST_F(Mods, KeepNumbersAsFineAsTheirStep)
         {R"("step": 1e-7)", 3e-7, "3e-07"},
         {R"("step": 1, "default": 1)", 1, "1"},
         {R"("step": 0.25, "precision": 0)", 0.25, "0"},
+        {R"("default": 1)", 0.37, "0.37"},
+        {R"("max": 100)", 37, "37"},
+        {R"("min": 0.5, "max": 100.5)", 1.5, "1.5"},
+        {R"("step": 1, "max": 4.5)", 4.5, "4.5"},
     };
     for (const auto& [members, chosen, kept] : cases) {
         add_mod("a", with_options(std::string(R"({"id": "size", "name": "", "type": "Number", "max": 1, )") + members + "}"));
@@ -229,6 +233,20 @@ TEST_F(Mods, KeepNumbersAsFineAsTheirStep)
         config->set_option_value("size", chosen);
         ASSERT_TRUE(config->save_config());
         EXPECT_EQ(start()->get_mod_config("a")->get_option_value("size"), ConfigValue(std::stod(kept))) << members;
+    }
+}
+
+// Without one, the slider's ends say nothing of what the mod can stand.
+TEST_F(Mods, KeepNumbersInTheRangeThatTheyGive)
+{
+    add_mod("a", with_options(R"({"id": "open", "name": "", "type": "Number", "default": 100},
+        {"id": "ranged", "name": "", "type": "Number", "max": 100, "default": 50})"));
+    write(data / "mod_config", {{"a.json", R"({"mod_id": "a", "storage": {"open": 250, "ranged": 250}})"}});
+    for (int i = 0; i < 2; ++i) {
+        const auto config = start()->get_mod_config("a");
+        EXPECT_EQ(config->get_option_value("open"), ConfigValue(250.0));
+        EXPECT_EQ(config->get_option_value("ranged"), ConfigValue(100.0));
+        ASSERT_TRUE(config->save_config());
     }
 }
 

@@ -31,11 +31,13 @@ static EnumOptionData parse_enum(const JsonFields& fields)
 
 constexpr int most_digits = std::numeric_limits<double>::digits10;
 
-// Behind the point, as somebody has written the number.
+// Behind the point, as somebody would write the number.
 static int count_digits(double number)
 {
+    constexpr double rounding_error = 1e-9;
+    const auto is_whole = [](double value) { return std::abs(std::round(value) - value) <= rounding_error * std::abs(value); };
     int digits = 0;
-    for (double scale = 1; digits < most_digits && std::round(number * scale) / scale != number; scale *= 10) ++digits;
+    for (double scale = 1; digits < most_digits && !is_whole(number * scale); scale *= 10) ++digits;
     return digits;
 }
 
@@ -44,11 +46,14 @@ static NumberOptionData parse_number(const JsonFields& fields)
     NumberOptionData data;
     data.min = fields.optional<double>("min");
     data.max = std::max(data.min, fields.optional<double>("max"));
+    data.is_open = data.min == data.max;
     data.default_value = fields.optional("default", std::clamp(0.0, data.min, data.max));
     data.min = std::min(data.min, data.default_value);  // else the next start would change the value
     data.max = std::max(data.max, data.default_value);
     data.step = fields.optional<double>("step");
-    const int needed = std::max(count_digits(data.step), count_digits(data.default_value));
+    // What the slider can reach.
+    const double reached[] = {data.step_size(), data.min, data.max, data.default_value};
+    const int needed = count_digits(std::ranges::max(reached, {}, count_digits));
     data.precision = int(std::clamp<double>(fields.optional<double>("precision", needed), 0, most_digits));
     data.percent = fields.optional<bool>("percent");
     return data;
