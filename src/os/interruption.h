@@ -11,6 +11,10 @@ using namespace guest;
 // For translated code that has found the flag set.
 void interrupt_thread();
 
+// The same for a mod's. Whoever wrote it knew that no other thread runs until it makes a call, so it has a second before it
+// counts as hanging.
+void interrupt_mod();
+
 // Puts what the devices have sent into the queues, without waiting.
 void deliver_external_messages();
 

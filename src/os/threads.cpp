@@ -32,6 +32,9 @@ constexpr auto time_between_interruptions = 2ms;
 constexpr u32 patience = 25;
 constexpr s32 lowest_priority = 1;
 
+// Then it is logged. From a thread that hung in a mod once no more patience is asked, or each loop that waits would take as long.
+constexpr u32 interruptions_of_a_second = 1s / time_between_interruptions;
+
 // But others may wait for that thread as well. So all that went there return once those before them have had some time, counted
 // from their first call or interruption: the PC may have been late to wake them.
 constexpr auto time_before_return = 2ms;
@@ -48,6 +51,8 @@ struct Companion {
     bool yields = false;              // waits in yield_hook
     u64 last_look = 0;                // at what it waits for there, counted over all threads
     u32 interruptions = 0;            // since its last call
+    u32 spared_interruptions = 0;     // the same, in mods
+    bool has_hung = false;            // in a mod
     u32 interrupt_mask = ~0u;
     std::thread host;
 
@@ -271,7 +276,7 @@ static void let_higher_ones_run()
 void check_running_queue()
 {
     if (!this_companion) return;
-    this_companion->interruptions = 0;
+    this_companion->interruptions = this_companion->spared_interruptions = 0;
     if (call_watch) call_watch->note_call();
     let_higher_ones_run();
 }
@@ -287,18 +292,35 @@ static void go_behind()
     std::erase(behind, address_of(self));
 }
 
+static void answer_call_watch()
+{
+    interruption() = false;
+    if (!call_watch) call_watch = std::make_unique<CallWatch>();
+    if (this_companion->ended) throw thread_terminated();
+}
+
 void interrupt_thread()
 {
     if (!this_companion) return;
-    interruption() = false;
-    if (!call_watch) call_watch = std::make_unique<CallWatch>();
+    answer_call_watch();
     const u32 count = ++this_companion->interruptions;
-    if (count == 1s / time_between_interruptions)
-        base::log("Game thread %d has run for a second without a call", this_thread()->id);
+    if (count == interruptions_of_a_second) base::log("Game thread %d has run for a second without a call", this_thread()->id);
     if (this_companion->interrupt_mask == no_interrupts) return;
     deliver_external_messages();
     let_higher_ones_run();
     if (count >= patience) go_behind();
+}
+
+void interrupt_mod()
+{
+    if (!this_companion) return;
+    if (!this_companion->has_hung) {
+        answer_call_watch();
+        if (++this_companion->spared_interruptions < interruptions_of_a_second) return;
+        this_companion->has_hung = true;
+        this_companion->interruptions = interruptions_of_a_second - 1;
+    }
+    interrupt_thread();
 }
 
 void yield_hook()

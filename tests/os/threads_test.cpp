@@ -1,4 +1,5 @@
 #include "guest/control_registers.h"
+#include "os/interruption.h"
 #include "tests/system.h"
 
 namespace {
@@ -88,6 +89,15 @@ TEST_F(Threads, HandOverInTheConsolesOrder)
              send(*shared_queue, Message('x')), osSetThreadPri(nullptr, 1), note('1');
          },
          "CBxB1"},
+        {"a mod is interrupted after a second, and from then on at once",
+         [] {
+             constexpr int interruptions_of_a_second = 500;
+             schedule_thread(thread('C'));
+             for (int i = 1; i < interruptions_of_a_second; ++i) interrupt_mod();
+             note('1'), interrupt_mod(), note('2');
+             osStartThread(thread('A')), schedule_thread(thread('D')), note('3'), interrupt_mod(), note('4');
+         },
+         "1C23D4"},
         {"a thread can ask for itself",
          [] { note(char('0' + osGetThreadPri(nullptr) - 5)), note(osGetThreadId(nullptr) == this_thread()->id ? 'y' : 'n'); },
          "5y"},

@@ -79,7 +79,7 @@ LiveTranslatorCodeHandle::LiveTranslatorCodeHandle(const CodeSetting& setting)
     if (count == 0) return;
     LiveGenerator generator(count, {.pause_thread = [](u8*, zarn_context*) { miravon::idle_loop(); },
                                     .yield = [](u8*, zarn_context*) { miravon::yield_hook(); },
-                                    .let_others_run = [](u8*, zarn_context*) { miravon::interrupt_thread(); },
+                                    .let_others_run = [](u8*, zarn_context*) { miravon::interrupt_mod(); },
                                     .trigger_event = zarn_trigger_event,
                                     .base_event_index = setting.base_event_index,
                                     .reference_section_addresses = overlays::section_addresses(),
