@@ -9,6 +9,8 @@ namespace {
 struct Exports {
     std::unordered_map<std::string, HostFunction*> functions;
     std::unordered_map<std::string, ModFunction*> functions_of_mods;
+    std::unordered_map<std::string, std::size_t> events;
+    std::size_t event_count = 0;
 };
 
 }
@@ -34,5 +36,18 @@ void register_ext_base_export(const std::string& name, ModFunction* function)
 
 HostFunction* get_base_export(const std::string& name) { return find(exports().functions, name); }
 ModFunction* get_ext_base_export(const std::string& name) { return find(exports().functions_of_mods, name); }
+
+void register_base_events(std::initializer_list<const char*> names)
+{
+    for (const char* name : names) exports().events.emplace(name, exports().event_count++);
+}
+
+std::optional<std::size_t> get_base_event_index(const std::string& name)
+{
+    const auto found = exports().events.find(name);
+    return found == exports().events.end() ? std::nullopt : std::optional(found->second);
+}
+
+std::size_t get_base_event_count() { return exports().event_count; }
 
 }

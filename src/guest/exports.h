@@ -1,8 +1,9 @@
-// What mods may call by name. Complete before the runtime starts.
+// What mods may call by name, and the program's own events, to which they may listen. Complete before the runtime starts.
 #pragma once
 
 #include "guest/routine.h"
 
+#include <optional>
 #include <string>
 
 namespace zarn::overlays {
@@ -17,6 +18,11 @@ void register_ext_base_export(const std::string& name, ModFunction* function);
 // Null for a name that nobody registered.
 HostFunction* get_base_export(const std::string& name);
 ModFunction* get_ext_base_export(const std::string& name);
+
+// Events are numbered in their order; a repeated name uses up its number. zarn_trigger_event in mods/code/events.h triggers one.
+void register_base_events(std::initializer_list<const char*> names);
+std::optional<std::size_t> get_base_event_index(const std::string& name);
+std::size_t get_base_event_count();
 
 }
 

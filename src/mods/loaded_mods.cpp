@@ -100,7 +100,9 @@ LoadedMods::LoadedMods(std::vector<ModPointer> mods_in_order, u32 address)
     run_code_phase(mods, [this](const ModPointer& mod) {
         if (mod->has_code) end_address = code_mods.emplace_back(mod).load_mod_sections(end_address);
     });
-    run_code_phase(code_mods, [this](CodeMod& mod) { mod.load_mod_code(linker.events.add_events(mod.symbols.events.size())); });
+    run_code_phase(code_mods, [this](CodeMod& mod) {
+        mod.load_mod_code(linker.events.add_events(mod.symbols.events.size()), linker.hooks_on_replaced(mod.symbols));
+    });
     run_code_phase(code_mods, [this](CodeMod& mod) { linker.link_mod_code(mod); });
     run_code_phase(code_mods, [](CodeMod& mod) { mod.code->populate_reference_symbols(); });
 }
@@ -115,6 +117,14 @@ const CodeMod* LoadedMods::find_code(std::string_view id) const
 {
     const auto found = std::ranges::find_if(code_mods, [&](const CodeMod& code) { return code.mod->id() == id; });
     return found == code_mods.end() ? nullptr : &*found;
+}
+
+bool LoadedMods::is_hooked(const ModSymbols::GameTie& routine, bool at_return) const
+{
+    const auto hooks_it = [&](const ModSymbols::GameTie& hook) {
+        return hook.section_rom == routine.section_rom && hook.address == routine.address && hook.at_return == at_return;
+    };
+    return std::ranges::any_of(code_mods, [&](const CodeMod& mod) { return std::ranges::any_of(mod.symbols.hooks, hooks_it); });
 }
 
 bool LoadedMods::is_tied_to_others(const Mod& mod) const

@@ -29,6 +29,7 @@ public:
 
     const Mod* find(std::string_view id) const;
     const CodeMod* find_code(std::string_view id) const;
+    bool is_hooked(const ModSymbols::GameTie& routine, bool at_return) const;
     DependencyStatus is_dependency_met(const Mod& mod, std::string_view dependency) const;
 
 private:

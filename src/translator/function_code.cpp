@@ -42,6 +42,12 @@ void FunctionCode::pass_memory_and_registers()
     code.mov(x86::rsi, context_register);
 }
 
+void FunctionCode::keep_memory_and_registers()
+{
+    code.mov(context_register, x86::rsi);
+    code.lea(memory_register, x86::ptr(x86::rdi, s32(guest::memory_start)));
+}
+
 void FunctionCode::call_host(HostFunction* callee)
 {
     code.flush();
@@ -70,6 +76,31 @@ void FunctionCode::leave()
     code.flush();
     leave_frame(code);
     code.ret();
+}
+
+void FunctionCode::run_hook(const std::map<std::size_t, u64>& slots)
+{
+    const auto slot = slots.find(function_index);
+    if (slot == slots.end()) return;
+    pass_memory_and_registers();
+    code.mov(x86::rdx, slot->second);
+    code.call(imm(inputs.run_hook));
+}
+
+// The function itself is called between them, so that they run once, whichever way it is left.
+void FunctionCode::write_hooks()
+{
+    if (!inputs.entry_hooks.contains(function_index) && !inputs.return_hooks.contains(function_index)) return;
+    const Label body = code.newLabel();
+    enter_frame(code);
+    keep_memory_and_registers();
+    run_hook(inputs.entry_hooks);
+    pass_memory_and_registers();
+    code.call(body);
+    run_hook(inputs.return_hooks);
+    leave_frame(code);
+    code.ret();
+    code.bind(body);
 }
 
 // Loops, which may run through several functions.
@@ -345,9 +376,9 @@ void FunctionCode::write_interruptions()
 void FunctionCode::write()
 {
     code.bind(assembly.label_of(function_index));
+    write_hooks();
     enter_frame(code);
-    code.mov(context_register, x86::rsi);
-    code.lea(memory_register, x86::ptr(x86::rdi, s32(guest::memory_start)));
+    keep_memory_and_registers();
     if (!waits.empty()) code.mov(x86::dword_ptr(x86::rsp, frame_rounds), rounds_between_waits);
 
     for (std::size_t i = 0; i < flow.blocks.size(); ++i) labels.push_back(code.newLabel());

@@ -56,11 +56,14 @@ private:
     const BlockStart& start_of(s32 block) const { return plan.starts[std::size_t(block)]; }
     u32 address_of(const Instruction& in) const { return flow.address + 4 * u32(&in - flow.instructions.data()); }
 
+    void keep_memory_and_registers();
     void pass_memory_and_registers();
     void call_host(HostFunction* callee);
     void call_address(u32 target, const RelocationInfo* relocation);
     void leave_for(const asmjit::Operand& callee);
     void leave();
+    void run_hook(const std::map<std::size_t, u64>& slots);
+    void write_hooks();
 
     void let_others_run();
     void wait(Wait kind);

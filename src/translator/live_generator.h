@@ -21,6 +21,10 @@ struct LiveGeneratorInputs {
     void (*trigger_event)(u8* memory, zarn_context* cpu, u32 event) = nullptr;
     u32 base_event_index = 0;
 
+    // Functions that run hooks around themselves, whoever calls them: what is handed to `run_hook`, by their places in the context.
+    void (*run_hook)(u8* memory, zarn_context* cpu, u64 slot) = nullptr;
+    std::map<std::size_t, u64> entry_hooks = {}, return_hooks = {};
+
     // Where sections lie. Read when the code runs, so the tables keep their place.
     std::span<const s32> reference_section_addresses, local_section_addresses;
 };

@@ -1,6 +1,8 @@
 // Mods in the game: their code, their patches and their textures.
 #include "game/loop/start.h"
 #include "game/race/car_look/paint.h"
+#include "guest/exports.h"
+#include "mods/code/events.h"
 #include "mods/code/hooks.h"
 #include "mods/files/mod_files.h"
 #include "mods/files/rom_patch.h"
@@ -14,6 +16,7 @@
 #include "tests/game/played.h"
 #include "tests/mods/mod_folder.h"
 #include "tests/shown_errors.h"
+#include "tests/system.h"
 
 #include <thread>
 
@@ -25,7 +28,7 @@ using Words = std::vector<u32>;
 
 constexpr u32 mods_start = 0x81000000, main_rom = 0x1000000, main_start = 0x80086A50;
 constexpr u32 blend_address = 0x800B0EA0, stand_in_address = 0x80092B80, cartridge_address = 0x80092B90;
-constexpr u32 unused_routines[] = {0x800C2418, 0x800C2420, 0x800C2428};
+constexpr u32 unused_routines[] = {0x800C2418, 0x800C2420, 0x800C2428, 0x800FD00C, 0x800FD014};
 constexpr u32 jr_ra = 0x03E00008, nop = 0, load_v0 = 0x24020000, jal = 0x0C000000;
 
 static base::Path built(const std::string& name) { return base::Path(std::getenv("DRAVIK_BUILD")) / name; }
@@ -75,7 +78,7 @@ Files handmade(void (*change)(Handmade& mod))
     return mod.files();
 }
 
-class Loading : public Console, public ModFolder {
+class Loading : public System, public ModFolder {
 protected:
     const ShownErrors errors;
     std::unique_ptr<ModContext> context;
@@ -83,7 +86,7 @@ protected:
     // The cartridge has two functions, which give 7 and 9.
     void SetUp() override
     {
-        Console::SetUp();
+        System::SetUp();
         game::register_sections();
         std::vector<u8> code(0x10E0000);
         std::ranges::copy(instructions({jr_ra, load_v0 + 7, nop, nop, jr_ra, load_v0 + 9}),
@@ -93,9 +96,10 @@ protected:
     }
     void TearDown() override
     {
+        EXPECT_TRUE(miravon::stop_threads(std::chrono::minutes(1)));  // they may be in a mod's code
         context.reset();
         zarn::overlays::use_code_source(nullptr);
-        Console::TearDown();
+        System::TearDown();
     }
 
     // As a game's start does it, which loads the game's main code only after the mods.
@@ -156,12 +160,13 @@ TEST_F(Loading, HooksSeeTheArgumentsButCantChangeThem)
     static constexpr Places places = standard_places<u32, u32, u32, u32, u32, u32>;
     static u64 seen;
     seen = 0;
-    HostFunction* const hooks[] = {[](u8*, zarn_context* registers) {
+    HostFunction* const look = [](u8*, zarn_context* registers) {
         for (u8 i = 0; i < 6; ++i) seen = 10 * seen + std::exchange(word_at<u32>(*registers, places[i], 0), 0);
-    }};
+    };
+    const std::vector hooks{look, look};
     for (u8 i = 0; i < 6; ++i) guest::write(*cpu, places[i], u32(i + 1));
     zarn_context* const registers = cpu;
-    for (int i = 0; i < 2; ++i) run_observers(hooks, memory, registers);
+    run_hook(memory, registers, std::bit_cast<u64>(&hooks));
     cpu = registers;
     EXPECT_EQ(seen, 123456'123456);
 }
@@ -175,6 +180,97 @@ TEST_F(Loading, HooksAndCallbacksRunInThePlayersOrder)
     context->set_mod_index("dravik", "second", 0);
     ASSERT_TRUE(load());
     EXPECT_EQ(printed_by(blend), "second(4) first(4 1 10) second:5 first:5 first=-1 cartridge=9 second=65535 ");
+}
+
+// The replacing mod itself, another that imports its function, or the game.
+TEST_F(Loading, HooksSurroundAReplacementWhoeverCallsIt)
+{
+    add_pair();
+    ASSERT_TRUE(load());
+    EXPECT_EQ(printed_by([] { run(unused_routines[4]); }),
+              "first(4 1 10) first:5 second:5 second(4) cartridge=9 second=65535 first=-1 65535");
+
+    remove_all(mods / "second");
+    add_mod("x", "", handmade([](Handmade& mod) {
+                mod.code = {jr_ra, load_v0 + 5, nop, nop};
+                mod.exports = {0, mod.x, 1};
+                mod.replacements = {0, main_rom, blend_address, 0};
+            }));
+    add_mod("y", R"("dependencies": ["x"])", handmade([](Handmade& mod) {
+                mod.code = {0x08000000 /* j */, nop, nop, nop};
+                mod.dependencies = {0, mod.x, 1};
+                mod.imports = {mod.x, 1, 0};
+                mod.relocations = {0, 4, 0, 0xFFFFFFFE};
+                mod.replacements = {0, main_rom, unused_routines[0], 0};
+            }));
+    ASSERT_TRUE(load());
+    for (const u32 address : {unused_routines[0], blend_address})
+        EXPECT_EQ(printed_by([&] { EXPECT_EQ(run(address, 4), 5); }), "first(4 0 0) first:5 first=5 ");
+}
+
+TEST_F(Loading, EveryCallbackGetsAllThatAnEventPasses)
+{
+    add_pair();
+    ASSERT_TRUE(load());
+    EXPECT_EQ(printed_by([] { run(unused_routines[3]); }), "first=435 second=435 ");
+}
+
+TEST_F(Loading, ModsListenToTheProgram)
+{
+    zarn::overlays::register_base_events({"x"});
+    const auto trigger = [](u32 value) {
+        cpu->r[reg::a0] = value;
+        zarn_trigger_event(memory, cpu, u32(*zarn::overlays::get_base_event_index("x")));
+        return *Ptr<u32>(free_memory);
+    };
+    EXPECT_EQ(trigger(1), 0) << "without mods nobody listens";
+    add_mod("listener", "", handmade([](Handmade& mod) {
+                mod.code = {0x3C088090 /* lui t0, 0x8090 */, jr_ra, 0xAD040000 /* sw a0, 0(t0) */, nop};
+                mod.dependencies = {0, mod.program, 1};
+                mod.dependency_events = {mod.x, 1, 0};
+                mod.callbacks = {0, 0};
+            }));
+    add_mod("first", "", code_of("first"));
+    ASSERT_TRUE(load());
+    EXPECT_EQ(trigger(2), 2);
+    EXPECT_EQ(printed_by([] { blend_rgba5551(4, 1, 10); }), "first(4 1 10) first:5 first=1 ")
+        << "its events have other numbers";
+}
+
+namespace test_loading {
+
+constexpr Section section = Section::Added;
+constexpr Ptr<u32> flag{free_memory};
+
+extern Routine<void(u32)> raise_flag, wait_in_a_mod;
+GAME_ROUTINE(0x80900010, void, raise_flag)(u32) { *flag = 1; }
+GAME_ROUTINE(0x80900020, void, wait_in_a_mod)(u32)
+{
+    const auto wait = [] { call<u32, Ptr<u32>>(routine_at(unused_routines[0]), flag); };
+    wait();
+    finish();
+    *flag = 0;
+    wait();
+}
+
+}
+
+// No other thread meets a mod's work half done, but one that hangs lets them run, and the program end.
+TEST_F(Loading, AModThatHangsStopsNoOtherThreadForGood)
+{
+    add_mod("a", "", handmade([](Handmade& mod) {
+                mod.section[3] = mod.function[1] = 24;
+                mod.code = {0x8C820000 /* lw v0, 0(a0) */,
+                            0x25080001 /* addiu t0, t0, 1 */,
+                            0x1040FFFD /* beqz v0 */,
+                            0xAC880004 /* sw t0, 4(a0) */,
+                            jr_ra,
+                            nop};
+                mod.replacements = {0, main_rom, unused_routines[0], 0};
+            }));
+    ASSERT_TRUE(load());
+    schedule_thread(create_thread(test_loading::raise_flag, 5));
+    System::run(create_thread(test_loading::wait_in_a_mod, 10));
 }
 
 TEST_F(Loading, AModAsksTheProgramAboutItself)

@@ -90,6 +90,21 @@ TEST_F(TranslatedMod, CallsWhatIsBound)
     EXPECT_EQ(run(stub.entry()), 123);
 }
 
+// Whether a function is called from outside or by another one, and whichever way it is left.
+TEST_F(TranslatedMod, RunsItsHooks)
+{
+    inputs.run_hook = [](u8*, zarn_context* cpu, u64 slot) { cpu->r[reg::v0] = cpu->r[reg::v0] * 10 + slot; };
+    inputs.entry_hooks = {{1, 7}, {2, 5}};
+    inputs.return_hooks = {{1, 8}};
+    add_function({jal_to(code_address + 16), nop, jr_ra, nop});
+    add_function({0x08040008 /* j func_2 */, add_one, nop, nop});
+    add_function({jr_ra, add_one});
+    const auto output = translate();
+    EXPECT_EQ(run(output.functions[0]), 868);
+    EXPECT_EQ(run(output.functions[1]), 868);
+    EXPECT_EQ(run(output.functions[2]), 6);
+}
+
 // A mod only learns where its sections lie when it is loaded.
 TEST_F(TranslatedMod, FollowsItsSections)
 {

@@ -82,6 +82,9 @@ LiveTranslatorCodeHandle::LiveTranslatorCodeHandle(const CodeSetting& setting)
                                     .let_others_run = [](u8*, zarn_context*) { miravon::interrupt_mod(); },
                                     .trigger_event = zarn_trigger_event,
                                     .base_event_index = setting.base_event_index,
+                                    .run_hook = run_hook,
+                                    .entry_hooks = setting.hooks.at_entry,
+                                    .return_hooks = setting.hooks.at_return,
                                     .reference_section_addresses = overlays::section_addresses(),
                                     .local_section_addresses = setting.section_addresses});
     for (std::size_t i = 0; i < count; ++i)

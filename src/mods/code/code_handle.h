@@ -2,14 +2,12 @@
 #pragma once
 
 #include "base/files.h"
-#include "guest/routine.h"
+#include "mods/code/hooks.h"
 #include "mods/files/symbol_file.h"
 
 #include <memory>
 
 namespace zarn::mods {
-
-using guest::HostFunction;
 
 class ModCodeHandle {
 public:
@@ -26,6 +24,7 @@ struct CodeSetting {
     const ModSymbols& symbols;
     std::span<const s32> section_addresses;
     u32 base_event_index;
+    const HooksByFunction& hooks;  // native code can't run them
 };
 
 // Both throw a CodeFailure.

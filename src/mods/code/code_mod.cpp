@@ -87,13 +87,14 @@ void CodeMod::load_native_library(const NativeLibraryManifest& wanted)
     }
 }
 
-void CodeMod::load_mod_code(u32 first_event)
+bool CodeMod::is_native() const { return mod->path.native().ends_with(std::string(".offline") + mod_extension); }
+
+void CodeMod::load_mod_code(u32 first_event, const HooksByFunction& hooks)
 {
     base_event_index = first_event;
-    const CodeSetting setting{symbols, section_addresses, base_event_index};
-    const bool is_native = mod->path.native().ends_with(std::string(".offline") + mod_extension);
-    code = is_native ? open_native_code(base::Path(mod->path).replace_extension(library_extension), setting)
-                     : translate_mod_code(setting);
+    const CodeSetting setting{symbols, section_addresses, base_event_index, hooks};
+    code = is_native() ? open_native_code(base::Path(mod->path).replace_extension(library_extension), setting)
+                       : translate_mod_code(setting);
     for (const NativeLibraryManifest& library : mod->manifest.native_libraries) load_native_library(library);
     for (std::size_t i = 0; i < symbols.functions.size(); ++i) {
         const FunctionInfo& function = symbols.functions[i];

@@ -21,7 +21,8 @@ public:
     u32 load_mod_sections(u32 address);
 
     // From then on its functions can be called at their addresses.
-    void load_mod_code(u32 first_event);
+    void load_mod_code(u32 first_event, const HooksByFunction& hooks);
+    bool is_native() const;
 
     HostFunction* find_exported_function(const std::string& name) const;  // null when there is none
     std::optional<std::size_t> find_event_index(const std::string& name) const;

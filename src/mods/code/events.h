@@ -1,4 +1,4 @@
-// Events that one mod triggers and others listen to. All have one row of numbers, mod after mod.
+// Events that the program or a mod triggers, and mods listen to. All have one row of numbers: the program's, then mod after mod.
 #pragma once
 
 #include "guest/routine.h"
@@ -22,7 +22,7 @@ public:
     void add_event_callback(std::size_t event, guest::HostFunction* function) { callbacks[event].push_back(function); }
 };
 
-// Runs the event's callbacks in the order in which they were added.
+// Runs the event's callbacks in the order in which they were added. The arguments lie where a function of the game expects them.
 void zarn_trigger_event(u8* memory, zarn_context* cpu, u32 event);
 
 }

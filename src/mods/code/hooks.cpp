@@ -23,47 +23,61 @@ public:
 
 }
 
-// The functions get a copy, which costs half of what keeping one and putting it back would.
-void run_observers(std::span<HostFunction* const> functions, u8* memory, zarn_context* registers)
+// The function gets a copy of the registers, which costs half of what keeping one and putting it back would.
+void run_observer(HostFunction* function, u8* memory, zarn_context* registers, u32 copied_arguments)
 {
-    constexpr u32 most_arguments = 16;  // from the fifth on they lie on the stack
-    const Ptr<u32> arguments(u32(registers->r[reg::sp]));
-    for (HostFunction* const function : functions) {
-        cpu = registers;
-        Frame copy(most_arguments);
-        std::copy_n(&arguments[0], most_arguments, &Ptr<u32>(u32(copy.r[reg::sp]))[0]);
-        function(memory, &copy);
-    }
+    cpu = registers;
+    Frame copy(0);
+    const Ptr<u32> arguments(u32(registers->r[reg::sp])), copied = arguments + -s64(copied_arguments);
+    copy.r[reg::sp] = u64(s32(copied.address));
+    std::copy_n(&arguments[0], copied_arguments, &copied[0]);
+    function(memory, &copy);
 }
 
-static void run_hooks(std::span<HostFunction* const> hooks, u8* memory, zarn_context* registers)
+void run_hook(u8* memory, zarn_context* registers, u64 slot)
 {
+    constexpr u32 most_arguments = 16;  // compiled hooks may write over them, and the routine still needs its own
     const InsideHook inside(*registers);
-    run_observers(hooks, memory, registers);
+    for (HostFunction* const hook : *std::bit_cast<const Hooks::Slot*>(slot))
+        run_observer(hook, memory, registers, most_arguments);
 }
 
 void Hooks::run_hooked(u8* memory, zarn_context* registers, u64 changed)
 {
     const Changed& hooked = *std::bit_cast<const Changed*>(changed);
-    run_hooks(hooked.at_entry, memory, registers);
+    run_hook(memory, registers, std::bit_cast<u64>(&hooked.at_entry));
     if (hooked.body) hooked.body(memory, registers);
     else hooked.routine.run_body(*registers);
-    run_hooks(hooked.at_return, memory, registers);
+    run_hook(memory, registers, std::bit_cast<u64>(&hooked.at_return));
 }
 
-void Hooks::replace(const RoutineBase& routine, HostFunction* function)
+void Hooks::Changed::update()
 {
-    Changed& entry = changed.try_emplace(&routine, routine).first->second;
+    const bool needs_stub = !runs_hooks && !(at_entry.empty() && at_return.empty());
+    if (needs_stub && !stub) stub.emplace(run_hooked, std::bit_cast<u64>(this));
+    routine.instead = needs_stub ? stub->entry() : body;
+}
+
+void Hooks::replace(const RoutineBase& routine, HostFunction* function, bool runs_hooks)
+{
+    Changed& entry = entry_of(routine);
     entry.body = function;
-    if (!entry.stub) routine.instead = function;
+    entry.runs_hooks = runs_hooks;
+    entry.update();
 }
 
 void Hooks::add_hook(const RoutineBase& routine, HostFunction* function, bool at_return)
 {
-    Changed& entry = changed.try_emplace(&routine, routine).first->second;
+    Changed& entry = entry_of(routine);
     if (at_return) entry.at_return.insert(entry.at_return.begin(), function);
     else entry.at_entry.push_back(function);
-    if (!entry.stub) routine.instead = entry.stub.emplace(run_hooked, std::bit_cast<u64>(&entry)).entry();
+    entry.update();
+}
+
+u64 Hooks::slot_of(const RoutineBase& routine, bool at_return)
+{
+    const Changed& entry = entry_of(routine);
+    return std::bit_cast<u64>(at_return ? &entry.at_return : &entry.at_entry);
 }
 
 template <class T> static T result() { return hooked_registers ? read<T>(*hooked_registers, result_place<T>) : T(); }

@@ -52,9 +52,10 @@ void Linker::link_callback(const CodeMod& mod, const ModSymbols::Callback& callb
     const auto& [name, index] = mod.symbols.dependency_events[callback.dependency_event];
     const std::string& dependency = mod.symbols.dependencies[index];
     if (is_missing(loaded, dependency)) return;
-    // The program has no events of its own.
-    const CodeMod* const other = dependency == the_program ? nullptr : code_of(loaded, mod, dependency);
-    const auto event = other ? other->find_event_index(name) : std::nullopt;
+    const CodeMod* const other = code_of(loaded, mod, dependency);
+    const auto event = dependency == the_program ? overlays::get_base_event_index(name)
+                       : other                   ? other->find_event_index(name)
+                                                 : std::nullopt;
     if (!event) throw CodeFailure{InvalidCallbackEvent, dependency + ":" + name};
     events.add_event_callback(*event, mod.code->get_function_handle(callback.function));
 }
@@ -70,7 +71,19 @@ void Linker::link_replacement(const CodeMod& mod, const ModSymbols::GameTie& tie
     const RoutineBase& routine = routine_of(tie, InvalidFunctionReplacement);
     const auto [first, is_first] = replacers.emplace(&routine, mod.mod->id());
     if (!is_first) throw CodeFailure{ModConflict, first->second};
-    hooks.replace(routine, mod.code->get_function_handle(tie.function));
+    hooks.replace(routine, mod.code->get_function_handle(tie.function), !mod.is_native());
+}
+
+HooksByFunction Linker::hooks_on_replaced(const ModSymbols& symbols)
+{
+    HooksByFunction found;
+    for (const ModSymbols::GameTie& tie : symbols.replacements) {
+        const RoutineBase* const routine = overlays::get_function_by_section_rom(tie.section_rom, tie.address);
+        for (const bool at_return : {false, true})
+            if (routine && loaded.is_hooked(tie, at_return))
+                (at_return ? found.at_return : found.at_entry).try_emplace(tie.function, hooks.slot_of(*routine, at_return));
+    }
+    return found;
 }
 
 void Linker::link_mod_code(const CodeMod& mod)

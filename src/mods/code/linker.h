@@ -15,6 +15,9 @@ public:
 
     explicit Linker(const LoadedMods& loaded) : loaded(loaded) {}
 
+    // Those of other mods, or its own, that a mod's functions have to run because they take the place of a hooked routine.
+    HooksByFunction hooks_on_replaced(const ModSymbols& symbols);
+
     // For each mod in their order, once all have their code. Throws a CodeFailure.
     void link_mod_code(const CodeMod& mod);
 

@@ -13,6 +13,32 @@ HOOK_RETURN(MAIN, 0x800B0EA0) void after(void) { zarn_printf("first=%d ", zarnho
 
 CALLBACK(SELF, blended) void heard(s32 weight) { zarn_printf("first:%d ", weight); }
 
+/* More than any call has in registers. */
+typedef struct {
+    s32 times[30];
+} Laps;
+
+void finished(Laps laps) EVENT(finished);
+
+REPLACE(MAIN, 0x800FD00C) void finish(void)
+{
+    Laps laps;
+    for (s32 i = 0; i < 30; ++i) laps.times[i] = i;
+    finished(laps);
+}
+
+/* Writes over what it was given, as it may. */
+CALLBACK(SELF, finished) void add_up(Laps laps)
+{
+    volatile s32* const times = laps.times;
+    s32 sum = 0;
+    for (s32 i = 0; i < 30; ++i) {
+        sum += times[i];
+        times[i] = 0;
+    }
+    zarn_printf("first=%d ", sum);
+}
+
 EXPORT s32 twice(s32 value) { return 2 * value; }
 
 /* A routine that is a stand-in, one that only a cartridge has, and one whose result is a float. */

@@ -16,6 +16,17 @@ HOOK_RETURN(MAIN, 0x800B0EA0) void after(void)
 }
 
 CALLBACK(first, blended) void heard(s32 weight) { zarn_printf("second:%d ", weight); }
+typedef struct {
+    s32 times[30];
+} Laps;
+
+CALLBACK(first, finished) void add_up(Laps laps)
+{
+    s32 sum = 0;
+    for (s32 i = 0; i < 30; ++i) sum += laps.times[i];
+    zarn_printf("second=%d ", sum);
+}
+
 CALLBACK(absent, waved) void never_heard(void) { zarn_printf("absent "); }
 
 static void print_and_free(char* text)
@@ -44,3 +55,5 @@ REPLACE(MAIN, 0x800C2418) void ask_the_program(void)
 }
 
 REPLACE(MAIN, 0x800C2420) void call_the_absent(void) { wave(); }
+
+REPLACE(MAIN, 0x800FD014) void call_the_replacement(void) { zarn_printf("%d", blend(4, 1, 10)); }
