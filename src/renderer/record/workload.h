@@ -30,6 +30,7 @@ struct OtherMode {
     Cycle cycle() const { return Cycle(high >> 20 & 3); }
     bool drawsWholePixels() const { return high >> 21 & 1; }  // copies or fills
     bool hasTextureLod() const { return high >> 16 & 1; }
+    bool hasDetailTexture() const { return high >> 18 & 1; }
     u32 tlut() const { return high & 0xC000; }
     bool isBilinear() const { return (high >> 12 & 3) == 2; }
     u32 colorDither() const { return high >> 6 & 3; }

@@ -78,7 +78,7 @@ static Detail choose_detail(const DrawCall& call, const Pixel& pixel)
 {
     const bool hasLod = field(call.state.omH, 16, 1), sharpens = field(call.state.omH, 17, 1),
                hasDetail = field(call.state.omH, 18, 1);
-    const size_t last = call.tiles.size() - 1;
+    const size_t lastTile = call.tiles.size() - 1, last = hasLod && hasDetail ? lastTile - 1 : lastTile;
     double step = call.parameters.primLOD[1];
     for (const double size : {pixel.stepX[0], pixel.stepX[1], pixel.stepY[0], pixel.stepY[1]})
         step = std::max(step, std::abs(size));
@@ -94,10 +94,10 @@ static Detail choose_detail(const DrawCall& call, const Pixel& pixel)
     if (isNear && hasDetail) fraction = step;
     else if (isNear && !sharpens && !isLast) fraction = 0;
 
-    if (!hasLod) return {0, OtherMode{0, call.state.omH}.cycle() == Cycle::Two ? std::min<size_t>(1, last) : 0, fraction};
+    if (!hasLod) return {0, OtherMode{0, call.state.omH}.cycle() == Cycle::Two ? std::min<size_t>(1, lastTile) : 0, fraction};
     const size_t first = hasDetail && !isNear ? level + 1 : level;
     const size_t second = isNear && !sharpens && !hasDetail ? first : first + 1;
-    return {std::min(first, last), std::min(second, last), fraction};
+    return {std::min(first, lastTile), std::min(second, lastTile), fraction};
 }
 
 // All that can go into the combiner, and what its codes mean. Those that are not named mean zero.

@@ -172,7 +172,7 @@ public:
         cell.stepY = {-step(), step()};
 
         const OtherMode mode{cell.state.omL, cell.state.omH};
-        const uint32_t count = mode.hasTextureLod() ? 1 + below(4) : 2;
+        const uint32_t count = mode.hasTextureLod() ? 1 + below(4) + mode.hasDetailTexture() : 2;
         for (uint32_t i = 0; i < count; ++i) cell.tiles.push_back(tile());
         cell.state.flags |= mode.hasTextureLod() ? renderDynamicTiles : tileFlags(cell.tiles);
         const auto uses = [&](uint32_t texel) {

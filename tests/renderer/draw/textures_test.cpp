@@ -86,6 +86,41 @@ TEST_F(Textures, RepeatAlsoWithTheGpusOwnFilter)
     EXPECT_GT(pixels.at(2 * size + 9, 9)[0], 0);
 }
 
+// It mixes into the surface's own texture only where that would be magnified.
+TEST_F(Textures, HaveDetailNearby)
+{
+    constexpr u32 two_cycles = 0x100000, lod = 0x10000, detail = 0x40000, corners = free + 0x8000, tmem_of_own = 64;
+    for (u32 i = 0; i < 64; ++i) write(texels + 2 * i, {s32(0xF801)});
+    for (u32 i = 0; i < 64; ++i) write(texels + 0x100 + 2 * i, {0x07C1});
+    const auto load = [&](u32 place, u32 number, u32 tmem) {
+        DisplayListCommand tile = list::repeatingTile(RGBA, Bits16, 2, 3);
+        tile.w0 |= tmem;
+        tile.w1 |= number << 24;
+        return List{list::textureImage(texels + place, RGBA, Bits16, 8), list::tile(7, RGBA, Bits16, 2, tmem),
+                    list::area(list::load_tile, 7, 0, 0, 7 * 4, 7 * 4), tile,
+                    list::area(list::tile_size, number, 0, 0, 7 * 4, 7 * 4)};
+    };
+    // Mixes the first texture with the second by how near it is.
+    constexpr DisplayListCommand near =
+        list::combine(2 << 20 | 13 << 15 | 2 << 12 | 0 << 9 | 15 << 5 | 31,
+                      1u << 28 | 15 << 24 | 7 << 21 | 7 << 18 | 1 << 15 | 1 << 12 | 1 << 9 | 0 << 6 | 7 << 3 | 0);
+    const auto show = [&](s32 texelsOfSurface) {
+        const s32 end = texelsOfSurface * 32;
+        List commands = list::fill(picture, Bits16, 320, 240, 0x00010001) + scene();
+        write(corners, {-64, -48, 0, 0, 0, 0, -1, -1, 64, -48, 0, 0, end, 0, -1, -1, -64, 48, 0, 0, 0, end, -1, -1});
+        DisplayListCommand mode = list::plain_cycle;
+        mode.w0 |= two_cycles | lod | detail;
+        draw(commands + load(0, 0, 0) + load(0x100, 1, tmem_of_own) +
+             List{mode, near, list::texture(0, 0xFFFF), list::geometryMode(list::shade), list::vertices(corners, 3),
+                  list::triangle(0, 1, 2)});
+        return Stage::show().at(110, 130);
+    };
+    EXPECT_EQ(show(320), (Color{0, 255, 0, 255})) << "two texels for each pixel";
+    const Color mixed = show(80);
+    EXPECT_NEAR(mixed[0], 255 / 9, 2) << "nine pixels high for eight texels, and so nearly all its own";
+    EXPECT_EQ(mixed[2], 0);
+}
+
 TEST_F(Textures, GetNoiseWhereTheConsoleAddsIt)
 {
     for (u32 i = 0; i < size * size; ++i) write(texels + 2 * i, {s32(0x8421)});

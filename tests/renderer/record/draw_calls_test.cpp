@@ -34,19 +34,20 @@ TEST_F(DrawCalls, TellShadersWhatTheyNeed)
 
 TEST_F(DrawCalls, HaveATileForEachLevelOfDetail)
 {
-    constexpr u32 lod = 0x10000, levels = 1 << 11;
+    constexpr u32 lod = 0x10000, detail = 0x40000, levels = 1 << 11;
     constexpr u32 first_clamps = addressClamp << renderTile0AddressS;
-    const auto draw = [&](u32 last) {
+    const auto draw = [&](u32 last, u32 mode) {
         DisplayListCommand levelsOn = texture(0, 0xFFFF);
         levelsOn.w0 |= last * levels;
         const Workload& workload =
-            record(scene() + List{one_texture, otherMode(lod, 0), tile(0, RGBA, Bits16, 8), tile(1, RGBA, Bits16, 4, 256),
+            record(scene() + List{one_texture, otherMode(mode, 0), tile(0, RGBA, Bits16, 8), tile(1, RGBA, Bits16, 4, 256),
                                   tile(2, Intensity, Bits8, 2, 384), levelsOn, triangle(0, 1, 2)});
-        EXPECT_EQ(onlyCall(workload).tileCount, last + 1);
+        EXPECT_EQ(onlyCall(workload).tileCount, mode & detail && last < 7 ? last + 2 : last + 1);
         return workload.renderParams[0].flags & (renderDynamicTiles | first_clamps);
     };
-    EXPECT_EQ(draw(1), first_clamps);
-    EXPECT_EQ(draw(2), renderDynamicTiles) << "one is not like the others";
+    EXPECT_EQ(draw(1, lod), first_clamps);
+    EXPECT_EQ(draw(2, lod), renderDynamicTiles) << "one is not like the others";
+    for (const u32 last : {0, 7}) draw(last, lod | detail);
 }
 
 TEST_F(DrawCalls, KnowWhichTexelsTheyReach)

@@ -144,7 +144,9 @@ void DrawCallAssembler::updateDrawStatus()
         1u << u32(DrawAttribute::Combine) | 1u << u32(DrawAttribute::Texture) | 1u << u32(DrawAttribute::OtherMode);
     if (changes & changes_tiles) {
         const auto uses = [&](u32 texel) { return combinerUsesTexel(call.combine, call.otherMode, texel, false); };
-        call.tileCount = call.otherMode.hasTextureLod() ? call.texture.levels : uses(1) ? 2 : uses(0) ? 1 : 0;
+        // A detail texture stands before the surface's own.
+        const u32 levels = std::min(call.texture.levels + u32(call.otherMode.hasDetailTexture()), 8u);
+        call.tileCount = call.otherMode.hasTextureLod() ? levels : uses(1) ? 2 : uses(0) ? 1 : 0;
         call.firstTile = u32(workload.rdpTiles.size());
         for (u32 i = 0; i < call.tileCount; ++i) addTile((call.texture.tile + i) % 8);
     }

@@ -167,7 +167,8 @@ Detail chooseDetail(vec2 dx, vec2 dy)
     const vec2 steps = max(abs(dx), abs(dy)) * (hasFlag(renderScaleLod) ? vec2(1) : framebuffer.resolutionScale);
     const float texels = max(max(steps.x, steps.y), rdp.primLOD.y);
     const bool isMagnified = texels < 1;
-    const uint last = max(indices[push.renderIndex].rdpTileCount, 1) - 1;
+    const uint lastTile = max(indices[push.renderIndex].rdpTileCount, 1) - 1;
+    const uint last = hasTextureLod && hasDetailTexture ? max(lastTile, 1) - 1 : lastTile;
     const uint level = isMagnified ? 0 : min(uint(log2(texels)), last);
     float fraction = level == last ? 1 : texels / exp2(level) - 1;
     if (isMagnified && hasDetailTexture) fraction = texels;
@@ -177,5 +178,5 @@ Detail chooseDetail(vec2 dx, vec2 dy)
     uvec2 tiles = uvec2(level, level + 1);
     if (hasDetailTexture && !isMagnified) tiles += 1;  // the first one is for what is near
     else if (isMagnified && !sharpensTexture && !hasDetailTexture) tiles.y = 0;
-    return Detail(min(tiles, last), fraction);
+    return Detail(min(tiles, lastTile), fraction);
 }
