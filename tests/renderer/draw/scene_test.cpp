@@ -228,6 +228,12 @@ TEST_F(Scene, HidesWhatStandsBehindAVertexThatIsHidden)
         EXPECT_EQ(show().at(230, 90)[0], vertex == right ? 255 : 0) << vertex;
     }
 
+    constexpr DisplayListCommand move_behind{list::word(opcodes::f3dex2::ModifyVertex) | 24 << 16 | left << 1,
+                                             300 << 18 | 20 << 2};
+    draw(frame + List{encode(ExtendedGbiCommand::BeginVertexDepthTest, left), list::triangle(1, 2, 3),
+                      encode(ExtendedGbiCommand::EndVertexDepthTest), move_behind});
+    EXPECT_EQ(show().at(230, 90)[0], 0) << "though the vertex moves to a free place afterwards";
+
     constexpr DisplayListCommand nowhere{list::word(opcodes::rdp::SetScissor) | 40 << 12 | 40, 0};
     const List another{list::matrix(0x8000, list::projection | list::load), list::vertices(0x8200, 4)};
     draw(frame + List{encode(ExtendedGbiCommand::BeginVertexDepthTest, right), nowhere} + another +

@@ -22,6 +22,7 @@ void RSP::beginVertexDepthTest(u32 slot)
 {
     if (slot >= vertex_slots || vertexIndices[slot] == no_vertex || !cursor.spend(cost_of_vertex_test)) return;
     drawVertexTest(VertexTest::Begin, vertexIndices[slot]);
+    usedVertices.set(slot);
 }
 
 void RSP::endVertexDepthTest()
