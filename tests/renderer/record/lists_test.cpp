@@ -108,7 +108,7 @@ TEST_F(Lists, CullAndTurnTriangles)
 {
     const auto faces = [&](u32 mode) { return record(scene() + List{geometryMode(mode), triangle(0, 1, 2)}).faceIndices; };
     EXPECT_EQ(faces(cull_back), (std::vector<u32>{0, 1, 2}));
-    EXPECT_EQ(faces(cull_front), (std::vector<u32>{2, 1, 0}));
+    EXPECT_EQ(faces(cull_front), (std::vector<u32>{0, 2, 1})) << "a flat one keeps the colour of its first corner";
     EXPECT_EQ(faces(cull_back | cull_front), std::vector<u32>{});
     const FixedRect nothing;
     EXPECT_EQ(record(scene() + List{geometryMode(cull_back), triangle(0, 2, 1)}).framebufferPairs[0].drawColorArea, nothing)

@@ -44,7 +44,8 @@ bool RSP::drawIndexedTriangle(std::array<u32, 3> vertices)
 {
     const u32 culling = geometryMode() & constants.cullBoth;
     if (culling && culling == constants.cullBoth) return false;
-    if (culling && culling == constants.cullFront) std::swap(vertices[0], vertices[2]);
+    if (culling && culling == constants.cullFront)
+        std::swap(vertices[1], vertices[2]);  // a flat one has its first corner's colour
 
     // A plain perspective looks along an axis of its own.
     const Matrix& lens = projection->lens;
