@@ -186,7 +186,9 @@ TEST_F(Vertex, CanBeEditedAndHidden)
 {
     std::vector<Float4> positions{{0, 0, 0.5f, 1}, {10, 0, 0.5f, 1}, {5, 5, 0.5f, 1}, {5, 5, 0.5f, 1}};
     const auto screen = upload(positions, rhi::Storage);
-    const auto edits = upload<uint32_t>({0u << 1, 8, 2u << 1 | 1, 32768, 3u << 1, 0xFFFC0008}, rhi::Formatted);
+    const auto edits = upload<uint32_t>({0u << 1 | 1u << 31, 1u << 9 | 1u << 8 | 5,  // widen the line from 0 to 1 by 2 × 2
+                                         2u << 1 | 1, 32768, 3u << 1, 0xFFFC0008},
+                                        rhi::Formatted);
     auto set = device->createDescriptorSet(rspModifySet);
     set->setBuffer(1, *edits, rhi::Format::R32_UINT);
     set->setBuffer(2, *screen);
