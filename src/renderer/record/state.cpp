@@ -33,17 +33,20 @@ void State::runDisplayListHLE(u32 address)
     using enum Machine::Sync;
     beginDisplayList(address);
     machine.cursor.start(address);
-    for (Machine::Sync sync = machine.run(); sync != None; sync = machine.run()) {
-        // When nothing follows, the game need not wait for all of it.
-        if (sync == Within) {
-            fullSync();
-            continue;
-        }
-        closeWorkload();
-        syncIsPending = fullSyncPipelined();
-        if (syncIsPending) return;
-        finishWorkload();
-    }
+    Machine::Sync sync = machine.run();
+    for (; sync == Within; sync = machine.run()) fullSync();
+    if (sync == None) return finishCutList();
+
+    // Nothing follows, so the game need not wait for all of it.
+    closeWorkload();
+    syncIsPending = fullSyncPipelined();
+    if (!syncIsPending) finishWorkload();
+}
+
+// Its own sync is never reached.
+void State::finishCutList()
+{
+    if (machine.cursor.isCutOff()) fullSync();
 }
 
 void State::closeWorkload()

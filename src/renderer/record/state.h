@@ -41,6 +41,7 @@ private:
     void beginDisplayList(u32 address);
     void closeWorkload();
     void finishWorkload();
+    void finishCutList();
     bool fullSyncPipelined();
     bool rendersInPlace() const { return machine.renderToRam.value_or(settings.emulator.renderToRam); }
 

@@ -145,12 +145,23 @@ TEST_F(WrongLists, MayNeverSync)
     }
 }
 
+TEST_F(WrongLists, ShowWhatTheyDrewUntilTheyWereCut)
+{
+    using namespace list;
+    write(free, List(1000, triangle(0, 1, 2)) + List{end});
+    run(scene() + List(2000, call(free)) + List{full_sync, end});
+    ASSERT_EQ(workloads.size(), 1);
+    EXPECT_GT(workloads[0].faceIndices.size(), 1'000'000);
+    expectGoodListDraws("after a list that was cut");
+}
+
 // Each makes the GPU wait.
 TEST_F(WrongLists, TestOnlySoManyVertices)
 {
     run(scene() + List{enableExtendedGBI, encode(ExtendedGbiCommand::BeginVertexDepthTest, 0), list::triangle(0, 1, 2),
                        encode(ExtendedGbiCommand::EndVertexDepthTest), list::jump(list_start)});
-    EXPECT_LT(record({}).drawCallCount, 5000);
+    ASSERT_EQ(workloads.size(), 1);
+    EXPECT_LT(workloads[0].drawCallCount, 5000);
 }
 
 TEST_F(WrongLists, MakeTheOldestFramebufferForgotten)

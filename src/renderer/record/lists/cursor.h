@@ -35,6 +35,7 @@ public:
 
     // A list may be wrong in any way, so the work that it can cause is limited (limits.h). False when that is used up.
     bool spend(u32 work);
+    bool isCutOff() const { return budget == 0; }
 
     u32 depth() const { return u32(callers.size()); }
 };
