@@ -50,6 +50,10 @@ public:
     // them, so it must return at once.
     void setImageWatcher(ImageWatch::Watcher watcher) { images.watcher = std::move(watcher); }
 
+    // Calls it for each list that ends with a full sync, when its textures are loaded. Set before the first list, and called by
+    // the thread that loads them.
+    void setEndOfListCallback(std::function<void()> callback) { state.endOfListCallback = std::move(callback); }
+
     void runDisplayList(const GraphicsTask& task);  // returns when it has read the list
     void clearPicture(u32 address);                 // as a game without a picture would
     void updateScreen(VI vi);                       // at each retrace

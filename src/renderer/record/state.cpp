@@ -40,7 +40,7 @@ void State::runDisplayListHLE(u32 address)
     // Nothing follows, so the game need not wait for all of it.
     closeWorkload();
     syncIsPending = fullSyncPipelined();
-    if (!syncIsPending) finishWorkload();
+    if (!syncIsPending) finishWorkload(true);
 }
 
 // Its own sync is never reached.
@@ -57,12 +57,13 @@ void State::closeWorkload()
 }
 
 // A workload that is too much to wait for is still shown, but doesn't reach the console's memory.
-void State::finishWorkload()
+void State::finishWorkload(bool endsList)
 {
     const u64 cost = rendersInPlace() ? costInPlace(workload) : 0;
     const bool inPlace = rendersInPlace() && cost < most_work;
     machine.cursor.spend(u32(std::min<u64>(cost, most_work)));
     finisher.finishTextures(rdram, inPlace);
+    if (endsList && endOfListCallback) endOfListCallback();
     sink.noteDrawn(workload);
     sink.finish(workload, {inPlace, machine.refreshRate});
     if (inPlace) {
@@ -75,7 +76,7 @@ void State::finishWorkload()
 void State::fullSync()
 {
     closeWorkload();
-    finishWorkload();
+    finishWorkload(false);
     machine.cursor.spend(cost_of_sync);
 }
 
@@ -106,6 +107,7 @@ void State::completeSync()
 {
     if (!std::exchange(syncIsPending, false)) return;
     finisher.finishTextures(loadSources.memory(), false);
+    if (endOfListCallback) endOfListCallback();
     sink.finish(workload, {false, machine.refreshRate});
     startWorkload();
 }

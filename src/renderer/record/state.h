@@ -5,6 +5,8 @@
 #include "renderer/record/textures/load_sources.h"
 #include "renderer/record/workload_finisher.h"
 
+#include <functional>
+
 namespace Vantor {
 
 class State {
@@ -36,11 +38,14 @@ public:
     FramebufferManager framebuffers;
     TextureDump textureDump;
 
+    // Called when a list that ends with a full sync has its textures, by the thread that loads them.
+    std::function<void()> endOfListCallback;
+
 private:
     void startWorkload();
     void beginDisplayList(u32 address);
     void closeWorkload();
-    void finishWorkload();
+    void finishWorkload(bool endsList);
     void finishCutList();
     bool fullSyncPipelined();
     bool rendersInPlace() const { return machine.renderToRam.value_or(settings.emulator.renderToRam); }

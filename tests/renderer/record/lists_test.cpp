@@ -273,4 +273,21 @@ TEST_F(Lists, RecogniseMicrocodes)
     }
 }
 
+TEST_F(Lists, TellWhenTheyHaveTheirTextures)
+{
+    int ended = 0;
+    state.endOfListCallback = [&] { ++ended; };
+    for (const bool isPipelined : {false, true}) {
+        ended = 0;
+        state.settings.pipelinedSync = isPipelined;
+        write(free, {full_sync, end});
+        run(scene() + List{triangle(0, 1, 2), full_sync, call(free), end});
+        EXPECT_EQ(ended, 0) << "no sync is its last command";
+        record(scene() + List{triangle(0, 1, 2)});
+        EXPECT_EQ(ended, isPipelined ? 0 : 1);
+        state.completeSync();
+        EXPECT_EQ(ended, 1);
+    }
+}
+
 }

@@ -113,7 +113,8 @@ void endList(Machine&, Cursor& c) { c.endList(); }
 
 template <u8 end_list> void fullSync(Machine& m, Cursor& c)
 {
-    m.sync = c.depth() == 0 && c.peek().opcode() == end_list ? Machine::Sync::AtEnd : Machine::Sync::Within;
+    const bool isLast = c.depth() == 0 && c.peek().opcode() == end_list && m.extendedOpcode != end_list;
+    m.sync = isLast ? Machine::Sync::AtEnd : Machine::Sync::Within;
 }
 
 void setHalf1(Machine& m, Cursor& c) { m.rdpHalf1 = c->w1; }
