@@ -306,6 +306,7 @@ void Application::runDisplayList(const GraphicsTask& task)
     requested = Clock::now();
     state.notes = task.notes;
     updateRecordSettings();
+    if (!task.fullTask) return state.runRDPCommands(task.list, task.listEnd);
     state.resetTask();
     state.setupUcode(task.text, task.data);
     state.runDisplayListHLE(task.list);

@@ -20,6 +20,8 @@ namespace Vantor {
 struct GraphicsTask {
     u32 text, data, list;
     FrameNotes notes = {};
+    bool fullTask = true;  // else the list is for the rasteriser alone, and has no microcode
+    u32 listEnd = 0;       // of such a list
 };
 
 // One thread makes it, calls it and destroys it.

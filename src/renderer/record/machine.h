@@ -20,6 +20,9 @@ public:
     // Goes on with the list until it ends or syncs. Before it can go on again, the workload must be finished.
     Sync run();
 
+    // The same with a list for the rasteriser alone. It also ends before a command that is cut off.
+    Sync runRDPCommands();
+
     const RecordSettings& settings;
     Rdram& rdram;
     const GBIDatabase& microcodes;

@@ -43,6 +43,19 @@ void State::runDisplayListHLE(u32 address)
     if (!syncIsPending) finishWorkload(true);
 }
 
+void State::runRDPCommands(u32 start, u32 end)
+{
+    beginDisplayList(start);
+    const u32 count = end > start ? (end - start) / u32(sizeof(DisplayListCommand)) : 0;
+    const auto* const added = rdram.at<DisplayListCommand>(start, count);
+    if (!added) return;
+    rdpCommands.insert(rdpCommands.end(), added, added + count);
+    machine.cursor.start(rdpCommands);
+    while (machine.runRDPCommands() != Machine::Sync::None) fullSync();
+    rdpCommands.erase(rdpCommands.begin(), rdpCommands.end() - std::ptrdiff_t(machine.cursor.rest().size()));
+    finishCutList();
+}
+
 // Its own sync is never reached.
 void State::finishCutList()
 {

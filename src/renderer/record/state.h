@@ -18,6 +18,9 @@ public:
     void setupUcode(u32 text, u32 data) { machine.setupUcode(text, data, true); }
     void runDisplayListHLE(u32 address);
 
+    // Instead of a task: commands as the rasteriser itself gets them. One that is cut off waits for the next call.
+    void runRDPCommands(u32 start, u32 end);
+
     // Ends the workload and begins the next.
     void fullSync();
 
@@ -57,6 +60,7 @@ private:
     TextureManager textures{workload.textureUploads};
     WorkloadFinisher finisher{settings, workload, framebuffers, textures, textureDump, sink};
     LoadSources loadSources;
+    std::vector<DisplayListCommand> rdpCommands;  // the beginning of one that was cut off
     bool checkRamOnNextList = true, syncIsPending = false;
 };
 

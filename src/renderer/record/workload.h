@@ -38,6 +38,7 @@ struct OtherMode {
     bool updatesDepth() const { return low >> 5 & 1; }
     // Only shows on the surface that was drawn before. The shader reads the depth there, so meanwhile nothing may write it.
     bool isDecal() const { return comparesDepth() && (low >> 10 & 3) == 3 && !drawsWholePixels(); }
+    bool isPerspective() const { return high >> 19 & 1; }  // of textures
     bool forcesBlend() const { return low >> 14 & 1; }
     bool accumulatesCoverage() const { return low >> 8 & 1; }
     BlenderCycle blender(int cycle) const  // 0 or 1
@@ -162,7 +163,7 @@ struct DrawCallTile {
 };
 
 struct Projection {
-    enum Type : s32 { Unknown, Perspective, Orthographic, Rectangle };
+    enum Type : s32 { Unknown, Perspective, Orthographic, Rectangle, Triangle };
 
     Type type = Unknown;
     u32 transformsIndex = 0;

@@ -213,6 +213,28 @@ TEST_F(Scene, LaysDecalsOnWhatWasDrawn)
     EXPECT_EQ(show().at(220, 80), (Color{0, 0, 0, 255})) << "there is nothing to lie on";
 }
 
+// Lists for the rasteriser alone have them.
+TEST_F(Scene, DrawsTrianglesByTheirEdges)
+{
+    const auto fixed = [](f64 value) { return u32(s32(value * 0x10000)); };
+    List commands = list::fill(picture, Bits16, 320, 240, 0x00010001);
+    for (DisplayListCommand& command : commands)
+        if (command.opcode() == opcodes::f3dex2::SetOtherModeH) command = list::otherMode(0x300000, 0);
+    // From row 20 to 180: the long edge stands at 40, the corner at its right lies at 200 in row 100.
+    commands = commands + List{list::plain_cycle, list::no_texture, {0xCC000000 | 180 * 4, 100 * 4 << 16 | 20 * 4},
+                               {fixed(200), 0},   {fixed(40), 0},   {0, 0}};
+    List shade(8);
+    shade[0] = {255 << 16, 255};  // red and opaque
+    commands = commands + shade + List{list::full_sync};
+    write(free, commands);
+    state.runRDPCommands(free, free + u32(std::span<const DisplayListCommand>(commands).size_bytes()));
+    ASSERT_TRUE(renderer->draw(workloads.back(), drawing));
+    EXPECT_EQ(show().at(60, 100), (Color{255, 0, 0, 255}));
+    EXPECT_EQ(show().at(190, 100), (Color{255, 0, 0, 255}));
+    for (const auto& [x, y] : {std::pair{30, 100}, {210, 100}, {190, 60}, {60, 10}, {60, 190}})
+        EXPECT_EQ(show().at(u32(x), u32(y)), (Color{0, 0, 0, 255})) << x << ' ' << y;
+}
+
 // Lens flares vanish when their light is behind something.
 TEST_F(Scene, HidesWhatStandsBehindAVertexThatIsHidden)
 {

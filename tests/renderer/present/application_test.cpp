@@ -293,6 +293,22 @@ TEST_F(Window, ShowsFramesInBetweenWhileTheGameDrawsFewerThanWanted)
     application->configure(user);  // while frames wait
 }
 
+TEST_F(Window, RunsListsForTheRasteriserAlone)
+{
+    open(320, 240);
+    retrace();
+    const List commands{list::colorImage(picture),      list::scissor(320, 240),
+                        list::otherMode(0x300000, 0),   list::color(list::fill_color, green),
+                        list::fillRect(0, 0, 319, 239), list::full_sync};
+    write(list_start, commands);
+    application->runDisplayList({.text = 0,
+                                 .data = 0,
+                                 .list = list_start,
+                                 .fullTask = false,
+                                 .listEnd = list_start + u32(std::span(commands).size_bytes())});
+    EXPECT_TRUE(hasColor(100, 100, "00FF00"));
+}
+
 // This test and the next would never end if the game had to wait.
 TEST_F(Window, CopiesFramesToMemoryOnlyWhileTheDisplayLetsIt)
 {

@@ -273,6 +273,40 @@ TEST_F(Lists, RecogniseMicrocodes)
     }
 }
 
+// Triangles as the rasteriser gets them, in pieces as its queue has them.
+TEST_F(Lists, HoldRawTriangles)
+{
+    const auto fixed = [](f64 value) { return u32(s32(value * 0x10000)); };
+    List commands{{0x3F10013F, picture},
+                  {0x0F000000 | 50 * 4, 30 * 4 << 16 | 10 * 4},  // with shade, texture and depth, from row 10 to 50
+                  {fixed(40), 0},
+                  {fixed(20), fixed(0.5)},
+                  {0, 0}};
+    List slopes(8);
+    slopes[0] = {100 << 16 | 0, 0};  // red, and the texture's s
+    slopes[4] = {2 << 16 | 0, 0};    // for each row
+    commands = commands + slopes + slopes + List{{0x40000000, 0}, {0x00100000, 0}, {0x29000000, 0}, {0x3F10013F, depth}};
+    commands = commands + List{{0x3F10013F, picture}, {0x36000000 | 9 << 14 | 9 << 2, 0}, {0x29000000, 0}};
+    write(free, commands);
+    const u32 end = free + u32(commands.size()) * 8;
+    state.runRDPCommands(free, free + 64);
+    state.runRDPCommands(free + 64, free + 128);
+    EXPECT_TRUE(workloads.empty());
+    state.runRDPCommands(free + 128, end);
+
+    ASSERT_EQ(workloads.size(), 2) << "it goes on behind a sync";
+    EXPECT_EQ(onlyCall(workloads[1]).triangleCount, 2);
+    const Workload& workload = workloads[0];
+    EXPECT_EQ(onlyCall(workload).triangleCount, 1);
+    ASSERT_EQ(workload.rdpTriPositions.size(), 3);
+    EXPECT_EQ(workload.rdpTriPositions[0], (Float4{20, 10, 0.5f, 1}));
+    EXPECT_EQ(workload.rdpTriPositions[1], (Float4{40, 50, 0x1p-1f + 40 * 0x1p-11f, 1}));
+    EXPECT_EQ(workload.rdpTriPositions[2][0], 40);
+    EXPECT_FLOAT_EQ(workload.rdpTriColors[1][0], (100 + 40 * 2) / 255.0f);
+    EXPECT_FLOAT_EQ(workload.rdpTriTexcoords[2][0], (100 + 20 * 2) / 16.0f);
+    EXPECT_EQ(workload.framebufferPairs[0].drawColorArea, (FixedRect{20 * 4, 10 * 4, 40 * 4, 50 * 4}));
+}
+
 TEST_F(Lists, TellWhenTheyHaveTheirTextures)
 {
     int ended = 0;

@@ -226,6 +226,7 @@ TEST_F(WrongLists, MayHoldAnything)
         state.resetTask();
         state.setupUcode(text, ucode);
         state.runDisplayListHLE(list_start);
+        state.runRDPCommands(free, free + 4096);
         state.fullSync();
         for (const Workload& workload : workloads) drawCalls += workload.drawCallCount;
         workloads.clear();

@@ -5,11 +5,18 @@
 
 namespace Vantor {
 
-void Cursor::start(u32 address)
+void Cursor::start(std::span<const DisplayListCommand> commands)
 {
-    end = reinterpret_cast<const DisplayListCommand*>(rdram.end());
+    following = commands.data();
+    end = following + commands.size();
     callers.clear();
     budget = most_work;
+}
+
+void Cursor::start(u32 address)
+{
+    start(std::span<const DisplayListCommand>());
+    end = reinterpret_cast<const DisplayListCommand*>(rdram.end());
     jump(address);
 }
 

@@ -19,6 +19,7 @@ public:
     explicit Cursor(const Rdram& rdram) : rdram(rdram) {}
 
     void start(u32 address);
+    void start(std::span<const DisplayListCommand> commands);
 
     // Takes the next command. False when the list has ended.
     bool advance();
@@ -27,6 +28,7 @@ public:
     // Takes what follows the command and belongs to it.
     DisplayListCommand next() { return following < end ? *following++ : DisplayListCommand(); }
     DisplayListCommand peek() const { return following < end ? *following : DisplayListCommand(); }
+    std::span<const DisplayListCommand> rest() const { return {following, end}; }
 
     void jump(u32 address);
     void call(u32 address);

@@ -43,6 +43,7 @@ struct GBI {
 
 enum class GBIFamily : u8 {
     None,
+    RDP,  // no microcode: the rasteriser's own commands
     F3D,
     F3DPackedTris,
     F3DPackedTrisColor,

@@ -100,6 +100,28 @@ constexpr Handlers rdp_commands = with(
      {rdp::SetDepthImage, [](Machine& m, Cursor& c) { m.rsp.setDepthImage(c->w1); }},
      {rdp::SetColorImage, [](Machine& m, Cursor& c) { m.rsp.setColorImage(image(c)); }}});
 
+// As the rasteriser gets them itself: without segments, and with numbers from 0
+
+template <bool flip> void drawRawTexRect(Machine& machine, Cursor& c)
+{
+    const DisplayListCommand texture = c.next();
+    machine.rdp.texRect(rectangle(c), u8(c->p1(24, 3)), rectTexture(texture.w0, texture.w1, flip));
+}
+
+constexpr Handlers rawCommands()
+{
+    Handlers all = with(rdp_commands, {{rdp::TexRect, drawRawTexRect<false>},
+                                       {rdp::TexRectFlip, drawRawTexRect<true>},
+                                       {rdp::SetTextureImage, [](Machine& m, Cursor& c) { m.rdp.setTextureImage(image(c)); }},
+                                       {rdp::SetDepthImage, [](Machine& m, Cursor& c) { m.rdp.setDepthImage(c->w1); }},
+                                       {rdp::SetColorImage, [](Machine& m, Cursor& c) { m.rdp.setColorImage(image(c)); }}});
+    for (u32 i = rdp::FirstTriangle; i <= rdp::LastTriangle; ++i)
+        all[i] = [](Machine& m, Cursor& c) { m.rdp.decodeTriangle(c); };
+    Handlers handlers{};
+    std::copy(all.end() - rdp_command_count, all.end(), handlers.begin());
+    return handlers;
+}
+
 // What the microcodes share
 
 void callList(Machine& machine, Cursor& c)
@@ -392,8 +414,9 @@ void resetS2DEX2(Machine& machine)
     machine.objectTextures = {};
 }
 
-constexpr std::array<GBI, 11> families{{
+constexpr std::array<GBI, 12> families{{
     {},
+    {rawCommands(), {}},
     {f3d_commands, f3d_constants, resetF3D},
     {packed_tris_commands, f3d_constants, resetF3D},
     {packed_tris_color_commands, f3d_constants, resetF3D},

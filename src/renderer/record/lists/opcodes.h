@@ -5,9 +5,11 @@
 
 namespace Vantor::opcodes {
 
-// The rasteriser's, which every microcode passes on.
+// The rasteriser's, which every microcode passes on. It sees only their low six bits.
 namespace rdp {
 enum : u8 {
+    FirstTriangle = 0xC8,
+    LastTriangle = 0xCF,
     TexRect = 0xE4,
     TexRectFlip = 0xE5,
     FullSync = 0xE9,
@@ -34,6 +36,7 @@ enum : u8 {
     SetColorImage = 0xFF,
 };
 }
+constexpr u32 rdp_command_count = 64;
 
 // The first generation.
 namespace f3d {

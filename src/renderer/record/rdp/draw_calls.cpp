@@ -86,6 +86,16 @@ void DrawCallAssembler::addTriangle(Projection::Type type, u32 transformsIndex, 
     call.minListDepth = u8(std::min({u32(call.minListDepth), cursor.depth(), DrawCall::no_depth - 1u}));
 }
 
+void DrawCallAssembler::addTriangle(const RawTriangle& triangle)
+{
+    beginGeometry(Projection::Triangle, 0);
+    call.minWorldIndex = call.maxWorldIndex = 0;
+    ++call.triangleCount;
+    workload.rdpTriPositions.insert(workload.rdpTriPositions.end(), triangle.positions.begin(), triangle.positions.end());
+    workload.rdpTriColors.insert(workload.rdpTriColors.end(), triangle.colors.begin(), triangle.colors.end());
+    workload.rdpTriTexcoords.insert(workload.rdpTriTexcoords.end(), triangle.texcoords.begin(), triangle.texcoords.end());
+}
+
 // Each has a call of its own. The GPU puts the corners where they belong, so that they fit a picture of any size.
 void DrawCallAssembler::addRectangle(const RectPlacement& placement, const RectTexcoords& texcoords)
 {

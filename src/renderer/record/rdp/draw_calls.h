@@ -41,6 +41,12 @@ struct DrawSetup : DrawState {
     std::array<u64, 8> tileTextureHashes{};  // 0 for a tile that has the name of its content
 };
 
+// A triangle that the rasteriser got as it is.
+struct RawTriangle {
+    std::array<Float4, 3> positions{}, colors{};
+    std::array<Float2, 3> texcoords{};
+};
+
 struct RectTexcoords {
     Float2 upperLeft, upperRight, lowerLeft, lowerRight;
     TexcoordRange visible;
@@ -65,6 +71,7 @@ public:
     void setTexture(const TextureState& texture);
 
     void addTriangle(Projection::Type type, u32 transformsIndex, const std::array<u32, 3>& vertices);
+    void addTriangle(const RawTriangle& triangle);
     void addRectangle(const RectPlacement& placement, const RectTexcoords& texcoords);
 
     // Where the last triangle lies on the screen, and its viewport. The scissor cuts both.

@@ -1,4 +1,4 @@
-// The console's rasteriser: its modes and colours, textures, and the rectangles that lists give it directly.
+// The console's rasteriser: its modes and colours, textures, and the rectangles and triangles that lists give it directly.
 #pragma once
 
 #include "renderer/record/rdp/draw_calls.h"
@@ -85,6 +85,8 @@ public:
     RectAlign rectAlign, scissorAlign;
     u8 rectFlags = 0;
     s32 originOffset(u16 origin) const;  // by how many quarter pixels an anchor moves
+
+    void decodeTriangle(Cursor& cursor);
 
     // Images and tiles
     void setColorImage(Image image);

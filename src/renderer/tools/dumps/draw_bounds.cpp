@@ -106,6 +106,9 @@ rhi::Rect findBounds(const Workload& workload, const PictureScale& picture, cons
         TriangleBounds triangles(workload, projection, bounds);
         for (u32 i = 0; i < call.triangleCount; ++i)
             triangles.include(std::span(workload.faceIndices).subspan(call.firstFaceIndex + 3 * i, 3));
+    } else {
+        for (const Float4& corner : std::span(workload.rdpTriPositions).subspan(call.firstRdpTriVertex, 3 * call.triangleCount))
+            bounds.include({corner[0], corner[1]});
     }
     return bounds.find();
 }

@@ -72,6 +72,25 @@ TEST_F(Debugger, PicksWhatLiesUnderAClick)
     EXPECT_THAT(pick(workload, 700, 10), ElementsAre()) << "beside the window";
 }
 
+TEST_F(Debugger, PicksTrianglesThatTheRasteriserGotAsTheyAre)
+{
+    const auto fixed = [](f64 value) { return u32(s32(value * 0x10000)); };
+    // From row 20 to 180: the long edge stands at 40, the corner at its right lies at 200 in row 100.
+    const List commands{list::colorImage(picture),
+                        list::scissor(320, 240),
+                        list::plain_cycle,
+                        list::no_texture,
+                        {0xC8000000 | 180 * 4, 100 * 4 << 16 | 20 * 4},
+                        {fixed(200), 0},
+                        {fixed(40), 0},
+                        {0, 0},
+                        list::full_sync};
+    write(free, commands);
+    state.runRDPCommands(free, free + u32(std::span(commands).size_bytes()));
+    EXPECT_EQ(pick(workloads.back(), 2 * 60, 100).size(), 1) << "as wide as the window";
+    EXPECT_EQ(pick(workloads.back(), 2 * 210, 100).size(), 0);
+}
+
 // As the road in front of a car.
 TEST_F(Debugger, PicksGroundThatReachesBehindTheCamera)
 {

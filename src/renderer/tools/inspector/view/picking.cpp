@@ -16,7 +16,7 @@ class PairPicker {
     const Float2 pixel;
     Placer placer;
 
-    Float4 cornerOf(const Projection& projection, u32 vertex) const;
+    Float4 cornerOf(const Projection& projection, const DrawCall& call, u32 number) const;
     std::optional<f32> findDepth(const Projection& projection, const DrawCall& call, const Placement& placement) const;
     bool coversRect(const DrawCall& call, const Placement& placement) const;
 
@@ -45,8 +45,13 @@ static bool contains(const rhi::Rect& area, const Float2& point)
 }
 
 // On the console's screen, with the depth, before the division by w. So one that lies behind the camera counts, too.
-Float4 PairPicker::cornerOf(const Projection& projection, u32 vertex) const
+Float4 PairPicker::cornerOf(const Projection& projection, const DrawCall& call, u32 number) const
 {
+    if (!projection.usesIndexedVertices()) {
+        const auto [x, y, z, w] = workload.rdpTriPositions[call.firstRdpTriVertex + number];
+        return {x * w, y * w, z * w, w};
+    }
+    const u32 vertex = workload.faceIndices[call.firstFaceIndex + number];
     if (!movement || projection.type != Projection::Perspective) {
         const Float4& place = workload.screenPositions[vertex];
         const f32 w = workload.transformedPositions[vertex][3];
@@ -83,7 +88,7 @@ std::optional<f32> PairPicker::findDepth(const Projection& projection, const Dra
 {
     const Float2 point = PixelMap(picture, placement).trace(pixel);
     for (u32 first = 0; first < 3 * call.triangleCount; first += 3) {
-        const auto corner = [&](u32 i) { return cornerOf(projection, workload.faceIndices[call.firstFaceIndex + first + i]); };
+        const auto corner = [&](u32 i) { return cornerOf(projection, call, first + i); };
         if (const auto depth = depthAt({corner(0), corner(1), corner(2)}, point)) return depth;
     }
     return {};
