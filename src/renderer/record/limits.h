@@ -11,6 +11,7 @@ constexpr u32 most_work = 1 << 20;
 // What takes longer than a command counts more.
 constexpr u32 cost_of_vertex = 1, cost_of_strip = 1, cost_of_group_edit = 1;
 constexpr u32 cost_of_draw_call = 16, cost_of_tile = 16, cost_of_framebuffer_pair = 256, cost_of_sync = 1024;
+constexpr u32 cost_of_microcode = 64;
 constexpr u32 cost_of_vertex_test = 1024;  // between two draws, the GPU waits for its result
 constexpr u32 costOfLoad(u32 words) { return 16 + words / 16; }
 constexpr u32 costOfHash(std::size_t bytes) { return u32(bytes / 512); }

@@ -264,6 +264,10 @@ TEST_F(Lists, RecogniseMicrocodes)
         {"RSP F3DEX fifo 2.04H\n", GBIDescriptor{GBIFamily::F3DEX2, false, true}},
         {"RSP S2DEX 1.07\n", other},
         {"RSP L3DEX 1.23\n", std::nullopt},
+        {"RSP SW Version: 2.0G, 09-30-96\n", GBIDescriptor{GBIFamily::F3D}},
+        {"RSP SW Version: 2.0H, 02-12-97\n", std::nullopt},  // it may also be one for sprites
+        {"RSP Gfx ucode F3DFLX2.Rej fifo 2.03F\n", std::nullopt},
+        {"RSP Gfx ucode ZSortp 0.33\n", std::nullopt},
         {"RSP\n", b},
         {"", b},
     };
@@ -271,6 +275,26 @@ TEST_F(Lists, RecogniseMicrocodes)
         writeBytes(data, name);
         EXPECT_EQ(identifyMicrocode(state.rdram, text, data, {}), expected) << name;
     }
+}
+
+// For who adds signatures.
+TEST_F(Lists, SayWhatTheirMicrocodeIsRecognisedBy)
+{
+    writeBytes(data, "RSP Gfx ucode F3DEX fifo 2.09\n");
+    write(data + 0x410, {0, 0x1000, 0x38F});
+    write(data + 0x380, {0x420});
+    testing::internal::CaptureStderr();
+    reportUnknownUcode(state.rdram, data);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Detected name in data: RSP Gfx ucode F3DEX fifo 2.09\n"
+                                                      "Detected text size is 0x1390\n"
+                                                      "Estimated data size is 0x420\n");
+
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(matchSignature(state.rdram, data, {{0x420, GBISignature::placeholder, {}}}));
+    const std::string line = testing::internal::GetCapturedStderr();
+    const u64 found = std::stoull(line.substr(line.find("0x")), nullptr, 16);
+    EXPECT_THAT(line, testing::EndsWith("ULL SIZE: 0x420\n"));
+    EXPECT_TRUE(matchSignature(state.rdram, data, {{0x420, found, {}}}));
 }
 
 // Triangles as the rasteriser gets them, in pieces as its queue has them.

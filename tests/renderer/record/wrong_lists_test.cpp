@@ -88,6 +88,8 @@ TEST_F(WrongLists, EndOrSkip)
         {"fills a HUD with crumbs", scattered},
         {"looks at a background for ever",
          {{0xE1000000, sprites}, {0xDD0007FF, text}, {0x0A000000, background}, jump(list_start + 16)}},
+        {"loads microcodes for ever",
+         {{0xE1000000, sprites}, {0xDD0007FF, text}, {0xE1000000, ucode}, {0xDD0007FF, text}, jump(list_start)}},
         {"has no end", {call(memory_size - 8)}},
         {"calls a list outside memory", {call(outside), end}},
         {"loads from outside memory",

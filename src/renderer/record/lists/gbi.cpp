@@ -26,12 +26,15 @@ const GBIDatabase& knownMicrocodes()
     return database;
 }
 
-static const GBISignature* findLongestMatch(const Rdram& rdram, u32 address, const std::vector<GBISignature>& signatures)
+const GBISignature* matchSignature(const Rdram& rdram, u32 address, const std::vector<GBISignature>& signatures)
 {
     const GBISignature* longest = nullptr;
-    for (const GBISignature& signature : signatures)
-        if ((!longest || signature.size > longest->size) && hash(rdram.bytes(address, signature.size)) == signature.hash)
-            longest = &signature;
+    for (const GBISignature& signature : signatures) {
+        const u64 found = hash(rdram.bytes(address, signature.size));
+        if (signature.hash == GBISignature::placeholder)
+            base::log("HASH: 0x%016llXULL SIZE: 0x%X", static_cast<unsigned long long>(found), signature.size);
+        if (found == signature.hash && (!longest || signature.size > longest->size)) longest = &signature;
+    }
     return longest;
 }
 
@@ -68,9 +71,20 @@ static std::optional<GBIDescriptor> findByName(const std::string& name)
     constexpr struct {
         const char* name;
         GBIFamily first, second;  // generation
-    } families[] = {{"F3DZEX", GBIFamily::F3DZEX2, GBIFamily::F3DZEX2}, {"S2DEX", GBIFamily::S2DEX, GBIFamily::S2DEX2},
-                    {"L3DEX", GBIFamily::None, GBIFamily::L3DEX2},      {"F3DEX", GBIFamily::F3DEX, GBIFamily::F3DEX2},
-                    {"F3DLX", GBIFamily::F3DEX, GBIFamily::F3DEX2},     {"F3DLP", GBIFamily::F3DEX, GBIFamily::F3DEX2}};
+    } families[] = {{"2.0G, 09-30-96", GBIFamily::F3D, GBIFamily::F3D},
+                    // Others without commands have the same text.
+                    {"2.0D, 04-01-96", GBIFamily::None, GBIFamily::None},
+                    {"2.0H, 02-12-97", GBIFamily::None, GBIFamily::None},
+                    {"F3DTEX/A", GBIFamily::None, GBIFamily::None},
+                    {"F3DFLX2", GBIFamily::None, GBIFamily::None},
+                    {"F3DAM2", GBIFamily::None, GBIFamily::None},
+                    {"ZSortp", GBIFamily::None, GBIFamily::None},
+                    {"F3DZEX", GBIFamily::F3DZEX2, GBIFamily::F3DZEX2},
+                    {"S2DEX", GBIFamily::S2DEX, GBIFamily::S2DEX2},
+                    {"L3DEX", GBIFamily::None, GBIFamily::L3DEX2},
+                    {"F3DEX", GBIFamily::F3DEX, GBIFamily::F3DEX2},
+                    {"F3DLX", GBIFamily::F3DEX, GBIFamily::F3DEX2},
+                    {"F3DLP", GBIFamily::F3DEX, GBIFamily::F3DEX2}};
     for (const auto& family : families)
         if (name.find(family.name) != std::string::npos) {
             GBIDescriptor build{isSecondGeneration(name) ? family.second : family.first,
@@ -83,8 +97,8 @@ static std::optional<GBIDescriptor> findByName(const std::string& name)
 
 std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32 data, const GBIDatabase& database)
 {
-    const GBISignature* const textMatch = findLongestMatch(rdram, text, database.text);
-    const GBISignature* const dataMatch = findLongestMatch(rdram, data, database.data);
+    const GBISignature* const textMatch = matchSignature(rdram, text, database.text);
+    const GBISignature* const dataMatch = matchSignature(rdram, data, database.data);
     if (textMatch) {
         const std::vector<GBIDescriptor>& builds = textMatch->candidates;
         const auto isShared = [&](const GBIDescriptor& build) {
@@ -100,17 +114,35 @@ std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32
     const GBIDescriptor build = named.value_or(GBIDescriptor{GBIFamily::F3DEX2});  // as this game's lists are
     if (!findGBI(build.family)) {
         base::log("Unable to find a matching GBI in the current database. This game is not supported in HLE.");
-        base::log("Detected name in data: %s", name.c_str());
+        reportUnknownUcode(rdram, data);
         return {};
     }
     static bool told = false;
     constexpr u32 text_size = 0x1000, data_size = 0x400;
-    if (!std::exchange(told, true))
-        base::log("Vantor: microcode \"%s\", %s (text 0x%X bytes 0x%016llX, data 0x%X bytes 0x%016llX)", name.c_str(),
+    if (!std::exchange(told, true)) {
+        base::log("Vantor: microcode %s (text 0x%X bytes 0x%016llX, data 0x%X bytes 0x%016llX)",
                   named ? "chosen by its name" : "unknown and taken for F3DEX2", text_size,
                   static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
                   static_cast<unsigned long long>(hash(rdram.bytes(data, data_size))));
+        reportUnknownUcode(rdram, data);
+    }
     return build;
+}
+
+// The second generation's data says how long its code is.
+void reportUnknownUcode(const Rdram& rdram, u32 data)
+{
+    const std::string name = readName(rdram, data);
+    if (name.empty()) return;
+    base::log("Detected name in data: %s", name.c_str());
+    const auto half = [&](u32 offset) { return u32(rdram.byte(data + offset) << 8 | rdram.byte(data + offset + 1)); };
+    const auto textSize = [&](u32 offset) { return (half(offset) << 16 | half(offset + 2)) + half(offset + 4) + 1; };
+    const auto has = [&](const char* part) { return name.find(part) != std::string::npos; };
+    if (has("F3DEX") && has("2.")) {
+        base::log("Detected text size is 0x%X", textSize(0x410));
+        base::log("Estimated data size is 0x%X", half(0x380));
+    }
+    if (has("S2DEX") && has("2.")) base::log("Detected text size is 0x%X", textSize(0x31C));
 }
 
 }

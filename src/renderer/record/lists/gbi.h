@@ -72,6 +72,9 @@ struct GBIDescriptor {
 
 // Some builds share their code or their data, so only both together tell which one it is.
 struct GBISignature {
+    // Stands for a hash that is not known yet: the log tells what it must be.
+    static constexpr u64 placeholder = ~u64(0);
+
     u32 size;
     u64 hash;  // of the first bytes, as the PC holds them
     std::vector<GBIDescriptor> candidates;
@@ -82,7 +85,13 @@ struct GBIDatabase {
 const GBIDatabase& knownMicrocodes();
 
 // By its signatures; by the name in its data when they are not known; else it is taken for the one that the game is made for.
-// Nothing if it is known to have no commands here.
+// Nothing if it is known to have no commands here, or shares its name with one that has none.
 std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32 data, const GBIDatabase& database);
+
+// The longest signature of what lies there. Null without any.
+const GBISignature* matchSignature(const Rdram& rdram, u32 address, const std::vector<GBISignature>& signatures);
+
+// Tells the log what somebody needs who makes signatures of a microcode.
+void reportUnknownUcode(const Rdram& rdram, u32 data);
 
 }

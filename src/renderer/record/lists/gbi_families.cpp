@@ -1,6 +1,7 @@
 // What each family's commands say, and whom they tell it.
 
 #include "guest/extended_commands.h"
+#include "renderer/record/limits.h"
 #include "renderer/record/lists/opcodes.h"
 #include "renderer/record/lists/s2dex.h"
 #include "renderer/record/machine.h"
@@ -140,7 +141,10 @@ template <u8 end_list> void fullSync(Machine& m, Cursor& c)
 }
 
 void setHalf1(Machine& m, Cursor& c) { m.rdpHalf1 = c->w1; }
-void loadMicrocode(Machine& m, Cursor& c) { m.setupUcode(c->w1, m.rdpHalf1, false); }
+void loadMicrocode(Machine& m, Cursor& c)
+{
+    if (c.spend(cost_of_microcode)) m.setupUcode(c->w1, m.rdpHalf1, false);
+}
 
 // A number that does nothing on the console, so lists can ask whether somebody knows more.
 void handleExtendedEscape(Machine& machine, Cursor& c)
