@@ -28,6 +28,6 @@ constexpr std::size_t largest_workload = 64 << 20;
 constexpr u64 most_framebuffer_bytes = 32 << 20;
 
 // Records that are searched one by one.
-constexpr std::size_t most_framebuffers = 256, most_tile_copies = 4096, most_hud_parts = 4096;
+constexpr std::size_t most_framebuffers = 256, most_tile_copies = 4096, most_hud_parts = 4096, most_light_directions = 64;
 
 }

@@ -70,6 +70,18 @@ std::size_t Workload::bytes() const
     return sum;
 }
 
+// Of each draw call that is lit. All its vertices have the same lights.
+GameLights Workload::lightsOf(const Projection& projection) const
+{
+    GameLights sums;
+    for (const DrawCall& call : projection.drawCalls) {
+        const u32 vertex = projection.usesIndexedVertices() ? faceIndices[call.firstFaceIndex] : 0;
+        const u32 count = projection.usesIndexedVertices() ? lightCounts[vertex] : 0;
+        if (count) sums.add(std::span(lights).subspan(lightIndices[vertex], count));
+    }
+    return sums;
+}
+
 FixedRect computeViewportRect(const RSPViewport& viewport, const std::array<s16, 4>& clipRatios)
 {
     const auto edge = [&](std::size_t axis, s16 ratio) {
@@ -96,6 +108,7 @@ void Projection::reset()
     transformsIndex = 0;
     drawCalls.clear();
     scissor = {};
+    lights.clear();
 }
 
 void Projection::addDrawCall(const DrawCall& call)

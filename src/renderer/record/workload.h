@@ -169,11 +169,13 @@ struct Projection {
     u32 transformsIndex = 0;
     std::vector<DrawCall> drawCalls;
     FixedRect scissor;
+    std::vector<LightDescription> lights;  // for who lights it anew
 
     // Others have vertices of their own, which the rasteriser got as they are.
     bool usesIndexedVertices() const { return type == Perspective || type == Orthographic; }
     void reset();
     void addDrawCall(const DrawCall& call);
+    void addLight(const LightDescription& light) { lights.push_back(light); }
 };
 
 // Draws into the same images.
@@ -311,6 +313,7 @@ struct Workload : MovingRecords {
     std::size_t bytes() const;                                         // about as many as its lists hold
     bool addFramebufferPair(const Image& colorImage, u32 depthImage);  // false when the last one was still empty
     FramebufferPair& pair() { return framebufferPairs.back(); }
+    GameLights lightsOf(const Projection& projection) const;
     const TransformGroup& groupOfWorld(u32 index) const { return transformGroups[worldGroupIndices[index]]; }
     const TransformGroup& groupOfViewProj(u32 index) const { return transformGroups[viewProjGroupIndices[index]]; }
 

@@ -139,6 +139,37 @@ TEST_F(Lists, LightVertices)
     EXPECT_EQ(workload.lookAts[0].x, (Float3{0, 1, 0}));
 }
 
+// As somebody needs it who lights a scene anew.
+TEST_F(Lists, TellWhichLightIsTheBrightest)
+{
+    constexpr u32 lighting = 0x20000;
+    const auto light = [&](u32 slot, u32 color, u32 direction) {
+        const u32 place = free + 16 * slot;
+        std::ranges::copy(std::array{color, color, direction}, &memory[place / 4]);
+        return DisplayListCommand{0xDC08000A | (slot + 2) * 3 << 8, place};
+    };
+    const List draw{geometryMode(lighting), vertices(0x8200, 3), triangle(0, 1, 2)};
+    const auto lightsOf = [](const Workload& workload) {
+        return workload.lightsOf(workload.framebufferPairs[0].projections[0]);
+    };
+    const GameLights lights = lightsOf(record(scene() +
+                                              List{{0xDB020000, 3 * 24},
+                                                   light(0, 0x80000000, 0x007F0000),
+                                                   light(1, 0x99000000, 0x00007F00),
+                                                   light(2, 0x80000000, 0x007F0000),
+                                                   light(3, 0x33000000, 0)} +
+                                              draw));
+    const LightDescription sun = lights.dominantLight(1.5f, 25000);
+    EXPECT_EQ(sun.position, (Float3{0, 25000, 0})) << "two from there are brighter than one";
+    EXPECT_EQ(sun.direction, (Float3{0, 1, 0}));
+    EXPECT_FLOAT_EQ(sun.diffuseColor[0], 1.5f * 128 / 255);
+    EXPECT_FLOAT_EQ(sun.specularColor[0], 0.75f * 128 / 255);
+    EXPECT_EQ(std::tuple(sun.attenuationRadius, sun.pointRadius, sun.shadowOffset), std::tuple(1e11f, 250.0f, 0.0f));
+    EXPECT_FLOAT_EQ(lights.averageAmbient()[0], 0.2f);
+    EXPECT_EQ(lightsOf(record(scene() + List{triangle(0, 1, 2)})).dominantLight(1, 1).direction, (Float3{0.5f, 1, 0}))
+        << "without any";
+}
+
 TEST_F(Lists, HavePointLightsWhereTheMicrocodeDoes)
 {
     useMicrocode("RSP Gfx ucode F3DZEX.NoN  fifo 2.08I\n");

@@ -198,6 +198,28 @@ TEST_F(PresetLibraryTest, TellsDrawCallsWithTheSameTexturesApart)
     EXPECT_EQ(materials[2].roughnessFactor, 0) << "the flat picture has no texture either";
 }
 
+TEST_F(PresetLibraryTest, LightsViewsAsTheGameDoesWhenAsked)
+{
+    workload.lights = {{{0, 0, 127}, 0, {1, 0, 0}, 0, {}, 0}, {{}, 0, {0, 0, 1}, 0, {}, 0}};
+    workload.lightIndices.resize(workload.positions.size());
+    workload.lightCounts.resize(workload.positions.size(), 2);
+    library.edit().lights["lamp"].lights = {{"a", {{.position = {1, 2, 3}}}}};
+    const auto lights = [&] {
+        library.apply(workload);
+        return workload.pair().projections[0].lights;
+    };
+    EXPECT_EQ(lights().size(), 1);
+    library.deriveProjectionLight = true;
+    for (int i = 0; i < 2; ++i) {
+        const std::vector<LightDescription> found = lights();
+        ASSERT_EQ(found.size(), 2) << "also when a paused workload comes again";
+        EXPECT_EQ(found[0].position, (Float3{0, 0, 25000}));
+        EXPECT_EQ(found[0].diffuseColor, (Float3{1.5f, 0, 0}));
+        EXPECT_EQ(found[1].position, (Float3{1, 2, 3}));
+    }
+    EXPECT_TRUE(workload.pair().projections[1].lights.empty()) << "flat pictures have no place in the light";
+}
+
 TEST_F(PresetLibraryTest, PutsLightsWhereTheDrawCallIs)
 {
     Presets& presets = library.edit();

@@ -153,6 +153,12 @@ void PresetEditor::draw(Dialogs& dialogs)
             drawAttributes(preset.description);
         });
         tab("Lights", presets.lights, lights, [&](PresetLights& preset) { drawLights(preset); });
+        if (ImGui::BeginTabItem("Game's light")) {
+            drawValue("deriveProjectionLight", library.deriveProjectionLight);
+            ImGui::DragFloat("Brightness", &library.projectionLightScale, 0.01f);
+            ImGui::DragFloat("Distance", &library.projectionLightDistance, 100);
+            ImGui::EndTabItem();
+        }
         tab("Scenes", presets.scenes, scenes, [](PresetScene& preset) { drawFields(scene_fields, preset); });
         ImGui::PopItemWidth();
         ImGui::EndTabBar();

@@ -1,6 +1,8 @@
 // Words for what the inspector's windows do all the time with Dear ImGui.
 #pragma once
 
+#include "renderer/tools/presets/fields.h"
+
 #include <array>
 #include <imgui.h>
 #include <span>
@@ -41,6 +43,16 @@ void forEachWithId(auto&& values, const auto& action)
         action(number++, value);
         ImGui::PopID();
     }
+}
+
+// Each with its name, as a list of fields has it.
+void showFields(const auto& fields, const auto& record)
+{
+    forEachField(fields, [&](const auto& field) {
+        const auto& value = record.*field.member;
+        if constexpr (std::is_scalar_v<std::remove_cvref_t<decltype(value)>>) ImGui::Text("%s: %g", field.name, f64(value));
+        else ImGui::Text("%s: %g %g %g", field.name, value[0], value[1], value[2]);
+    });
 }
 
 // True when another one was chosen.

@@ -18,12 +18,13 @@ const std::vector<const PresetMaterial*>& PresetLibrary::resolveMaterials(const 
     return place->second;
 }
 
-static MaterialAttributes attributesOf(const DrawCall& call)
+MaterialAttributes PresetLibrary::attributesOf(const DrawCall& call) const
 {
     constexpr f32 decal_bias = 0.02f;
     constexpr u32 decal = 3 << 10;
     const OtherMode& mode = call.otherMode;
     MaterialAttributes attributes;
+    if (rspLightDiffuseMixOverride) attributes.rspLightDiffuseMix = rspLightDiffuseMix;
     if ((mode.low & decal) == decal) {
         attributes.depthOrderBias = attributes.depthDecalBias = decal_bias;
     } else if (!mode.comparesDepth() && !mode.updatesDepth()) {  // a flat picture shines by itself
@@ -62,32 +63,50 @@ static LightDescription place(LightDescription light, const PresetMaterial& mate
     return light;
 }
 
+static void addLights(const PresetLights& preset, const auto& place, std::vector<LightDescription>& lights)
+{
+    for (const auto& [name, light] : preset.lights)
+        if (light.enabled) lights.push_back(place(light.description));
+}
+
+void PresetLibrary::applyTo(const Workload& workload, DrawCall& call, Effects& effects)
+{
+    MaterialAttributes& attributes = effects.materials[call.callIndex] = attributesOf(call);
+    for (const PresetMaterial* const material : resolveMaterials(makeDrawCallKey(workload, call))) {
+        override(attributes, material->description);
+        call.presetVisible = material->interpolationEnabled;
+        const auto lights = presets.lights.find(material->lightPresetName);
+        if (lights == presets.lights.end()) continue;
+        addLights(
+            lights->second, [&](const auto& light) { return place(light, *material, workload, call); }, effects.lights);
+    }
+}
+
+void PresetLibrary::lightView(const Workload& workload, Projection& projection, const Effects& effects) const
+{
+    projection.lights.clear();  // a paused workload comes again
+    if (projection.type != Projection::Perspective) return;
+    if (deriveProjectionLight)
+        projection.addLight(workload.lightsOf(projection).dominantLight(projectionLightScale, projectionLightDistance));
+    for (const LightDescription& light : effects.lights) projection.addLight(light);
+}
+
 PresetLibrary::Effects PresetLibrary::apply(Workload& workload)
 {
     Effects effects;
-    if (presets.drawCalls.empty() && presets.lights.empty()) return effects;
-    const auto forEachLight = [](const PresetLights& preset, const auto& action) {
-        for (const auto& [name, light] : preset.lights)
-            if (light.enabled) action(light.description);
+    const auto forEachProjection = [&](const auto& action) {
+        for (FramebufferPair& pair : workload.framebufferPairs)
+            for (Projection& projection : pair.projections) action(projection);
     };
-    for (const auto& [name, preset] : presets.lights)
-        if (preset.enabled) forEachLight(preset, [&](const auto& light) { effects.lights.push_back(light); });
-
-    const auto applyTo = [&](DrawCall& call) {
-        MaterialAttributes& attributes = effects.materials[call.callIndex] = attributesOf(call);
-        for (const PresetMaterial* const material : resolveMaterials(makeDrawCallKey(workload, call))) {
-            override(attributes, material->description);
-            call.presetVisible = material->interpolationEnabled;
-            const auto lights = presets.lights.find(material->lightPresetName);
-            if (lights == presets.lights.end()) continue;
-            forEachLight(lights->second,
-                         [&](const auto& light) { effects.lights.push_back(place(light, *material, workload, call)); });
-        }
-    };
-    effects.materials.resize(workload.drawCallCount);
-    for (FramebufferPair& pair : workload.framebufferPairs)
-        for (Projection& projection : pair.projections)
-            for (DrawCall& call : projection.drawCalls) applyTo(call);
+    if (!presets.drawCalls.empty() || !presets.lights.empty() || rspLightDiffuseMixOverride) {
+        for (const auto& [name, preset] : presets.lights)
+            if (preset.enabled) addLights(preset, std::identity(), effects.lights);
+        effects.materials.resize(workload.drawCallCount);
+        forEachProjection([&](Projection& projection) {
+            for (DrawCall& call : projection.drawCalls) applyTo(workload, call, effects);
+        });
+    }
+    forEachProjection([&](Projection& projection) { lightView(workload, projection, effects); });
     return effects;
 }
 

@@ -71,14 +71,6 @@ struct PresetMaterial {
     bool interpolationEnabled = true;  // else its draw calls stand still in frames between the game's
 };
 
-struct LightDescription {
-    Float3 position{}, direction{0, -10, 0}, diffuseColor{1, 1, 1};
-    f32 attenuationRadius = 500, pointRadius = 5, spotFalloffCosine = 1, spotMaxCosine = 1;
-    Float3 specularColor{0.5f, 0.5f, 0.5f};
-    f32 shadowOffset = 5, attenuationExponent = 1, flickerIntensity = 0;
-    u32 groupBits = 1;
-};
-
 struct PresetLights {
     struct Entry {
         LightDescription description;

@@ -246,13 +246,7 @@ static void drawColors(const DrawCall& call, const Image& colorImage)
 // As the presets want it.
 static void drawMaterial(const MaterialAttributes& material)
 {
-    node("Material", "Material", [&] {
-        forEachField(material_attributes, [&](const auto& field) {
-            const auto& value = material.*field.member;
-            if constexpr (std::is_scalar_v<std::remove_cvref_t<decltype(value)>>) ImGui::Text("%s: %g", field.name, f64(value));
-            else ImGui::Text("%s: %g %g %g", field.name, value[0], value[1], value[2]);
-        });
-    });
+    node("Material", "Material", [&] { showFields(material_attributes, material); });
 }
 
 static void drawShaderButtons(InspectorFrame& frame, const DrawCall& call)

@@ -194,6 +194,12 @@ static void drawView(const Workload& workload, const Projection& projection)
     drawMatrix("View (estimate):", workload.viewTransforms[index]);
     drawMatrix("Projection (estimate):", workload.projTransforms[index]);
     drawMatrix("Merged projection (RSP):", workload.viewProjTransforms[index]);
+    if (!projection.lights.empty())
+        node("Lights", "Lights", [&] {
+            forEachWithId(projection.lights, [](int i, const LightDescription& light) {
+                node("Light", "Light #" + std::to_string(i), [&] { showFields(light_fields, light); });
+            });
+        });
 }
 
 // One of the tree. While something is selected, only the way there is unfolded. What the mouse is over shines in the picture.
@@ -251,6 +257,7 @@ void drawDebuggerTab(InspectorFrame& frame)
     if (!frame.workload.warnings.empty()) header("Warnings", [&] { drawWarnings(frame); });
     if (!frame.workload.callRanges.empty()) drawBackgrounds(frame);
     drawRecords(frame.workload);
+    header("Scene preset", [&] { showFields(scene_fields, frame.effects.presetScene); });
     ImGui::NewLine();
     drawPairs(frame);
     ImGui::EndChild();
