@@ -74,9 +74,9 @@ bool Placer::spansPicture(const FixedRect& rect) const { return rect.ulx <= pair
 void Placer::beginProjection(const Projection& projection)
 {
     type = projection.type;
-    stretch = 1;
     offset = 0;
     squeeze = 1 / widening;
+    stretch = projection.usesIndexedVertices() ? 1 : squeeze;  // what has no view stays in the middle
     if (projection.usesIndexedVertices()) placeViewport(projection);
 }
 

@@ -227,12 +227,15 @@ TEST_F(Scene, DrawsTrianglesByTheirEdges)
     shade[0] = {255 << 16, 255};  // red and opaque
     commands = commands + shade + List{list::full_sync};
     write(free, commands);
-    state.runRDPCommands(free, free + u32(std::span<const DisplayListCommand>(commands).size_bytes()));
-    ASSERT_TRUE(renderer->draw(workloads.back(), drawing));
-    EXPECT_EQ(show().at(60, 100), (Color{255, 0, 0, 255}));
-    EXPECT_EQ(show().at(190, 100), (Color{255, 0, 0, 255}));
-    for (const auto& [x, y] : {std::pair{30, 100}, {210, 100}, {190, 60}, {60, 10}, {60, 190}})
-        EXPECT_EQ(show().at(u32(x), u32(y)), (Color{0, 0, 0, 255})) << x << ' ' << y;
+    for (const u32 border : {0, 160}) {  // beside the console's screen
+        drawing.resolutionScale = {f32(320 + 2 * border) / 320, 1};
+        state.runRDPCommands(free, free + u32(std::span<const DisplayListCommand>(commands).size_bytes()));
+        ASSERT_TRUE(renderer->draw(workloads.back(), drawing));
+        const Pixels pixels = show();
+        for (const u32 x : {60, 190}) EXPECT_EQ(pixels.at(border + x, 100), (Color{255, 0, 0, 255})) << x;
+        for (const auto& [x, y] : {std::pair{30, 100}, {210, 100}, {190, 60}, {60, 10}, {60, 190}})
+            EXPECT_EQ(pixels.at(border + u32(x), u32(y)), (Color{0, 0, 0, 255})) << x << ' ' << y;
+    }
 }
 
 // Lens flares vanish when their light is behind something.

@@ -87,8 +87,8 @@ TEST_F(Debugger, PicksTrianglesThatTheRasteriserGotAsTheyAre)
                         list::full_sync};
     write(free, commands);
     state.runRDPCommands(free, free + u32(std::span(commands).size_bytes()));
-    EXPECT_EQ(pick(workloads.back(), 2 * 60, 100).size(), 1) << "as wide as the window";
-    EXPECT_EQ(pick(workloads.back(), 2 * 210, 100).size(), 0);
+    EXPECT_EQ(pick(workloads.back(), 160 + 60, 100).size(), 1);
+    EXPECT_EQ(pick(workloads.back(), 160 + 210, 100).size(), 0);
 }
 
 // As the road in front of a car.
