@@ -7,22 +7,44 @@
 namespace zarnui {
 
 void Prompt::show_prompt(std::string_view header, std::string_view content, const std::vector<Answer>& answers,
-                         std::function<void()> dismissed)
+                         std::function<void()> on_dismiss)
 {
-    has_answers = !answers.empty();
-    on_dismiss = std::move(dismissed);
+    if (!is_open()) questions.clear();  // those that were hidden with all screens get no answer any more
+    std::erase_if(questions, [&](const Question& asked) { return asked.header == header && asked.content == content; });
+    questions.push_back({std::string(header), std::string(content), answers, std::move(on_dismiss)});
+    show_last();
+}
+
+void Prompt::close_notice()
+{
+    std::erase_if(questions, [](const Question& asked) { return asked.answers.empty(); });
+    if (is_open()) show_last();
+}
+
+void Prompt::show_last()
+{
+    screens.hide_context(context);
+    if (questions.empty()) return;
     const ContextScope scope(context);
-    start_dialog(800, header, content);
-    Element* const footer = has_answers ? add_dialog_footer() : nullptr;
-    for (const Answer& answer : answers) {
+    start_dialog(800, questions.back().header, questions.back().content);
+    Element* const footer = has_answers() ? add_dialog_footer() : nullptr;
+    for (const Answer& answer : questions.back().answers) {
         Button* const button = add_button(footer, answer.text, answer.style, [this, action = answer.action] {
-            close_prompt();
+            take_last();
             if (action) action();
         });
         fill_rest(button);
         context.set_autofocus_element(button);
     }
     screens.show_context(context);
+}
+
+Prompt::Question Prompt::take_last()
+{
+    Question question = std::move(questions.back());
+    questions.pop_back();
+    show_last();
+    return question;
 }
 
 void Prompt::open_quit_game_prompt()
@@ -42,9 +64,8 @@ void Prompt::note_save(const base::Outcome& saved)
 
 void Prompt::handle(MenuAction action)
 {
-    if (!has_answers || (action != MenuAction::Back && action != MenuAction::Toggle)) return;
-    close_prompt();
-    if (const std::function<void()> dismissed = on_dismiss) dismissed();
+    if (!has_answers() || (action != MenuAction::Back && action != MenuAction::Toggle)) return;
+    if (const std::function<void()> dismissed = take_last().on_dismiss) dismissed();
 }
 
 }

@@ -902,6 +902,21 @@ TEST_F(ModMenus, ErrorsWithoutAMessageBoxComeOneAtATime)
     }
 }
 
+TEST_F(ModMenus, AMessageComesBackAfterTheQuestionWhetherToQuit)
+{
+    zarnui::queue_error("Error", "unread");
+    frame();
+    for (int times = 0; times < 2; ++times) {
+        interface->ask_before_quitting();
+        frame();
+        EXPECT_THAT(screen(), HasSubstr("want to quit?"));
+    }
+    type({escape});
+    EXPECT_THAT(screen(), HasSubstr("Error|unread|OK"));
+    type({accept});
+    EXPECT_THAT(screen(), HasSubstr("Play Demonstration"));
+}
+
 TEST_F(ModMenus, ALongPathIsReadToItsEnd)
 {
     const std::string path = "/home/player/" + std::string(200, 'x') + "/controller_pak_1.mpk";

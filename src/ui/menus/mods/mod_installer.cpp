@@ -90,7 +90,7 @@ void ModInstaller::stage(Paths paths)
 
 void ModInstaller::review()
 {
-    prompt.close_prompt();
+    prompt.close_notice();
     if (!staged.errors.empty()) {
         queue_error(error_header, as_lines(staged.errors));
         return discard();
