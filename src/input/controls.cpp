@@ -193,11 +193,16 @@ void Controls::add_waiting_controllers(SDL_JoystickID pressed)
     }
 }
 
+bool Controls::can_join(SDL_JoystickID controller) const
+{
+    return pending.size() < max_players && !holder_of(pending, controller);
+}
+
 bool Controls::join(const PlayerAssignment& newcomer)
 {
-    auto player = std::ranges::find(pending, newcomer.controller, &PlayerAssignment::controller);
-    const bool joins = player == pending.end() && pending.size() < max_players;
-    if (joins) player = pending.insert(player, newcomer);
+    const bool joins = can_join(newcomer.controller);
+    if (joins) pending.push_back(newcomer);
+    const auto player = std::ranges::find(pending, newcomer.controller, &PlayerAssignment::controller);
     if (player != pending.end()) player->assigned_at = std::chrono::steady_clock::now();
     return joins;
 }

@@ -34,6 +34,7 @@ class Controls {
     std::optional<SDL_JoystickID> find_unassigned(const ControllerIdentity& wanted) const;
     void repeat_last_assignment();
     void add_waiting_controllers(SDL_JoystickID pressed);
+    bool can_join(SDL_JoystickID controller) const;
     bool join(const PlayerAssignment& newcomer);
 
 public:
@@ -71,6 +72,7 @@ public:
     void confirm_player_assignment();
     bool is_assigning_players() const { return assigning; }
     bool is_awaiting_players() const { return assigning && pending.empty(); }
+    bool would_join(SDL_JoystickID controller) const { return assigning && can_join(controller); }  // -1 is the keyboard
 
     // Gives the player whose lost controller it replaces.
     std::optional<int> add_controller(SDL_JoystickID id, const ControllerIdentity& identity);

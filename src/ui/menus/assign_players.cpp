@@ -48,6 +48,16 @@ void AssignPlayersModal::handle(MenuAction action)
     if (action == MenuAction::Back || action == MenuAction::Toggle) close(&Controls::stop_player_assignment);
 }
 
+// A press that joins does nothing else, and of the keyboard only Escape doesn't join.
+std::vector<Hint> AssignPlayersModal::hints() const
+{
+    std::vector<Hint> hints = Modal::hints();
+    const bool is_controller = screens.leader == Leader::Controller;
+    if (screens.controls.would_join(is_controller ? screens.last_controller : -1))
+        hints.erase(hints.begin(), is_controller ? hints.end() : hints.end() - 1);
+    return hints;
+}
+
 void AssignPlayersModal::show_players()
 {
     using enum PlayerCard::State;

@@ -14,6 +14,7 @@ public:
 
 private:
     void handle(MenuAction action) override;
+    std::vector<Hint> hints() const override;
     void close(void (zarninput::Controls::*ending)());
     void show_players();
     void show_buttons();

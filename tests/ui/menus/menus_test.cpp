@@ -537,6 +537,21 @@ TEST_F(Menus, AKeyboardAndOneControllerAreEnoughForTwo)
     EXPECT_THAT(screen(), HasSubstr("|Up|O|")) << "the page shows the one who is left";
 }
 
+TEST_F(Menus, NoKeyIsPromisedToAcceptWhileItWouldJoinThePlayers)
+{
+    input.change_controls([](Controls& controls) { controls.add_controller(0, {}); });
+    choose("Controls");
+    choose("Assign Players");
+    EXPECT_THAT(screen(), Not(HasSubstr("|Accept|")));
+    push({SDL_CONTROLLER_BUTTON_A});
+    EXPECT_THAT(screen(), Not(HasSubstr("|Accept|"))) << "on the keyboard, which was used last";
+    EXPECT_THAT(screen(), HasSubstr("|Cancel|"));
+    type({SDL_SCANCODE_P});
+    EXPECT_THAT(screen(), HasSubstr("|Accept|"));
+    push({SDL_CONTROLLER_BUTTON_DPAD_LEFT, SDL_CONTROLLER_BUTTON_A});
+    EXPECT_THAT(screen(), Not(HasSubstr("|Accept|"))) << "on the controller, which has begun anew";
+}
+
 TEST_F(Menus, OnlyTheRightCartridgeTakesThePlaceOfTheDemonstration)
 {
     const auto image = [](char last) { return "\x80\x37\x12\x40" + std::string(0x100000 - 5, 0) + last; };
