@@ -58,15 +58,23 @@ void Slider::set_input_value(const ElementValue& value)
     show_value(range.step > 0 ? nearest_step(to_number(value)) : to_number(value));
 }
 
-double Slider::nearest_step(double value) const
+// Steps are multiples, whatever the least value is, and the two ends.
+double Slider::value_of(double steps) const
 {
-    return range.min + std::round((value - range.min) / step_size()) * step_size();
+    return std::max(range.min, std::min(first_step() + steps * step_size(), range.max));
+}
+
+double Slider::nearest_step(double value) const { return value_of(std::round(steps_to(value))); }
+
+bool Slider::step(int direction)
+{
+    constexpr double rounding_error = 1e-6;
+    return pick(value_of(direction * (std::floor(direction * steps_to(*shown) + rounding_error) + 1)));
 }
 
 bool Slider::pick(double value)
 {
     if (!is_enabled() || range.max <= range.min) return false;
-    value = std::clamp(nearest_step(value), range.min, range.max);
     if (value == shown) return false;
     on_pick(value);
     return true;
@@ -74,7 +82,8 @@ bool Slider::pick(double value)
 
 void Slider::pick_at(float x)
 {
-    pick(range.min + (range.max - range.min) * (x - track->get_absolute_left()) / std::max(track->get_client_width(), 1.f));
+    const float way = (x - track->get_absolute_left()) / std::max(track->get_client_width(), 1.f);
+    pick(nearest_step(range.min + (range.max - range.min) * way));
 }
 
 }

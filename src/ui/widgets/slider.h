@@ -17,9 +17,12 @@ public:
     std::function<void(double value)> on_pick;
 
 private:
-    bool step(int direction) override { return pick(*shown + direction * step_size()); }
+    bool step(int direction) override;
     double step_size() const { return range.step > 0 ? range.step : (range.max - range.min) / 100; }
-    double nearest_step(double value) const;  // counted from the least
+    double first_step() const { return range.step > 0 ? 0 : range.min; }
+    double steps_to(double value) const { return (value - first_step()) / step_size(); }
+    double value_of(double steps) const;
+    double nearest_step(double value) const;
     bool pick(double value);
     void pick_at(float x);
 

@@ -6,6 +6,8 @@
 #include "ui/elements/presenter.h"
 #include "ui/exports/callbacks.h"
 #include "ui/exports/mod_interface.h"
+#include "ui/layout/tree.h"
+#include "ui/widgets/slider.h"
 
 #include <gmock/gmock.h>
 
@@ -83,7 +85,7 @@ TEST_F(Exports, AModBuildsAFormAndHearsWhatThePlayerDoes)
     frame({button(400, 125, true), button(400, 125, false), TextTyped{"da"}});
     frame({button(400, 185, true), button(400, 185, false), KeyPressed{SDLK_DOWN}, KeyPressed{SDLK_RIGHT}});
     frame({button(440, 50, true), button(440, 50, false), button(440, 50, true), button(440, 50, false)});
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "size=1 name=Ada(3) size=2 done at 440 50: Ada 0.85 ")
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "size=1 name=Ada(3) size=2 done at 440 50: Ada 1.00 ")
         << "the second click finds the button gone";
     EXPECT_TRUE(interface.get_shown_contexts().empty());
     EXPECT_FALSE(has_open_context());
@@ -143,6 +145,25 @@ TEST_F(ExportsInGame, AContextThatAnotherThreadHasOpenNeverStopsTheGame)
     others[1] = address_of(create_thread(helper, 5));
     System::run(create_thread(frame_thread, 10));
     EXPECT_EQ(story, "frame closes opens heard ");
+}
+
+TEST_F(Exports, ASliderStopsAtMultiplesOfItsStepAndAtItsEnds)
+{
+    const ContextId context = create_context();
+    const ContextScope scope(context);
+    Slider* const slider = context.get_root_element()->create_child<Slider>(zarn::config::NumberOptionData{1, 62, 5});
+    slider->on_pick = [&](double value) { slider->show_value(value); };
+    slider->focus();
+    const auto value_after = [&](SDL_Keycode key) {
+        presenter.send(context, KeyPressed{key});
+        return slider->get_input_value_float();
+    };
+    slider->set_input_value(8.0);
+    EXPECT_EQ(slider->get_input_value_float(), 10);
+    for (const float value : {5.f, 1.f, 1.f}) EXPECT_EQ(value_after(SDLK_LEFT), value);
+    for (const float value : {5.f, 10.f}) EXPECT_EQ(value_after(SDLK_RIGHT), value);
+    slider->set_input_value(100.0);
+    for (const float value : {60.f, 55.f}) EXPECT_EQ(value_after(SDLK_LEFT), value);
 }
 
 TEST_F(Exports, StylesTakeFloatsFromIntegerRegistersAndColoursInTheGamesOrder)
