@@ -162,14 +162,29 @@ SETS(zarnui_set_color, const ZarnColor* color);
 enum ZarnVisibility { VISIBILITY_VISIBLE, VISIBILITY_HIDDEN };
 enum ZarnPosition { POSITION_ABSOLUTE, POSITION_RELATIVE };
 enum ZarnCursor { CURSOR_NONE, CURSOR_POINTER };
-enum ZarnDisplay { DISPLAY_NONE, DISPLAY_BLOCK, DISPLAY_FLEX = 5 };
+enum ZarnDisplay {
+    DISPLAY_NONE,
+    DISPLAY_BLOCK,
+    DISPLAY_INLINE, /* stands and breaks among the words around it */
+    DISPLAY_INLINE_BLOCK,
+    DISPLAY_FLOW_ROOT,
+    DISPLAY_FLEX,
+    DISPLAY_INLINE_FLEX, /* for buttons, which centre their text */
+    DISPLAY_TABLE, /* holds rows of cells; the gap lies between them */
+    DISPLAY_INLINE_TABLE,
+    DISPLAY_TABLE_ROW,
+    DISPLAY_TABLE_ROW_GROUP,
+    DISPLAY_TABLE_COLUMN, /* sets the width of the next column */
+    DISPLAY_TABLE_COLUMN_GROUP,
+    DISPLAY_TABLE_CELL,
+};
 enum ZarnFlexDirection { FLEX_ROW, FLEX_COLUMN, FLEX_ROW_REVERSE, FLEX_COLUMN_REVERSE };
 enum ZarnJustify { JUSTIFY_START, JUSTIFY_END, JUSTIFY_CENTER, JUSTIFY_BETWEEN, JUSTIFY_AROUND, JUSTIFY_EVENLY };
-enum ZarnAlign { ALIGN_START, ALIGN_END, ALIGN_CENTER, ALIGN_STRETCH = 4 };
+enum ZarnAlign { ALIGN_START, ALIGN_END, ALIGN_CENTER, ALIGN_BASELINE, ALIGN_STRETCH };
 enum ZarnOverflow { OVERFLOW_VISIBLE, OVERFLOW_HIDDEN, OVERFLOW_AUTO, OVERFLOW_SCROLL };
 enum ZarnFontStyle { FONT_NORMAL, FONT_ITALIC };
-enum ZarnTextAlign { TEXT_LEFT, TEXT_RIGHT, TEXT_CENTER };
-enum ZarnDrag { DRAG_NONE, DRAG_DRAG };
+enum ZarnTextAlign { TEXT_LEFT, TEXT_RIGHT, TEXT_CENTER, TEXT_JUSTIFY };
+enum ZarnDrag { DRAG_NONE, DRAG_DRAG, DRAG_DROP, DRAG_BLOCK, DRAG_CLONE }; /* a clone is seen under the pointer */
 enum ZarnTabIndex { TAB_INDEX_NONE, TAB_INDEX_AUTO };
 SETS(zarnui_set_visibility, enum ZarnVisibility value);
 SETS(zarnui_set_position, enum ZarnPosition value);

@@ -51,12 +51,34 @@ struct Rect {
         return between({std::max(start.x, rect.start.x), std::max(start.y, rect.start.y)},
                        {std::min(end().x, rect.end().x), std::min(end().y, rect.end().y)});
     }
+    Rect united(const Rect& rect) const
+    {
+        return between({std::min(start.x, rect.start.x), std::min(start.y, rect.start.y)},
+                       {std::max(end().x, rect.end().x), std::max(end().y, rect.end().y)});
+    }
     Rect snapped() const;  // to the nearest whole pixels
     bool operator==(const Rect&) const = default;
 
     static Rect between(Point start, Point end)
     {
         return {start, {std::max(end.x - start.x, 0.f), std::max(end.y - start.y, 0.f)}};
+    }
+};
+
+// How far letters and boxes reach from the baseline that they stand on.
+struct Extent {
+    float above = 0, below = 0;
+
+    float height() const { return above + below; }
+    Extent in_line(float line_height) const  // in its middle
+    {
+        const float baseline = (line_height + above - below) / 2;
+        return {baseline, line_height - baseline};
+    }
+    void include(const Extent& extent)
+    {
+        above = std::max(above, extent.above);
+        below = std::max(below, extent.below);
     }
 };
 

@@ -20,6 +20,7 @@ void Tree::restyle(Stage& stage, Node& node, bool parent_changed, bool parent_ma
         node.style = parent ? ComputedStyle::below(parent->style) : ComputedStyle();
         node.style.apply(node.from_sheet, stage.dp());
         node.style.apply(node.own, stage.dp());
+        node.letters = stage.fonts.extent(node.style.number(Property::FontSize));
         if (node.content) node.content->restyle(node, stage);
         needs_ordering = true;
     }
@@ -61,6 +62,7 @@ void Tree::paint(Stage& stage, DrawList& list)
     list.version = ++paintings;
     Canvas canvas(list, stage.fonts);
     order.paint(stage, canvas, hovered_bar, {grip.node, grip.axis});
+    if (drags_copy()) order.paint_copy(*draggable, *pointer - press_position, stage, canvas);
     if (stage.names_hovered_box && hovered()) paint_outline_and_name(*hovered(), stage, canvas);
     needs_painting = false;
 }

@@ -65,6 +65,7 @@ private:
     void handle(Stage& stage, const KeyPressed& event);
     void handle(Stage& stage, const TextTyped& event);
     void follow_pointer();
+    bool drags_copy() const;  // which is seen under the pointer
     void press(Node& target);
     void release(Node* target);
     void step_focus(int step);

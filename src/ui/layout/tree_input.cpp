@@ -26,6 +26,10 @@ void Tree::point_into_field(Node& node, bool selects)
     needs_painting = true;
 }
 
+static Drag drag_of(const Node& node) { return node.style.keyword<Drag>(Property::Drag); }
+
+bool Tree::drags_copy() const { return draggable && dragging && pointer && drag_of(*draggable) == Drag::Clone; }
+
 void Tree::handle(Stage&, const PointerMoved& event)
 {
     pointer = event.position;
@@ -40,6 +44,7 @@ void Tree::handle(Stage&, const PointerMoved& event)
         send(*draggable, {NodeEvent::DragStart, press_position});
     }
     if (draggable && dragging) send(*draggable, {NodeEvent::Drag, event.position});
+    needs_painting |= drags_copy();
 }
 
 // What is held is dragged on, also outside of the window.
@@ -76,9 +81,8 @@ void Tree::press(Node& target)
     for (Node* node = &target; node; node = node->parent()) mark_state(*node, &Subject::active, true);
     point_into_field(target, false);
 
-    const auto drag_of = [](const Node* node) { return node->style.keyword<Drag>(Property::Drag); };
-    for (draggable = &target; draggable && drag_of(draggable) == Drag::None;) draggable = draggable->parent();
-    if (draggable && drag_of(draggable) == Drag::Block) draggable = nullptr;
+    for (draggable = &target; draggable && drag_of(*draggable) == Drag::None;) draggable = draggable->parent();
+    if (draggable && drag_of(*draggable) == Drag::Block) draggable = nullptr;
 
     Node* stop = &target;
     while (stop && (stop->disabled || !stop->is_tab_stop())) stop = stop->parent();
@@ -88,6 +92,7 @@ void Tree::press(Node& target)
 // A click goes to the innermost node that was both pressed and released on.
 void Tree::release(Node* target)
 {
+    needs_painting |= drags_copy();
     needs_painting |= std::exchange(grip, {}).node != nullptr;
     Node* clicked = std::exchange(pressed, nullptr);
     Node* const dragged = std::exchange(draggable, nullptr);

@@ -7,6 +7,7 @@
 
 #include <fstream>
 #include <random>
+#include <set>
 
 using namespace zarnui;
 
@@ -42,6 +43,19 @@ TEST(Layout, BoxesAreThoseOfABrowser)
         else if (line[0] != '#') tree.push_back(line);
     }
     compare_tree(tree);
+}
+
+TEST(Layout, BlocksAmongWordsHaveLinesOfTheirOwn)
+{
+    Boxes boxes;
+    Node& words = boxes.add("display: inline");
+    words.set_markup("Before");
+    Node &first = boxes.add(words, "height: 10px"), &second = boxes.add(words, "height: 20px");
+    Node& behind = boxes.add("display: inline-block");
+    behind.set_markup("Behind");
+    boxes.frame();
+    for (const auto& [node, top] : {std::pair{&first, 24.f}, {&second, 34.f}, {&behind, 54.f}})
+        EXPECT_NEAR(node->corner().y, top, 0.01);
 }
 
 TEST(Layout, PicturesKeepTheirShapeAndFollowTheirImage)
@@ -175,6 +189,38 @@ TEST_F(Pointing, ClicksAndDrags)
     EXPECT_EQ(after({down(10, 10), PointerMoved{{30, 10}}, up(30, 10)}), "press start drag release end ");
     EXPECT_EQ(after({down(10, 10), PointerMoved{{30, 10}}, PointerLeft{}}), "press start drag ");
     EXPECT_EQ(after({PointerMoved{{-9, 10}}, up(-9, 10), PointerLeft{}}), "leave drag end ") << "also outside of the window";
+}
+
+TEST_F(Pointing, ACopyOfWhatIsDraggedFollowsThePointer)
+{
+    Node& box = add("width: 20px; height: 20px; drag: clone");
+    add(box, "width: 10px; height: 10px; margin: 5px; background: #ff0000");
+    const auto places = [&] {
+        frame();
+        std::set<float> lefts;
+        for (const Vertex& vertex : list.vertices)
+            if (vertex.color == Color{255, 0, 0, 255}) lefts.insert(vertex.position.x);
+        return lefts;
+    };
+    after({down(10, 10), PointerMoved{{50, 10}}});
+    EXPECT_EQ(places(), (std::set<float>{5, 15, 45, 55}));
+    after({PointerMoved{{60, 10}}});
+    EXPECT_EQ(places(), (std::set<float>{5, 15, 55, 65}));
+    after({up(60, 10)});
+    EXPECT_EQ(places(), (std::set<float>{5, 15}));
+}
+
+TEST_F(Pointing, AnInlineBoxIsOnlyHitWhereItsLinesAre)
+{
+    Node& paragraph = add("width: 200px");
+    paragraph.set_markup("A few words before ");
+    Node& marked = add(paragraph, "display: inline");
+    marked.set_markup("it goes on in the next line");
+    frame();
+    for (const auto& [position, node] : {std::pair{Point{5, 10}, &paragraph}, {{195, 10}, &paragraph}, {{5, 36}, &marked}}) {
+        after({PointerMoved{position}});
+        EXPECT_EQ(tree.hovered(), node) << position.x << " " << position.y;
+    }
 }
 
 TEST_F(Pointing, TheTopmostBoxIsHit)

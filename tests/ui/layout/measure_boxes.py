@@ -31,7 +31,7 @@ for line in lines:
     depth = own_depth + is_box
     if is_box:
         style, text, _ = line.split("|")
-        trees += f'<div style="{style}">{text.strip()}'
+        trees += f'<div style="{style}">{text[1:-1]}'
     else:
         trees += "</section><section>"
 

@@ -1,5 +1,7 @@
 #include "ui/layout/boxes/flex.h"
 
+#include "ui/layout/boxes/layout.h"
+
 namespace zarnui {
 
 namespace {
@@ -9,6 +11,7 @@ struct Item : Sizing {
 
     float base = 0, size = 0;  // along the line
     float excess = 0;          // that its limits have added
+    float above_baseline = 0;  // with the margin; nothing where items don't share one
     bool is_settled = false;
 
     Rect& area() const { return node->box.border_box; }
@@ -44,7 +47,9 @@ class Line {
     const Node& flex;
     const Room& room;
     const Axis main = main_axis(flex), cross = other(main);
-    const float between = gap(flex, room);
+    const float between = gap(flex, main_axis(flex), room);
+    const bool shares_baseline = main == Across && flex.style.keyword<AlignItems>(Property::AlignItems) == AlignItems::Baseline;
+    float above_baseline = 0;
     std::vector<Item> items;
 
     bool stretches(const Item& item) const
@@ -131,11 +136,19 @@ public:
         while (share(length, grows, first_free)) {}
     }
 
-    float tallest() const
+    float tallest()
     {
-        float height = 0;
-        for (const Item& item : items) height = std::max(height, item.height_for(item.size) + item.margins(Downwards));
-        return height;
+        float below_baseline = 0;
+        for (Item& item : items) {
+            const float height = item.height_for(item.size);
+            if (shares_baseline) {
+                item.area().size = {item.size, height};
+                item.above_baseline = item.node->box.margin.before.y + baseline(*item.node, false).value_or(height);
+                above_baseline = std::max(above_baseline, item.above_baseline);
+            }
+            below_baseline = std::max(below_baseline, height + item.margins(Downwards) - item.above_baseline);
+        }
+        return above_baseline + below_baseline;
     }
 
     void place_along(float length)
@@ -158,14 +171,16 @@ public:
 
     void place_across(float thickness)
     {
+        if (shares_baseline) tallest();
         for (const Item& item : items) {
             const float available = thickness - item.margins(cross);
             if (main == Across)
                 item.area().size.y = stretches(item) ? item.limited(cross, available) : item.height_for(item.size);
             const float free = available - item.area().size[cross];
             const bool has_auto_margin = item.has_auto_margin(cross, false) || item.has_auto_margin(cross, true);
+            const float offset = shares_baseline ? above_baseline - item.above_baseline : align(flex, free);
             item.area().start[cross] = flex.box.frame().before[cross] + item.node->box.margin.before[cross] +
-                                       (has_auto_margin ? item.share_auto_margins(cross, free) : align(flex, free));
+                                       (has_auto_margin ? item.share_auto_margins(cross, free) : offset);
         }
     }
 };

@@ -1,6 +1,8 @@
 #include "ui/layout/boxes/layout.h"
 
 #include "ui/layout/boxes/flex.h"
+#include "ui/layout/boxes/lines.h"
+#include "ui/layout/boxes/table.h"
 #include "ui/layout/painting/painting.h"
 #include "ui/layout/stage.h"
 
@@ -11,14 +13,21 @@ static float stack(Node& node, const Room& room)
     const Point corner = node.box.frame().before;
     const float width = *room[Across];
     float y = 0;
-    for (Node* const child : node.children()) {
+    for (std::span<Node* const> rest = node.children(); !rest.empty();) {
+        if (const std::size_t in_lines = count_in_lines(rest); in_lines > 0) {
+            y += Lines(node, rest.first(in_lines), room, width).place(corner + Point{0, y});
+            rest = rest.subspan(in_lines);
+            continue;
+        }
+        Node* const child = rest.front();
+        rest = rest.subspan(1);
         Box& box = child->box;
         if (child->style.position() == Position::Absolute) box.border_box.start = corner + Point{0, y};  // unless it says where
         if (!is_shown_in_flow(*child)) continue;
         const Sizing sizing(*child, room);
         const float available = width - sizing.margins(Across);
-        const float own =
-            sizing.given[Across] || sizing.is_picture() ? sizing.fitting_width(width) : sizing.limited(Across, available);
+        const bool fits = sizing.given[Across] || sizing.is_picture() || is_table(*child);
+        const float own = fits ? sizing.fitting_width(width) : sizing.limited(Across, available);
         const Point offset{sizing.share_auto_margins(Across, available - own), y};
         box.border_box = {corner + box.margin.before + offset, {own, sizing.height_for(own)}};
         box.height_is_definite = sizing.given[Downwards].has_value();
@@ -35,7 +44,44 @@ static Room room_within(const Room& inner, bool height_is_definite)
 float arrange(Node& node, const Room& inner, bool height_is_definite)
 {
     const Room room = room_within(inner, height_is_definite);
+    if (node.box.has_placed_children) return 0;
+    if (is_table(node)) return Table(node, room).arrange(*inner[Across], inner[Downwards]);
     return is_flex(node) ? arrange_flex(node, inner, room) : stack(node, room);
+}
+
+static std::optional<float> find_baseline(Node& node, bool last)
+{
+    const Rect content = node.box.content_area();
+    if (node.content) {
+        node.content->fit(content.size.x);
+        const std::optional<float> own = node.content->baseline(last);
+        return own ? std::optional(content.start.y + *own) : std::nullopt;
+    }
+    arrange(node, {content.size.x, content.size.y}, node.box.height_is_definite);
+    std::vector<Node*> children = node.children();
+    if (last) std::ranges::reverse(children);
+    for (Node* const child : children) {
+        const std::optional<float> own = is_shown_in_flow(*child) ? baseline(*child, last) : std::nullopt;
+        if (own) return child->box.border_box.start.y + *own;
+    }
+    return {};
+}
+
+std::optional<float> baseline(Node& node, bool last)
+{
+    std::optional<Box::Baseline>& known = node.box.baseline;
+    const Point size = node.box.border_box.size;
+    if (!known || known->size != size || known->is_last != last) known = {size, last, find_baseline(node, last)};
+    return known->from_top;
+}
+
+void move_into_parents(std::span<Node* const> nodes)
+{
+    for (std::size_t i = nodes.size(); i-- > 0;) {
+        const Box& parent = nodes[i]->parent()->box;
+        if (parent.has_placed_children)
+            nodes[i]->box.border_box.start = nodes[i]->box.border_box.start - parent.border_box.start;
+    }
 }
 
 // How far a positioned node wants to be from the near and the far side.

@@ -56,6 +56,8 @@ struct Box {
     Point bars;    // the room that scroll bars take from each axis
     Point extent;  // of what the box holds, from the corner of its padding
     bool height_is_definite = false;
+    bool has_placed_children = false;  // its parent did that, as it does for parts of tables and lines
+    std::vector<Rect> fragments;       // of a box that is broken into several lines
 
     // Measures that are asked for several times in one layout.
     std::optional<float> widest, narrowest;
@@ -63,6 +65,12 @@ struct Box {
         float width, height;
     };
     std::optional<Measured> measured;
+    struct Baseline {
+        Point size;
+        bool is_last;
+        std::optional<float> from_top;
+    };
+    std::optional<Baseline> baseline;
 
     Edges frame() const { return border + padding + Edges{{}, bars}; }
     Rect client_area() const { return Rect{{}, border_box.size}.inset(border + Edges{{}, bars}); }
@@ -114,6 +122,7 @@ public:
 
     // As of the last layout.
     ComputedStyle style;
+    Extent letters;  // of its font
     Subject subject;
     Box box;
     Point scroll;

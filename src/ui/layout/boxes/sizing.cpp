@@ -1,6 +1,8 @@
 #include "ui/layout/boxes/sizing.h"
 
 #include "ui/layout/boxes/layout.h"
+#include "ui/layout/boxes/lines.h"
+#include "ui/layout/boxes/table.h"
 
 namespace zarnui {
 
@@ -20,16 +22,21 @@ bool is_flex(const Node& node)
     return display == Display::Flex || display == Display::InlineFlex;
 }
 
+bool is_table(const Node& node)
+{
+    const auto display = node.style.keyword<Display>(Property::Display);
+    return display == Display::Table || display == Display::InlineTable;
+}
+
 Axis main_axis(const Node& flex)
 {
     const auto direction = flex.style.keyword<FlexDirection>(Property::FlexDirection);
     return direction == FlexDirection::Row || direction == FlexDirection::RowReverse ? Across : Downwards;
 }
 
-float gap(const Node& flex, const Room& room)
+float gap(const Node& node, Axis axis, const Room& room)
 {
-    const Axis axis = main_axis(flex);
-    return std::max(resolve(flex.style.length(Property::ColumnGap + axis), room[axis]).value_or(0), 0.f);
+    return std::max(resolve(node.style.length(Property::ColumnGap + axis), room[axis]).value_or(0), 0.f);
 }
 
 template <class Measure> static Edges edges_of(const ComputedStyle& style, Property left, Measure measure)
@@ -60,13 +67,18 @@ Sizing::Sizing(Node& sized, const Room& room) : node(&sized)
 // Side by side in a row, else one below the other.
 static float width_of_children(Node& node, float available)
 {
+    if (is_table(node)) return available > 0 ? Table(node, {}).widest() : Table(node, {}).narrowest();
     const bool adds = is_flex(node) && main_axis(node) == Across;
     float width = 0, between = 0;
-    for (Node* const child : node.children()) {
-        if (!is_shown_in_flow(*child)) continue;
-        const Sizing sizing(*child, {});
+    for (std::span<Node* const> rest = node.children(); !rest.empty();) {
+        const std::size_t in_lines = is_flex(node) ? 0 : count_in_lines(rest);
+        const std::span<Node* const> together = rest.first(std::max<std::size_t>(in_lines, 1));
+        rest = rest.subspan(together.size());
+        if (in_lines > 0) width = std::max(width, Lines(node, together, {}, available).longest());
+        if (in_lines > 0 || !is_shown_in_flow(*together.front())) continue;
+        const Sizing sizing(*together.front(), {});
         const float outer = sizing.fitting_width(available) + sizing.margins(Across);
-        width = adds ? width + std::exchange(between, gap(node, {})) + outer : std::max(width, outer);
+        width = adds ? width + std::exchange(between, gap(node, Across, {})) + outer : std::max(width, outer);
     }
     return width;
 }

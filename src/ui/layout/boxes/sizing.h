@@ -12,8 +12,9 @@ std::optional<float> resolve(Length length, std::optional<float> whole);
 
 bool is_shown_in_flow(const Node& node);
 bool is_flex(const Node& node);
+bool is_table(const Node& node);
 Axis main_axis(const Node& flex);
-float gap(const Node& flex, const Room& room);
+float gap(const Node& node, Axis axis, const Room& room);
 
 class Sizing {
 public:

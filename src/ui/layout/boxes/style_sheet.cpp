@@ -16,6 +16,8 @@ struct Name {
     std::string_view keywords = {};
 };
 
+constexpr std::string_view displays = "none block inline inline-block flow-root flex inline-flex table inline-table table-row "
+                                      "table-row-group table-column table-column-group table-cell";
 constexpr std::string_view overflows = "visible hidden auto scroll", none_or_auto = "none auto";
 
 // clang-format off
@@ -35,7 +37,7 @@ constexpr Name names[] = {
     {"background", P::BackgroundColor}, {"background-color", P::BackgroundColor},
     {"color", P::Color}, {"image-color", P::ImageColor},
     {"position", P::Position, 1, "absolute relative static"},
-    {"display", P::Display, 1, "none block inline inline-block flow-root flex inline-flex"},
+    {"display", P::Display, 1, displays},
     {"overflow", P::OverflowX, 2, overflows}, {"overflow-x", P::OverflowX, 1, overflows}, {"overflow-y", P::OverflowY, 1, overflows},
     {"flex-direction", P::FlexDirection, 1, "row column row-reverse column-reverse"},
     {"justify-content", P::JustifyContent, 1, "flex-start flex-end center space-between space-around space-evenly"},

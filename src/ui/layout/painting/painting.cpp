@@ -92,6 +92,21 @@ void PaintOrder::add(Entry entry, float dp, std::vector<Entry>& positioned)
     if (node.box.bars != Point{}) entries.push_back(entry);
 }
 
+// From the node's own corner.
+template <class Visitor> static void for_each_part(const Node& node, Visitor visit)
+{
+    const Box& box = node.box;
+    if (box.fragments.empty()) visit(Rect{{}, box.border_box.size});
+    for (const Rect& fragment : box.fragments) visit(fragment);
+}
+
+static bool covers(const Node& node, Point point)
+{
+    bool found = false;
+    for_each_part(node, [&](const Rect& part) { found |= part.contains(point); });
+    return found;
+}
+
 PaintOrder::Hit PaintOrder::hit(Point position) const
 {
     for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
@@ -100,7 +115,7 @@ PaintOrder::Hit PaintOrder::hit(Point position) const
         if (is_text || node->style.keyword<PointerEvents>(Property::PointerEvents) == PointerEvents::None) continue;
         if (!entry->clip.contains(position)) continue;
         const Point local = entry->matrix.inverse() * position;
-        if (!entry->is_bars && Rect{{}, node->box.border_box.size}.contains(local)) return {node};
+        if (!entry->is_bars && covers(*node, local)) return {node};
         for (const Axis axis : {Across, Downwards})
             if (entry->is_bars && Bar{node, axis}.track().contains(local)) return {node, {node, axis}};
     }
@@ -126,23 +141,35 @@ static void paint_bar(const Bar& bar, Stage& stage, Canvas& canvas, bool hovered
     canvas.opacity = opacity;
 }
 
+void PaintOrder::paint(const Entry& entry, Stage& stage, Canvas& canvas, const Bar& hovered, const Bar& gripped)
+{
+    if (entry.opacity == 0 || entry.clip.is_empty()) return;
+    Node& node = *entry.node;
+    canvas.matrix = entry.matrix;
+    canvas.clip = entry.clip;
+    canvas.opacity = entry.opacity;
+    if (entry.is_bars) {
+        for (const Bar bar : {Bar{&node, Across}, Bar{&node, Downwards}})
+            paint_bar(bar, stage, canvas, bar == hovered, bar == gripped);
+        return;
+    }
+    const bool is_in_view = !entry.matrix.bounds({{}, node.box.border_box.size}).within(entry.clip).is_empty();
+    if (is_in_view) for_each_part(node, [&](const Rect& part) { canvas.box(part, node.box.border, node.style); });
+    if (node.content && (is_in_view || node.tag.empty())) node.content->paint(node, stage, canvas, node.box.content_area());
+}
+
 void PaintOrder::paint(Stage& stage, Canvas& canvas, const Bar& hovered, const Bar& gripped) const
 {
-    for (const Entry& entry : entries) {
-        if (entry.opacity == 0 || entry.clip.is_empty()) continue;
-        Node& node = *entry.node;
-        canvas.matrix = entry.matrix;
-        canvas.clip = entry.clip;
-        canvas.opacity = entry.opacity;
-        if (entry.is_bars) {
-            for (const Bar bar : {Bar{&node, Across}, Bar{&node, Downwards}})
-                paint_bar(bar, stage, canvas, bar == hovered, bar == gripped);
-            continue;
-        }
-        const Rect area{{}, node.box.border_box.size};
-        const bool is_in_view = !entry.matrix.bounds(area).within(entry.clip).is_empty();
-        if (is_in_view) canvas.box(area, node.box.border, node.style);
-        if (node.content && (is_in_view || node.tag.empty())) node.content->paint(node, stage, canvas, node.box.content_area());
+    for (const Entry& entry : entries) paint(entry, stage, canvas, hovered, gripped);
+}
+
+void PaintOrder::paint_copy(const Node& node, Point distance, Stage& stage, Canvas& canvas) const
+{
+    for (Entry entry : entries) {
+        if (!node.holds(entry.node)) continue;
+        entry.matrix.origin = entry.matrix.origin + distance;
+        entry.clip = entry.clip.moved(distance);
+        paint(entry, stage, canvas, {}, {});
     }
 }
 

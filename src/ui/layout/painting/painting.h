@@ -28,6 +28,7 @@ public:
     Hit hit(Point position) const;
     Point to_local(const Node& node, Point position) const;  // from its corner
     void paint(Stage& stage, Canvas& canvas, const Bar& hovered, const Bar& gripped) const;
+    void paint_copy(const Node& node, Point distance, Stage& stage, Canvas& canvas) const;  // over all
 
 private:
     struct Entry {
@@ -38,6 +39,7 @@ private:
         bool is_bars = false;
     };
 
+    static void paint(const Entry& entry, Stage& stage, Canvas& canvas, const Bar& hovered, const Bar& gripped);
     void add_layer(const Entry& entry, float dp);
     void add(Entry entry, float dp, std::vector<Entry>& positioned);
 

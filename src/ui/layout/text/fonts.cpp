@@ -59,10 +59,11 @@ Font& Fonts::font(const ComputedStyle& style)
                 style.keyword<FontStyle>(Property::FontStyle) == FontStyle::Italic);
 }
 
-float Fonts::baseline(float size, float line_height) const
+Extent Fonts::extent(float size) const
 {
     const FT_FaceRec& face = *primary.outlines;
-    return (line_height + size * float(face.ascender + face.descender) / face.units_per_EM) / 2;
+    const float unit = size / float(face.units_per_EM);
+    return {float(face.ascender) * unit, float(-face.descender) * unit};
 }
 
 const std::vector<Glyph>& Fonts::shape(Font& font, const std::u32string& word)

@@ -46,7 +46,7 @@ public:
 
     Font& font(uint16_t weight, bool italic);
     Font& font(const ComputedStyle& style);
-    float baseline(float size, float line_height) const;  // from the top of its line
+    Extent extent(float size) const;  // of all letters
 
     // Both hold until their function is called again.
     const std::vector<Glyph>& shape(Font& font, const std::u32string& word);

@@ -12,10 +12,10 @@ void Text::restyle(const Node& node, Stage& stage)
 {
     looks.clear();
     const auto add_look = [&](const ComputedStyle& style) {
-        const float size = style.number(Property::FontSize), height = style.line_height();
-        const float above = stage.fonts.baseline(size, height);
-        looks.push_back({&stage.fonts.font(style), size, style.length(Property::LetterSpacing).of(size), above, height - above,
-                         style.color(Property::Color), style.keyword<TextTransform>(Property::TextTransform)});
+        const float size = style.number(Property::FontSize);
+        looks.push_back({&stage.fonts.font(style), size, style.length(Property::LetterSpacing).of(size),
+                         stage.fonts.extent(size).in_line(style.line_height()), style.color(Property::Color),
+                         style.keyword<TextTransform>(Property::TextTransform)});
     };
     add_look(node.style);
     std::vector<std::pair<Subject, ComputedStyle>> spans(markup.spans.size() - 1, {{}, node.style});
@@ -29,6 +29,8 @@ void Text::restyle(const Node& node, Stage& stage)
     const auto mode = node.style.keyword<WhiteSpace>(Property::WhiteSpace);
     wraps = mode != WhiteSpace::Pre && mode != WhiteSpace::Nowrap;
     breaks_words = wraps && node.style.keyword<OverflowWrap>(Property::OverflowWrap) == OverflowWrap::Anywhere;
+    align = node.style.keyword<TextAlign>(Property::TextAlign);
+    leads_with_blank = false;
     words.clear();
     glyphs.clear();
     width_of_lines.reset();
@@ -50,8 +52,10 @@ void Text::add_piece(Fonts& fonts, const Markup::Piece& piece, WhiteSpace mode)
         const char32_t letter = *next++;
         if (letter == line_break || (letter == '\n' && keeps_lines) || (letter == paragraph_break && !is_at_line_start()))
             add_word(fonts, Word::Break, piece.span, {});
-        else if (letter != paragraph_break && (keeps_blanks || (!is_at_line_start() && words.back().kind != Word::Blank)))
+        else if (letter != paragraph_break && (keeps_blanks || words.empty() || words.back().kind == Word::Letters)) {
+            leads_with_blank |= words.empty() && !keeps_blanks;
             add_word(fonts, Word::Blank, piece.span, U" ");
+        }
     }
 }
 
@@ -76,110 +80,97 @@ void Text::add_word(Fonts& fonts, Word::Kind kind, std::size_t look_index, std::
     if (look.transform == TextTransform::Capitalize && begins_word && !letters.empty())
         letters[0] = g_unichar_totitle(letters[0]);
     const std::vector<Glyph>& shaped = fonts.shape(*look.font, letters);
-    Word word{kind, look_index, glyphs.size(), glyphs.size() + shaped.size(), 0};
+    Word word{{kind, 0}, look_index, glyphs.size(), glyphs.size() + shaped.size()};
     for (const Glyph& glyph : shaped) word.width += advance(glyph, look.size, look.spacing);
     glyphs.insert(glyphs.end(), shaped.begin(), shaped.end());
     words.push_back(word);
 }
 
-constexpr float rounding = 0.02f;  // a text fits the box that was made for it
+constexpr float unlimited = std::numeric_limits<float>::infinity();
 
-// Blanks at its end take no room. What has no blank in it stays together.
-Text::Line Text::take_line(const std::vector<Word>& from, std::size_t& next, float width) const
-{
-    Line line{next, next, 0, 0, 0};
-    float pen = 0;
-    while (next < from.size()) {
-        if (from[next].kind == Word::Break) {
-            ++next;
-            break;
-        }
-        if (from[next].kind == Word::Blank) {
-            pen += from[next++].width;
-            continue;
-        }
-        std::size_t end = next;
-        for (; end < from.size() && from[end].kind == Word::Letters; ++end) pen += from[end].width;
-        if (wraps && pen > width + rounding && line.end_word != line.first_word) break;
-        line.end_word = next = end;
-        line.width = pen;
-    }
-    return line;
-}
-
-float Text::longest_line(float width) const
-{
-    float longest = 0;
-    for (std::size_t next = 0; next < words.size();) longest = std::max(longest, take_line(words, next, width).width);
-    return longest;
-}
-
-float Text::widest() const { return longest_line(std::numeric_limits<float>::infinity()); }
-float Text::narrowest() const { return breaks_words ? 0 : longest_line(0); }
+float Text::longest(float width) const { return longest_line(words, leads_with_blank, width); }
+float Text::widest() const { return longest(unlimited); }
+float Text::narrowest() const { return breaks_words ? 0 : longest(wraps ? 0 : unlimited); }
 
 // What is longer than a line gets blanks without a width where lines end.
 void Text::break_long_words(float width)
 {
     broken.clear();
     for (const Word& word : words) {
-        if (word.kind != Word::Letters || word.width <= width + rounding) {
+        if (word.kind != Word::Letters || word.width <= width + line_rounding) {
             broken.push_back(word);
             continue;
         }
         float pen = 0;
         for (std::size_t i = word.first_glyph; i < word.end_glyph; ++i) {
             const float step = advance(glyphs[i], looks[word.look].size, looks[word.look].spacing);
-            if (pen > 0 && pen + step > width + rounding) {
-                broken.push_back({Word::Blank, word.look, i, i, 0});
+            if (pen > 0 && pen + step > width + line_rounding) {
+                broken.push_back({{Word::Blank, 0}, word.look, i, i});
                 pen = 0;
             }
-            broken.push_back({Word::Letters, word.look, i, i + 1, step});
+            broken.push_back({{Word::Letters, step}, word.look, i, i + 1});
             pen += step;
         }
     }
 }
 
-float Text::fit(float width)
+const std::vector<Text::Word>& Text::words_within(float width)
 {
-    if (std::exchange(width_of_lines, width) != width) {
-        if (breaks_words) break_long_words(width);
-        lines.clear();
-        for (std::size_t next = 0; next < fitted().size();) {
-            Line line = take_line(fitted(), next, width);
-            float above = looks[0].above, below = looks[0].below;
-            for (std::size_t i = line.first_word; i < line.end_word; ++i) {
-                above = std::max(above, looks[fitted()[i].look].above);
-                below = std::max(below, looks[fitted()[i].look].below);
-            }
-            line.baseline = (lines.empty() ? 0 : lines.back().bottom) + above;
-            line.bottom = line.baseline + below;
-            lines.push_back(line);
-        }
-    }
-    return lines.empty() ? 0 : lines.back().bottom;
+    if (!breaks_words) return words;
+    break_long_words(width);
+    return broken;
 }
 
-void Text::paint(const Node& node, Stage&, Canvas& canvas, const Rect& area)
+float Text::fit(float width)
+{
+    if (std::exchange(width_of_lines, width) == width) return height;
+    const std::vector<Word>& fitted = words_within(width);
+    lines.clear();
+    height = 0;
+    for (std::size_t next = leads_with_blank; next < fitted.size();) {
+        const LineBreak line = take_line(fitted, next, wraps ? width : unlimited);
+        Extent extent = looks[0].extent;
+        for (std::size_t i = line.first; i < line.end; ++i) extent.include(looks[fitted[i].look].extent);
+        const auto [before, per_blank] = align_line(fitted, line, width, align);
+        lines.push_back({line.first, line.end, line.width, {before, height + extent.above}, per_blank});
+        height += extent.height();
+    }
+    return height;
+}
+
+void Text::place(std::vector<Line> placed, float width)
+{
+    lines = std::move(placed);
+    width_of_lines = width;
+}
+
+std::optional<float> Text::baseline(bool last) const
+{
+    if (lines.empty()) return {};
+    return (last ? lines.back() : lines.front()).pen.y;
+}
+
+void Text::paint(const Node&, Stage&, Canvas& canvas, const Rect& area)
 {
     fit(area.size.x);
-    const auto align = node.style.keyword<TextAlign>(Property::TextAlign);
-    const float share_before = align == TextAlign::Right ? 1 : align == TextAlign::Center ? 0.5f : 0;
     const float reach = std::ranges::max(looks, {}, &Look::size).size * 2;
     for (const Line& line : lines) {
-        const Point pen = area.start + Point{std::max(area.size.x - line.width, 0.f) * share_before, line.baseline};
-        const Rect inked = canvas.matrix.bounds({pen - Point{reach, reach}, {line.width + 2 * reach, 2 * reach}});
+        const Point pen = area.start + line.pen;
+        const float width = line.wider_blanks > 0 ? area.size.x : line.width;
+        const Rect inked = canvas.matrix.bounds({pen - Point{reach, reach}, {width + 2 * reach, 2 * reach}});
         if (!inked.within(canvas.clip).is_empty()) paint_line(canvas, line, pen);
     }
 }
 
 void Text::paint_line(Canvas& canvas, const Line& line, Point pen) const
 {
-    for (const Word& word : std::span(fitted()).subspan(line.first_word, line.end_word - line.first_word)) {
+    for (const Word& word : std::span(shown_words()).subspan(line.first_word, line.end_word - line.first_word)) {
         const Look& look = looks[word.look];
         for (std::size_t i = word.first_glyph; i < word.end_glyph; ++i) {
             if (word.kind == Word::Letters) canvas.letter(*look.font, glyphs[i], look.size, pen, look.color);
             pen.x += advance(glyphs[i], look.size, look.spacing);
         }
+        if (word.is_gap()) pen.x += line.wider_blanks;
     }
 }
 

@@ -153,7 +153,7 @@ void TextField::paint(const Node& node, Stage& stage, Canvas& canvas, const Rect
     const auto [start, end] = editor->selection();
     mark(editor->edge(start), editor->edge(end) - editor->edge(start), style_of("selection"));
     for (std::size_t i = 0; i < glyphs.size(); ++i)
-        canvas.letter(*font, glyphs[i], size, middle + Point{editor->edges[i], stage.fonts.baseline(size, 0)},
+        canvas.letter(*font, glyphs[i], size, middle + Point{editor->edges[i], stage.fonts.extent(size).in_line(0).above},
                       node.style.color(Property::Color));
     mark(cursor, caret_width, caret);
 }

@@ -1,4 +1,4 @@
-/* Shows one of each widget, and prints what the player does with them. */
+/* Shows one of each widget, and prints what the player does with them; or a page of texts. */
 #include "zarn_ui.h"
 
 static ZarnContext context;
@@ -49,6 +49,66 @@ EXPORT void show_form(void)
     zarnui_register_callback(size, on_size, 0);
     speed = zarnui_create_slider(context, panel, SLIDER_NUMBER, -0.9f, 2, 0.25f, 0.7f);
     zarnui_create_imageview(context, panel, zarnui_create_texture_rgba32((const ZarnColor*)(pixels + 1), 2, 1));
+    zarnui_close_context(context);
+    zarnui_show_context(context);
+}
+
+static ZarnResource add_label(ZarnResource parent, const char* text, enum ZarnDisplay display)
+{
+    const ZarnResource label = zarnui_create_label(context, parent, text, LABEL_SMALL);
+    zarnui_set_display(label, display);
+    return label;
+}
+
+static void add_buttons(ZarnResource page)
+{
+    static const char* const texts[] = {"One", "and another"};
+    for (u32 i = 0; i < 2; ++i) {
+        const ZarnResource button = zarnui_create_button(context, page, texts[i], BUTTON_PRIMARY);
+        zarnui_set_display(button, DISPLAY_INLINE_FLEX);
+        zarnui_set_margin_right(button, 10, UNIT_DP);
+    }
+    add_label(page, "beside a text", DISPLAY_INLINE);
+}
+
+static void add_table(ZarnResource page)
+{
+    static const char* const cells[3][2] = {{"Driver", "Points"}, {"Somebody with a long name", "12"}, {"Ada", "7"}};
+    static const ZarnColor shade = {255, 255, 255, 30};
+    const ZarnResource table = zarnui_create_element(context, page);
+    zarnui_set_display(table, DISPLAY_TABLE);
+    zarnui_set_gap(table, 4, UNIT_DP);
+    for (u32 i = 0; i < 3; ++i) {
+        const ZarnResource row = zarnui_create_element(context, table);
+        zarnui_set_display(row, DISPLAY_TABLE_ROW);
+        for (u32 j = 0; j < 2; ++j) {
+            const ZarnResource cell = add_label(row, cells[i][j], DISPLAY_TABLE_CELL);
+            zarnui_set_padding(cell, 8, UNIT_DP);
+            zarnui_set_background_color(cell, &shade);
+        }
+    }
+}
+
+static void add_paragraph(ZarnResource page)
+{
+    static const ZarnColor marked = {200, 60, 60, 255};
+    const ZarnResource paragraph =
+        add_label(page, "The lines of this paragraph are as wide as each other, since their blanks grow. ", DISPLAY_BLOCK);
+    zarnui_set_text_align(paragraph, TEXT_JUSTIFY);
+    zarnui_set_background_color(
+        add_label(paragraph, "These words have a colour of their own, also where they break,", DISPLAY_INLINE), &marked);
+    add_label(paragraph, " and the last line ends where it ends.", DISPLAY_INLINE);
+}
+
+EXPORT void show_page(void)
+{
+    context = zarnui_create_context();
+    zarnui_open_context(context);
+    const ZarnResource page = zarnui_create_element(context, ZARNUI_ROOT);
+    zarnui_set_width(page, 560, UNIT_DP);
+    add_buttons(page);
+    add_table(page);
+    add_paragraph(page);
     zarnui_close_context(context);
     zarnui_show_context(context);
 }
