@@ -1,6 +1,7 @@
 #include "ui/elements/element.h"
 
 #include "ui/elements/document.h"
+#include "ui/elements/event_listeners.h"
 #include "ui/layout/text/text_field.h"
 #include "ui/layout/tree.h"
 
@@ -13,10 +14,7 @@ Element::Element(ResourceId id, Element* parent, uint32_t events_enabled, std::s
       events_enabled(events_enabled),
       can_set_text(can_set_text)
 {
-    if (!parent || parent->is_retired()) return;
-    this->parent = parent;
-    parent->children.push_back(this);
-    parent->node.append(node);
+    if (parent && !parent->is_retired()) attach_to(*parent);
 }
 
 Element* Element::of(const Node* node) { return node ? static_cast<Element*>(node->sink) : nullptr; }
@@ -33,20 +31,43 @@ void Element::clear_property(Property property)
     Style::clear_property(property);
 }
 
+void Element::attach_to(Element& new_parent)
+{
+    parent = &new_parent;
+    parent->children.push_back(this);
+    parent->node.append(node);
+}
+
+void Element::leave_parent()
+{
+    if (parent) std::erase(std::exchange(parent, nullptr)->children, this);
+}
+
+void Element::set_parent(Element* new_parent)
+{
+    if (!node.parent() || new_parent->is_retired() || new_parent->context != context || node.holds(&new_parent->node)) return;
+    const ContextScope scope(context);
+    const EventGuard guard;
+    leave_parent();
+    attach_to(*new_parent);
+    set_enabled_state(!parent->is_enabled());
+}
+
 // It hears nothing any more, and waits to be freed.
 void Element::retire()
 {
     node.sink = nullptr;
     node.detach();
-    if (parent) std::erase(std::exchange(parent, nullptr)->children, this);
+    leave_parent();
     clear_children();
 }
 
-bool Element::remove_child(ResourceId id)
+bool Element::remove_child(ResourceId id, bool destroy)
 {
     const auto found = std::ranges::find(children, id, &Element::resource_id);
     if (found == children.end()) return false;
-    ContextScope(context).destroy_resource(id);
+    if (destroy) ContextScope(context).destroy_resource(id);
+    else (*found)->leave_parent();
     return true;
 }
 
@@ -96,6 +117,14 @@ void Element::set_text(std::string_view text) { set_text_unescaped(escape_markup
 void Element::set_text_unescaped(std::string_view markup)
 {
     if (can_set_text) ContextScope(context).set_text_queued(*this, std::string(markup));
+}
+
+void Element::set_attribute(const std::string& name, const std::string& value)
+{
+    if (name == "id") set_id(value);
+    if (name == "src") set_src(value);
+    if (name == "value") set_input_text(value);
+    if (name.starts_with("on")) event_attributes[name] = value;
 }
 
 std::string Element::get_input_text() const { return node.field() ? node.field()->text() : input_text; }
@@ -166,6 +195,13 @@ void Element::enable_focus()
 
 bool Element::can_have_focus() const { return node.is_shown() && is_enabled() && node.is_tab_stop(); }
 
+Element* Element::get_navigation_container() const
+{
+    Element* container = parent;
+    while (container && !container->navigation_type) container = container->parent;
+    return container;
+}
+
 void Element::scroll_into_view(bool smooth) { node.tree.scroll_into_view(node, smooth); }
 bool Element::scroll_by(float pixels) { return node.tree.scroll_by(node, {0, pixels}); }
 
@@ -189,10 +225,25 @@ void Element::deliver(const Event& event)
     process_event(event);
 }
 
+// A part of the text under the pointer comes before the element.
+void Element::call_listener(const NodeEvent& event, const Event& own) const
+{
+    constexpr std::string_view names[] = {"onclick",    "onmousedown", "onmouseup", "ondrag",      "onkeydown", "onmouseover",
+                                          "onmouseout", "onfocus",     "onblur",    "ondragstart", "ondragend", "onchange"};
+    static_assert(std::size(names) == NodeEvent::Change + 1);
+    const std::string_view name = names[event.kind];
+    std::optional<std::string> wish;
+    if (event.kind <= NodeEvent::Drag) wish = node.find_text_attribute(name, event.position);
+    if (const auto own_wish = event_attributes.find(name); !wish && own_wish != event_attributes.end()) wish = own_wish->second;
+    const UiEventListener* const listener = wish && is_enabled() ? get_event_listeners().instance(*wish) : nullptr;
+    if (listener) listener->process_event(own);
+}
+
 void Element::on_event(NodeEvent& event)
 {
     const auto [x, y] = event.position;
     const auto tell = [&](const Event& own) {
+        call_listener(event, own);
         if (hears(own.type)) deliver(own);
         event.stopped |= own.stopped;
     };

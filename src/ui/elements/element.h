@@ -42,7 +42,8 @@ public:
         return ContextScope(context).create_element<T>(this, std::forward<Arguments>(arguments)...);
     }
     Element* get_parent() const { return parent; }
-    bool remove_child(ResourceId child);  // destroys it; false when it is none of its children
+    void set_parent(Element* new_parent);                      // of one that is shown somewhere
+    bool remove_child(ResourceId child, bool destroy = true);  // false when it is none; if kept, it stays until `set_parent`
     void clear_children();
 
     // A style lies over the element's own properties, and over those added before it, while all of its states are on. Nothing is
@@ -56,6 +57,9 @@ public:
     virtual void set_text(std::string_view text);
     void set_text_unescaped(std::string_view markup);
     void set_src(std::string_view source) { node.set_source(source); }
+
+    // "id", "src", "value", or an event such as "onclick", which calls a function of `event_listeners.h`.
+    void set_attribute(const std::string& name, const std::string& value);
 
     // Of an "input", which edits its text itself and sends a Text event for each edit.
     std::string get_input_text() const;
@@ -77,6 +81,7 @@ public:
     bool scroll_by(float pixels);  // downwards; false when it is at that end
 
     void set_as_navigation_container(NavigationType type) { navigation_type = type; }
+    Element* get_navigation_container() const;  // the nearest above it; null for none
     void set_nav_wrap(bool wrap) { nav_wrap = wrap; }
     void set_nav_preferred(bool preferred) { nav_preferred = preferred; }
 
@@ -115,6 +120,9 @@ private:
     };
 
     void on_event(NodeEvent& event) override;
+    void call_listener(const NodeEvent& event, const Event& own) const;
+    void attach_to(Element& new_parent);
+    void leave_parent();
     bool hears(EventType type) const { return events_enabled & events(type); }
     void retire();
     bool is_retired() const { return !node.sink; }
@@ -131,6 +139,7 @@ private:
     bool awaits_update = false;
     std::optional<std::string> queued_text;
     std::string input_text;  // what mods set on an element that is no input
+    std::map<std::string, std::string, std::less<>> event_attributes;
 
     std::optional<NavigationType> navigation_type;
     bool nav_wrap = false, nav_preferred = false;

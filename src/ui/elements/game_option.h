@@ -13,15 +13,16 @@ public:
                GameOptionsMenuLayout layout);
 
     void set_title(std::string_view title) { label->set_text(title); }
+    void set_callback(std::function<void()> pressed) { callback = std::move(pressed); }
 
 protected:
     void process_event(const Event& event) override;
-    void press() override { callback(); }
+    void press() override { std::function<void()>{callback}(); }  // it may set another
 
 private:
     void apply_option_styles();
 
-    const std::function<void()> callback;
+    std::function<void()> callback;
     Label* label;
 };
 

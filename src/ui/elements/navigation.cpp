@@ -66,8 +66,7 @@ Element* NavigationSearch::next_in_direction()
     bool keeps_column = false;
     std::size_t column = 0;
     for (Element* current = &origin;;) {
-        Element* container = current->parent;
-        while (container && !container->navigation_type) container = container->parent;
+        Element* const container = current->get_navigation_container();
         if (!container) return current;
         const Entries& list = entries[container];
         const auto index = std::size_t(std::ranges::find(list, current) - list.begin());

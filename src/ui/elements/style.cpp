@@ -102,6 +102,7 @@ void Style::set_nav_value(NavDirection direction, const Value& value)
 
 void Style::set_nav_auto(NavDirection direction) { set_nav_value(direction, Keyword(true)); }
 void Style::set_nav_none(NavDirection direction) { set_nav_value(direction, Keyword(false)); }
-void Style::set_nav(NavDirection direction, Element* target) { set_nav_value(direction, "#" + target->get_id()); }
+void Style::set_nav(NavDirection direction, Element* target) { set_nav_manual(direction, "#" + target->get_id()); }
+void Style::set_nav_manual(NavDirection direction, const std::string& target) { set_nav_value(direction, target); }
 
 }

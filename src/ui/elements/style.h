@@ -52,6 +52,7 @@ public:
     void set_nav_auto(NavDirection direction);
     void set_nav_none(NavDirection direction);
     void set_nav(NavDirection direction, Element* target);
+    void set_nav_manual(NavDirection direction, const std::string& target);  // "#" and its id
 
 private:
     void set_each(std::initializer_list<Property> properties, const Value& value);

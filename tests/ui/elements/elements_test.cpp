@@ -1,5 +1,6 @@
 #include "ui/elements/base_style_sheet.h"
 #include "ui/elements/document.h"
+#include "ui/elements/event_listeners.h"
 #include "ui/elements/game_option.h"
 #include "ui/elements/presenter.h"
 #include "ui/layout/assets.h"
@@ -281,9 +282,10 @@ TEST_F(Elements, AHandlerMayDestroyItsOwnElement)
     std::function<void()> clear = [this, alive] {
         root->clear_children();
         const ContextScope other(create_context());
-        EXPECT_EQ(alive.use_count(), 2);
+        EXPECT_GT(alive.use_count(), 1);
     };
-    auto* const option = page->create_child<GameOption>("Go", std::exchange(clear, {}), GameOptionsMenuLayout::Center);
+    auto* const option = page->create_child<GameOption>("Go", nullptr, GameOptionsMenuLayout::Center);
+    option->set_callback(std::exchange(clear, {}));
     context.set_autofocus_element(option);
     frame();
     option->focus();
@@ -294,6 +296,60 @@ TEST_F(Elements, AHandlerMayDestroyItsOwnElement)
     frame();
     EXPECT_EQ(alive.use_count(), 1);
     EXPECT_FALSE(root->autofocus_element || root->last_focused_element || root->pointed_element());
+}
+
+TEST_F(Elements, AnElementMovesToAnotherParent)
+{
+    Element *const row = container(root, NavigationType::Horizontal), *const list = container(root, NavigationType::Vertical);
+    Probe *const a = stop(row, "a"), *const b = stop(row, "b"), *const c = stop(list, "c");
+    EXPECT_EQ(b->get_navigation_container(), row);
+    b->set_parent(list);
+    EXPECT_EQ(b->get_navigation_container(), list);
+    EXPECT_EQ(walk(a, ">vv"), "acb");
+
+    list->set_enabled(false);
+    EXPECT_TRUE(list->remove_child(b->resource_id, false));
+    EXPECT_FALSE(list->remove_child(b->resource_id));
+    frame();
+    EXPECT_EQ(b->get_absolute_top(), c->get_absolute_top() + 52) << "it is still shown";
+    b->set_parent(row);
+    list->clear_children();
+    EXPECT_TRUE(b->is_enabled());
+    EXPECT_EQ(walk(a, ">"), "b");
+    row->set_parent(b);
+    EXPECT_EQ(row->get_parent(), root) << "not into itself";
+
+    b->set_nav_manual(NavDirection::Right, "#a");
+    EXPECT_EQ(walk(b, ">"), "a");
+}
+
+static std::string calls;
+
+static void note_call(const std::string& argument, const Event& event)
+{
+    calls += argument + "(" + std::to_string(int(event.type)) + ") ";
+}
+
+TEST_F(Elements, MarkupCallsTheFunctionsThatTheProgramOffers)
+{
+    UiEventListenerInstancer& listeners = get_event_listeners();
+    listeners.register_callback("note", note_call);
+    EXPECT_EQ(listeners.instance("note:a"), listeners.instance("note:a"));
+    EXPECT_NE(listeners.instance("note:a"), listeners.instance("note"));
+
+    Label* const label = root->create_child<Label>("");
+    label->set_text_unescaped("<b onclick=\"note:bold one\">bold <em class='x' onmousedown=note>both</em></b> "
+                              "<b onclick='unknown:x'>nothing</b>");
+    frame();
+    for (const float x : {5.f, 60.f, 120.f, 800.f}) click({x, 10});
+    EXPECT_EQ(std::exchange(calls, ""), ":bold one(1) (9) :bold one(1) ");
+
+    label->set_attribute("onclick", "note:label");
+    for (const float x : {5.f, 800.f}) click({x, 10});
+    EXPECT_EQ(std::exchange(calls, ""), ":bold one(1) :label(1) ");
+    label->set_enabled(false);
+    click({800, 10});
+    EXPECT_EQ(calls, "");
 }
 
 TEST_F(Elements, ModsHearOfTheNewestEvents)

@@ -83,6 +83,12 @@ void Node::set_source(std::string_view source)
 
 TextField* Node::field() const { return dynamic_cast<TextField*>(content.get()); }
 
+std::optional<std::string> Node::find_text_attribute(std::string_view name, Point position) const
+{
+    if (!text_node) return {};
+    return static_cast<const Text&>(*text_node->content).find_attribute(name, tree.order.to_local(*text_node, position));
+}
+
 template <class T> std::optional<T> Node::find_keyword(Property property) const
 {
     const Keyword* const keyword = std::get_if<Keyword>(find(property));

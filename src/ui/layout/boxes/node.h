@@ -111,6 +111,7 @@ public:
     void set_markup(std::string_view markup);
     void set_source(std::string_view source);
     const std::string& source() const { return picture_source; }
+    std::optional<std::string> find_text_attribute(std::string_view name, Point position) const;  // there in the window
     TextField* field() const;  // of an "input"
     void refresh(bool moves);  // after a change to its content
 

@@ -56,12 +56,27 @@ Markup::Markup(std::string_view text)
     }
 }
 
-// Both <zarn-color primary> and <zarn-color class="primary">.
-static std::string class_in(std::string_view attributes)
+static Markup::Attributes read_attributes(std::string_view text)
 {
-    constexpr std::string_view marks = " \"'=/";
-    attributes = attributes.substr(0, attributes.find_last_not_of(marks) + 1);
-    return std::string(attributes.substr(attributes.find_last_of(marks) + 1));
+    constexpr std::string_view blanks = " \t\r\n/";
+    const auto take = [&](std::size_t end) {
+        const std::string_view taken = text.substr(0, end);
+        text.remove_prefix(std::min(taken.size() + 1, text.size()));
+        return std::string(taken);
+    };
+    Markup::Attributes attributes;
+    while (text.find_first_not_of(blanks) != text.npos) {
+        text.remove_prefix(text.find_first_not_of(blanks));
+        const std::size_t name_end = text.find_first_of(" \t\r\n/=");
+        const bool has_value = name_end != text.npos && text[name_end] == '=';
+        const std::string name = take(name_end);
+        const bool is_quoted = has_value && !text.empty() && (text[0] == '"' || text[0] == '\'');
+        const char quote = is_quoted ? text[0] : ' ';
+        text.remove_prefix(is_quoted);
+        if (has_value) attributes[name] = take(text.find(quote));
+        else attributes["class"] = name;
+    }
+    return attributes;
 }
 
 void Markup::add_tag(std::string_view tag)
@@ -79,7 +94,8 @@ void Markup::add_tag(std::string_view tag)
         if (closed != 0) pieces.push_back({{}, spans[closed].parent});
     } else if (name != "br" && !tag.ends_with('/')) {
         pieces.push_back({{}, spans.size()});
-        spans.push_back({std::string(name), class_in(tag.substr(name.size())), open});
+        Attributes attributes = read_attributes(tag.substr(name.size()));
+        spans.push_back({std::string(name), attributes["class"], open, std::move(attributes)});
     }
 }
 

@@ -1,6 +1,7 @@
 // Texts as the interface gets them: UTF-8, with tags around some of their parts.
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -10,9 +11,11 @@ namespace zarnui {
 constexpr char32_t line_break = U'\u2028', paragraph_break = U'\u2029';
 
 struct Markup {
+    using Attributes = std::map<std::string, std::string, std::less<>>;
     struct Span {
-        std::string tag, class_name;
+        std::string tag, class_name;  // <zarn-color primary> has a class, too
         std::size_t parent;
+        Attributes attributes = {};
     };
     struct Piece {
         std::u32string letters;

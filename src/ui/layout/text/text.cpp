@@ -20,7 +20,7 @@ void Text::restyle(const Node& node, Stage& stage)
     add_look(node.style);
     std::vector<std::pair<Subject, ComputedStyle>> spans(markup.spans.size() - 1, {{}, node.style});
     for (std::size_t i = 0; i < spans.size(); ++i) {
-        const auto& [tag, class_name, parent] = markup.spans[i + 1];
+        const auto& [tag, class_name, parent, attributes] = markup.spans[i + 1];
         spans[i].first = {tag, class_name, false, false, parent ? &spans[parent - 1].first : &node.subject};
         spans[i].second = stage.style_of(spans[i].first, parent ? spans[parent - 1].second : node.style);
         add_look(spans[i].second);
@@ -148,6 +148,29 @@ std::optional<float> Text::baseline(bool last) const
 {
     if (lines.empty()) return {};
     return (last ? lines.back() : lines.front()).pen.y;
+}
+
+std::size_t Text::span_at(Point point) const
+{
+    for (const Line& line : lines) {
+        float left = line.pen.x;
+        for (std::size_t i = line.first_word; i < line.end_word; ++i) {
+            const Word& word = shown_words()[i];
+            const Extent& reach = extent(word);
+            const float width = word.width + (word.is_gap() ? line.wider_blanks : 0);
+            if (Rect{{left, line.pen.y - reach.above}, {width, reach.height()}}.contains(point)) return word.look;
+            left += width;
+        }
+    }
+    return 0;
+}
+
+std::optional<std::string> Text::find_attribute(std::string_view name, Point point) const
+{
+    for (std::size_t span = span_at(point); span != 0; span = markup.spans[span].parent)
+        if (const auto found = markup.spans[span].attributes.find(name); found != markup.spans[span].attributes.end())
+            return found->second;
+    return {};
 }
 
 void Text::paint(const Node&, Stage&, Canvas& canvas, const Rect& area)

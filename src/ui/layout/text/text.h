@@ -21,6 +21,9 @@ public:
     std::optional<float> baseline(bool last) const override;
     void paint(const Node& node, Stage& stage, Canvas& canvas, const Rect& area) override;
 
+    // Of the innermost tag around the letters at a point, or of the next that has it.
+    std::optional<std::string> find_attribute(std::string_view name, Point point) const;
+
     struct Word : LinePiece {
         std::size_t look;
         std::size_t first_glyph, end_glyph;
@@ -54,6 +57,7 @@ private:
     void break_long_words(float width);
     float longest(float width) const;
     const std::vector<Word>& shown_words() const { return breaks_words ? broken : words; }
+    std::size_t span_at(Point point) const;
     void paint_line(Canvas& canvas, const Line& line, Point pen) const;
 
     const Markup markup;
