@@ -239,6 +239,17 @@ void Element::call_listener(const NodeEvent& event, const Event& own) const
     if (listener) listener->process_event(own);
 }
 
+std::string Element::describe_events() const
+{
+    constexpr const char* names[] = {"click", "focus",  "hover",    "enable",       "drag",
+                                     "text",  "update", "navigate", "mouse button", "menu action"};
+    std::string text;
+    for (std::size_t i = 0; i < std::size(names); ++i)
+        if (hears(EventType(i + 1))) text += (text.empty() ? "" : ", ") + std::string(names[i]);
+    for (const auto& [name, value] : event_attributes) text += " " + name + "=" + value;
+    return callbacks.empty() ? text : text + ", for " + std::to_string(callbacks.size()) + " callbacks of mods";
+}
+
 void Element::on_event(NodeEvent& event)
 {
     const auto [x, y] = event.position;

@@ -120,6 +120,7 @@ private:
     };
 
     void on_event(NodeEvent& event) override;
+    std::string describe_events() const override;
     void call_listener(const NodeEvent& event, const Event& own) const;
     void attach_to(Element& new_parent);
     void leave_parent();

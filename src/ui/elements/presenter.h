@@ -30,7 +30,7 @@ public:
     void draw(rhi::RenderCommandList& list, const rhi::RenderFramebuffer& window);  // what the last update has painted
 
     bool is_typing() const { return wishes.typing_area.has_value(); }  // a field for text has the focus
-    void toggle_debugger() { stage.names_hovered_box = !stage.names_hovered_box; }
+    void toggle_debugger() { stage.inspects_hovered = !stage.inspects_hovered; }
 
     Images& images() { return stage.images; }        // any thread may queue and release them
     void serve_desktop() { stage.desktop.serve(); }  // the main thread, in each round of its events: cursor, typing, clipboard

@@ -15,7 +15,7 @@ struct Stage {
     Desktop desktop = {};
     Point size = {};
     double seconds = 0;
-    bool names_hovered_box = false;
+    bool inspects_hovered = false;
 
     // Screens are made for this size. A wider window has more room, and in a narrower one all is smaller.
     float dp() const

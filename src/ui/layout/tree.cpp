@@ -50,7 +50,7 @@ void Tree::paint(Stage& stage, DrawList& list)
 {
     glide(stage.seconds - std::exchange(last_seconds, stage.seconds));
     lay_out(stage);
-    needs_painting |= std::exchange(named_hovered_box, stage.names_hovered_box) != stage.names_hovered_box;
+    needs_painting |= std::exchange(inspected_hovered, stage.inspects_hovered) != stage.inspects_hovered;
     if (!needs_painting) return;
     follow_pointer();  // something else may have come under it
     lay_out(stage);
@@ -63,7 +63,7 @@ void Tree::paint(Stage& stage, DrawList& list)
     Canvas canvas(list, stage.fonts);
     order.paint(stage, canvas, hovered_bar, {grip.node, grip.axis});
     if (drags_copy()) order.paint_copy(*draggable, *pointer - press_position, stage, canvas);
-    if (stage.names_hovered_box && hovered()) paint_outline_and_name(*hovered(), stage, canvas);
+    if (stage.inspects_hovered && hovered()) inspect(*hovered(), stage, canvas);
     needs_painting = false;
 }
 

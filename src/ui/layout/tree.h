@@ -84,7 +84,7 @@ private:
     Point size;
     uint64_t images_version = 0;
     double last_seconds = 0;
-    bool named_hovered_box = false;
+    bool inspected_hovered = false;
     PaintOrder order;
 
     Chain focus_chain{NodeEvent::Focus, NodeEvent::Blur}, hover_chain{NodeEvent::Enter, NodeEvent::Leave};

@@ -140,6 +140,18 @@ TEST(Markup, WhatIsBrokenIsShownHarmlessly)
     }
 }
 
+TEST(StyleSheet, PropertiesAreDescribedAsASheetSetsThem)
+{
+    constexpr std::string_view text = "left: auto|width: 50%|padding: 4dp|gap: 3px|opacity: 0.5|display: inline-block|"
+                                      "font-weight: 700|background: #01020304|";
+    StyleSheet sheet;
+    std::string rule = "a {" + std::string(text) + "}", described;
+    std::ranges::replace(rule, '|', ';');
+    sheet.add(rule);
+    for (const std::string& line : describe(sheet.match({"a"}))) described += line + "|";
+    EXPECT_EQ(described, text);
+}
+
 TEST(StyleSheet, TheMoreSpecificAndThenTheLaterRuleWins)
 {
     StyleSheet sheet;

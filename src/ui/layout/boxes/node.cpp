@@ -63,6 +63,13 @@ const Value* Node::find(Property property) const
     return value ? value : from_sheet.find(property);
 }
 
+Properties Node::properties() const
+{
+    Properties all = from_sheet;
+    all.set_all(own);
+    return all;
+}
+
 void Node::set_markup(std::string_view markup)
 {
     if (!text_node) {
@@ -76,18 +83,18 @@ void Node::set_markup(std::string_view markup)
     text_node->refresh(true);
 }
 
+std::optional<std::string> Node::find_text_attribute(std::string_view name, Point position) const
+{
+    if (!text_node) return {};
+    return static_cast<const Text&>(*text_node->content).find_attribute(name, tree.order.to_local(*text_node, position));
+}
+
 void Node::set_source(std::string_view source)
 {
     if (std::exchange(picture_source, source) != source) refresh(true);
 }
 
 TextField* Node::field() const { return dynamic_cast<TextField*>(content.get()); }
-
-std::optional<std::string> Node::find_text_attribute(std::string_view name, Point position) const
-{
-    if (!text_node) return {};
-    return static_cast<const Text&>(*text_node->content).find_attribute(name, tree.order.to_local(*text_node, position));
-}
 
 template <class T> std::optional<T> Node::find_keyword(Property property) const
 {

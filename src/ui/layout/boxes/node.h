@@ -44,6 +44,7 @@ struct NodeEvent {
 class EventSink {
 public:
     virtual void on_event(NodeEvent& event) = 0;
+    virtual std::string describe_events() const { return {}; }  // for the debugger
 
 protected:
     ~EventSink() = default;
@@ -107,11 +108,12 @@ public:
     void set(Property property, const Value& value);
     void clear(Property property);
     const Value* find(Property property) const;  // its own value, else the sheet's
+    Properties properties() const;
 
     void set_markup(std::string_view markup);
+    std::optional<std::string> find_text_attribute(std::string_view name, Point position) const;  // there in the window
     void set_source(std::string_view source);
     const std::string& source() const { return picture_source; }
-    std::optional<std::string> find_text_attribute(std::string_view name, Point position) const;  // there in the window
     TextField* field() const;  // of an "input"
     void refresh(bool moves);  // after a change to its content
 

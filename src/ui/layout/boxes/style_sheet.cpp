@@ -84,10 +84,11 @@ std::string without_comments(std::string text)
     return text;
 }
 
+constexpr std::string_view units[] = {"px", "dp", "%", ""};
+
 std::optional<Value> read_length(std::string_view word)
 {
     if (word == "auto" || word == "none") return automatic;
-    constexpr std::string_view units[] = {"px", "dp", "%", ""};
     float number = 0;
     const auto [rest, error] = std::from_chars(word.begin(), word.end(), number);
     const auto* const unit = std::ranges::find(units, std::string_view(rest, word.end()));
@@ -214,6 +215,57 @@ Properties StyleSheet::match(const Subject& subject) const
     for (const Rule& rule : rules)
         if (rule.matches(subject)) properties.set_all(rule.properties);
     return properties;
+}
+
+static std::string to_text(const Value& value, std::string_view keywords)
+{
+    char text[64] = "";
+    if (const auto* const length = std::get_if<Length>(&value)) {
+        if (length->is_auto()) return "auto";
+        std::snprintf(text, sizeof text, "%.4g%s", length->value, units[std::size_t(length->unit)].data());
+    } else if (const auto* const color = std::get_if<Color>(&value)) {
+        std::snprintf(text, sizeof text, "#%02x%02x%02x%02x", color->r, color->g, color->b, color->a);
+    } else if (const auto* const keyword = std::get_if<Keyword>(&value)) {
+        const std::vector<std::string_view> choices = split(keywords);
+        return *keyword < choices.size() ? std::string(choices[*keyword]) : std::to_string(*keyword);
+    } else if (const auto* const name = std::get_if<std::string>(&value)) {
+        return *name;
+    }
+    return text;
+}
+
+static std::string to_text(const Transform& steps)
+{
+    constexpr const char* names[] = {"translate", "scale", "rotate"};
+    std::string text;
+    for (const TransformStep& step : steps) {
+        const std::string x = to_text(Length{step.amount.x, step.unit}, {}), y = to_text(Length{step.amount.y, step.unit}, {});
+        text += std::string(names[step.kind]) + "(" + x + (step.kind == TransformStep::Rotate ? "" : ", " + y) + ") ";
+    }
+    return text;
+}
+
+std::vector<std::string> describe(const Properties& properties)
+{
+    constexpr int no_rank = 100;
+    std::vector<std::string> lines;
+    for (const auto& [property, value] : properties) {
+        const auto rank = [&](const Name& name) {
+            const int index = int(property) - int(name.first);
+            bool is_equal = true;
+            for (int i = 0; i < name.count; ++i) {
+                const Value* const other = properties.find(name.first + i);
+                is_equal &= other && *other == value;
+            }
+            return index < 0 || index >= name.count ? -no_rank : is_equal ? name.count : -name.count;
+        };
+        const Name* const best = std::ranges::max_element(names, {}, rank);
+        const auto* const transform = std::get_if<Transform>(&value);
+        const std::string line =
+            transform ? "transform: " + to_text(*transform) : std::string(best->name) + ": " + to_text(value, best->keywords);
+        if (lines.empty() || lines.back() != line) lines.push_back(line);
+    }
+    return lines;
 }
 
 }

@@ -47,4 +47,7 @@ private:
     std::vector<Rule> rules;  // the strongest last
 };
 
+// As a sheet would set them, one a line. Those of all sides are told once where they are equal.
+std::vector<std::string> describe(const Properties& properties);
+
 }

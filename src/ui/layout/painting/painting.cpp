@@ -173,25 +173,48 @@ void PaintOrder::paint_copy(const Node& node, Point distance, Stage& stage, Canv
     }
 }
 
-void paint_outline_and_name(const Node& node, Stage& stage, Canvas& canvas)
-{
-    constexpr Color magenta{255, 0, 255, 255};
-    constexpr float size = 14;
-    Properties marks;
-    for (int side = 0; side < 4; ++side) marks.set(Property::BorderLeftColor + side, magenta);
-    ComputedStyle style;
-    style.apply(marks, 1);
+static constexpr Color debug_color{255, 0, 255, 255};
+constexpr float debug_size = 14;
 
-    canvas.matrix = Matrix::moving(node.corner());
+static void write(std::string_view text, Point pen, Font& font, Stage& stage, Canvas& canvas)
+{
+    for (const Glyph& glyph : stage.fonts.shape(font, from_utf8(text))) {
+        canvas.letter(font, glyph, debug_size, pen, debug_color);
+        pen.x += glyph.advance * debug_size;
+    }
+}
+
+void inspect(const Node& node, Stage& stage, Canvas& canvas)
+{
+    constexpr Color shade{0, 0, 0, 220};
+    Properties marks;
+    for (int side = 0; side < 4; ++side) marks.set(Property::BorderLeftColor + side, debug_color);
+    ComputedStyle outline, panel;
+    outline.apply(marks, 1);
+    marks.set(Property::BackgroundColor, shade);
+    panel.apply(marks, 1);
+    constexpr Edges thin{{1, 1}, {1, 1}};
+
+    const Rect area{node.corner(), node.box.border_box.size};
+    canvas.matrix = {};
     canvas.clip = {{}, stage.size};
     canvas.opacity = 1;
-    canvas.box({{}, node.box.border_box.size}, {{1, 1}, {1, 1}}, style);
-    Font& font = stage.fonts.font(style);
-    Point pen{size / 2, size};
-    for (const Glyph& glyph : stage.fonts.shape(font, from_utf8(node.name))) {
-        canvas.letter(font, glyph, size, pen, magenta);
-        pen.x += glyph.advance * size;
-    }
+    canvas.box(area, thin, outline);
+
+    char place[96];
+    std::snprintf(place, sizeof place, "%.5g x %.5g at %.5g, %.5g", area.size.x, area.size.y, area.start.x, area.start.y);
+    std::vector<std::string> lines = describe(node.properties());
+    lines.insert(lines.begin(), {node.name, place});
+    if (node.sink) lines.push_back("Events: " + node.sink->describe_events());
+
+    // On the side of the window that the node leaves free.
+    constexpr float width = 360, line_height = 18, margin = 10;
+    const bool is_left = area.start.x + area.size.x / 2 > stage.size.x / 2;
+    const Point corner{is_left ? margin : stage.size.x - width - margin, margin};
+    canvas.box({corner, {width, line_height * (float(lines.size()) + 0.5f)}}, thin, panel);
+    Font& font = stage.fonts.font(outline);
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        write(lines[i], corner + Point{margin, line_height * float(i + 1)}, font, stage, canvas);
 }
 
 }

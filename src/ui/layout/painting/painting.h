@@ -48,7 +48,7 @@ private:
 
 float bar_thickness(const Node& node, Axis axis, const Stage& stage);  // of the bar that scrolls along an axis
 
-// For the debugger.
-void paint_outline_and_name(const Node& node, Stage& stage, Canvas& canvas);
+// For the debugger: outlines a node, and lists its properties and the events that it hears.
+void inspect(const Node& node, Stage& stage, Canvas& canvas);
 
 }
