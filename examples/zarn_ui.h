@@ -170,7 +170,7 @@ enum ZarnDisplay {
     DISPLAY_FLOW_ROOT,
     DISPLAY_FLEX,
     DISPLAY_INLINE_FLEX, /* for buttons, which centre their text */
-    DISPLAY_TABLE, /* holds rows of cells; the gap lies between them */
+    DISPLAY_TABLE,       /* holds rows of cells; the gap lies between them */
     DISPLAY_INLINE_TABLE,
     DISPLAY_TABLE_ROW,
     DISPLAY_TABLE_ROW_GROUP,
