@@ -21,10 +21,9 @@ inline const rhi::DescriptorSetDesc boxFilterSet{{RangeType::Texture, bindSource
 inline const rhi::DescriptorSetDesc textureDecodeSet = boxFilterSet;
 inline const rhi::DescriptorSetDesc videoInterfaceSet{{RangeType::Texture, bindSource},
                                                       {RangeType::Sampler, bindOutputSampler}};
-inline const rhi::DescriptorSetDesc framebufferUploadSet{{RangeType::FormattedBuffer, bindNewPixels},
-                                                         {RangeType::FormattedBuffer, bindOldPixels},
-                                                         {RangeType::StructuredBuffer, bindChangedCount}};
-inline const rhi::DescriptorSetDesc framebufferReadbackSet{{RangeType::ReadWriteFormattedBuffer, bindReadbackPixels}};
+inline const rhi::DescriptorSetDesc framebufferUploadSet =
+    withRange({}, RangeType::StructuredBuffer, bindNewPixels, bindChangedCount);
+inline const rhi::DescriptorSetDesc framebufferReadbackSet{{RangeType::StructuredBuffer, bindReadbackPixels}};
 inline const rhi::DescriptorSetDesc framebufferReinterpretSet{{RangeType::Texture, bindSource},
                                                               {RangeType::Texture, bindReinterpretPalette},
                                                               {RangeType::ReadWriteTexture, bindReinterpretResult}};

@@ -15,17 +15,14 @@ std::vector<u8> toConsoleOrder(std::span<const u8> memory)
     return bytes;
 }
 
-static rhi::Format texelFormat(u32 siz)
-{
-    return siz == Bits32 ? rhi::Format::R32_UINT : siz == Bits16 ? rhi::Format::R16_UINT : rhi::Format::R8_UINT;
-}
+// Shaders read whole words.
+static u64 roomFor(u64 size) { return (size + 3) / 4 * 4; }
 
 // Pixels that nobody has seen yet count as zeros.
 bool FramebufferTransfer::makeRoom(RenderWorker& worker, u64 size)
 {
     if (known && size <= known->size) return true;
-    std::shared_ptr<rhi::RenderBuffer> larger =
-        worker.device.createBuffer({(size + 3) / 4 * 4, rhi::Heap::Device, rhi::Formatted | rhi::FormattedStorage});
+    std::shared_ptr<rhi::RenderBuffer> larger = worker.device.createBuffer({roomFor(size), rhi::Heap::Device, rhi::Storage});
     if (!larger) return false;
     worker.list->barrier(*larger, BufferAccess::Write, rhi::Copy);
     worker.list->fillBuffer(*larger, 0);
@@ -61,14 +58,13 @@ u32 FramebufferTransfer::upload(RenderWorker& worker, const ShaderLibrary& libra
     const bool compares = countsChanges && known;
 
     const std::shared_ptr<rhi::RenderBuffer> fresh =
-        worker.device.createBuffer({rows.bytes(), rhi::Heap::Upload, rhi::Formatted});
+        worker.device.createBuffer({roomFor(rows.bytes()), rhi::Heap::Upload, rhi::Storage});
     const std::shared_ptr<rhi::RenderBuffer> count = worker.device.createBuffer({4, rhi::Heap::Device, rhi::Storage});
     const std::shared_ptr<rhi::RenderDescriptorSet> set = worker.device.createDescriptorSet(framebufferUploadSet);
     if (!fresh || !count || !set || !makeRoom(worker, rows.offset() + rows.bytes())) return 0;
     std::memcpy(fresh->map(), pixels.data(), rows.bytes());
-    const rhi::Format format = texelFormat(rows.siz);
-    set->setBuffer(bindNewPixels, *fresh, format);
-    set->setBuffer(bindOldPixels, *known, format);
+    set->setBuffer(bindNewPixels, *fresh);
+    set->setBuffer(bindOldPixels, *known);
     set->setBuffer(bindChangedCount, *count);
 
     rhi::RenderCommandList& list = *worker.list;
@@ -103,7 +99,7 @@ std::unique_ptr<rhi::RenderBuffer> FramebufferTransfer::recordReadback(RenderWor
     const std::shared_ptr<rhi::RenderDescriptorSet> set = worker.device.createDescriptorSet(framebufferReadbackSet);
     auto result = worker.device.createBuffer({rows.bytes(), rhi::Heap::Readback});
     if (!set || !result || !makeRoom(worker, rows.offset() + rows.bytes())) return nullptr;
-    set->setBuffer(bindReadbackPixels, *known, texelFormat(rows.siz));
+    set->setBuffer(bindReadbackPixels, *known);
 
     target.resolve(worker, library);
     const bool isDepth = rows.fmt == Depth;

@@ -1,12 +1,13 @@
 // Encodes a render target as the console's pixels. DEPTH and MULTISAMPLED tell what it is.
 #extension GL_EXT_samplerless_texture_functions : require
 #include "pixels.glsl"
+#include "pixelWords.glsl"
 #include "bindings.h"
 #include "records.glsl"
 
 layout(local_size_x = 8, local_size_y = 8) in;
 layout(push_constant) uniform Push { FbCommonCB push; };
-layout(set = 0, binding = bindReadbackPixels) writeonly uniform uimageBuffer pixels;
+layout(set = 0, binding = bindReadbackPixels, std430) buffer Pixels { uint words[]; };
 #ifdef MULTISAMPLED
 layout(set = 1, binding = bindSource) uniform texture2DMS target;
 #else
@@ -30,11 +31,19 @@ uint encode(vec4 color, uvec2 position)
 #endif
 }
 
+// Others write the rest of the word meanwhile.
+void store(uint index, uint pixel)
+{
+    const uint place = pixelWord(index, push.siz);
+    const int shift = pixelShift(index, push.siz), bits = pixelBits(push.siz);
+    atomicAnd(words[place], ~bitfieldInsert(0u, ~0u, shift, bits));
+    atomicOr(words[place], bitfieldInsert(0u, pixel, shift, bits));
+}
+
 void main()
 {
     if (any(greaterThanEqual(gl_GlobalInvocationID.xy, push.resolution))) return;
     const uvec2 position = push.offset + gl_GlobalInvocationID.xy;
     const vec4 color = texelFetch(target, ivec2(position), 0);
-    const uint pixel = swapBytes(encode(color, position), push.siz);
-    imageStore(pixels, int(position.y * push.resolution.x + position.x), uvec4(pixel));
+    store(position.y * push.resolution.x + position.x, swapBytes(encode(color, position), push.siz));
 }
