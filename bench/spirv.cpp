@@ -36,11 +36,11 @@ int main()
         {"one texture", {0x121824, 0xFF33FFFF, 0x00552078, 0x082CF0, renderUsesTexel0 | renderSmoothShading | renderUpscale}},
         {"two textures and fog", {0x262A04, 0x1F0C93FF, 0xC8112078, 0x182CF0, renderUsesTexel0 | renderUsesTexel1}},
     };
-    report("parsing the templates of shaders, once", program_milliseconds([] { RasterShaderSources{false}; }, 5), "ms");
-    const RasterShaderSources sources(false);
+    report("parsing the templates of shaders, once", program_milliseconds([] { RasterShaderSources{{}}; }, 5), "ms");
+    const RasterShaderSources sources({});
     bool works = true;
     for (const auto& each : cases) {
-        const auto templates = findRasterTemplates(each.state.flags & renderSmoothShading, false);
+        const auto templates = findRasterTemplates(each.state.flags & renderSmoothShading, {});
         RasterModules ours, theirs;
         const double own = program_milliseconds([&] { works &= sources.specialize(each.state, ours); }, 200);
         const auto specialize_theirs = [&] {

@@ -1,23 +1,32 @@
 # Programs that draw.
 
 # Compiles the shaders of a folder for a target, which then finds them in "FOLDER/compiled.h": box.comp becomes shaders::box.
+# Those that match ONE_SOURCE are compiled twice, so that boxOneSource is the form for GPUs whose blending knows one result.
 
 find_program(GLSLC glslc REQUIRED)
 
 function(add_shaders target folder)
+    cmake_parse_arguments(PARSE_ARGV 2 needs "" ONE_SOURCE "")
     file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.vert ${PROJECT_SOURCE_DIR}/${folder}/*.frag
          ${PROJECT_SOURCE_DIR}/${folder}/*.comp)
     set(compiled ${PROJECT_BINARY_DIR}/${folder})
     set(header "#pragma once\n\n#include <cstdint>\n\nnamespace shaders {\n")
     foreach(source IN LISTS sources)
-        get_filename_component(name ${source} NAME_WE)
-        # For Vulkan 1.1 the compiler keeps to instructions that specialised shaders can be made from.
-        add_custom_command(OUTPUT ${compiled}/${name}.inc
-                           COMMAND ${GLSLC} --target-env=vulkan1.1 -O -mfmt=c -MD -MF ${compiled}/${name}.d
-                                   -o ${compiled}/${name}.inc ${source}
-                           DEPENDS ${source} DEPFILE ${compiled}/${name}.d VERBATIM)
-        target_sources(${target} PRIVATE ${compiled}/${name}.inc)
-        string(APPEND header "inline constexpr std::uint32_t ${name}[] =\n#include \"${name}.inc\"\n;\n")
+        get_filename_component(shader ${source} NAME_WE)
+        set(forms ${shader})
+        if(needs_ONE_SOURCE AND shader MATCHES "${needs_ONE_SOURCE}")
+            list(APPEND forms ${shader}OneSource)
+        endif()
+        foreach(name IN LISTS forms)
+            string(REGEX MATCH "OneSource$" form ${name})
+            # For Vulkan 1.1 the compiler keeps to instructions that specialised shaders can be made from.
+            add_custom_command(OUTPUT ${compiled}/${name}.inc
+                               COMMAND ${GLSLC} --target-env=vulkan1.1 -O -mfmt=c -MD -MF ${compiled}/${name}.d
+                                       $<$<BOOL:${form}>:-DONE_SOURCE> -o ${compiled}/${name}.inc ${source}
+                               DEPENDS ${source} DEPFILE ${compiled}/${name}.d VERBATIM COMMAND_EXPAND_LISTS)
+            target_sources(${target} PRIVATE ${compiled}/${name}.inc)
+            string(APPEND header "inline constexpr std::uint32_t ${name}[] =\n#include \"${name}.inc\"\n;\n")
+        endforeach()
     endforeach()
     file(CONFIGURE OUTPUT ${compiled}/compiled.h CONTENT "${header}}\n" @ONLY)
     string(REGEX REPLACE "^src/.*" "/src" root ${folder})

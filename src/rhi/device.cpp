@@ -130,8 +130,8 @@ void RenderDevice::open(const std::string& name)
     }
     wanted.v13.dynamicRendering = wanted.v13.synchronization2 = true;
     VkPhysicalDeviceFeatures& features = wanted.v10.features;
-    features.dualSrcBlend = features.depthClamp = features.shaderClipDistance = true;
-    features.shaderStorageImageWriteWithoutFormat = true;
+    features.depthClamp = features.shaderClipDistance = features.shaderStorageImageWriteWithoutFormat = true;
+    features.dualSrcBlend = capabilitiesOfGpu.dualSourceBlending = has.v10.features.dualSrcBlend;
     // What the game asks for may lie outside of everything: shaders then read zeros.
     features.robustBufferAccess = true;
     wanted.v13.robustImageAccess = has.v13.robustImageAccess;

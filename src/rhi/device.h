@@ -27,6 +27,7 @@ struct Habits {
 
 struct Capabilities {
     Habits habits;
+    bool dualSourceBlending = false;  // by the second result of a shader; many GPUs of phones and small computers can't
     bool presentWait = false;
     bool presentQueue = false;   // presents have one of their own, so lists can run while they wait
     bool displayTiming = false;  // a swap chain knows its display's rate

@@ -38,7 +38,6 @@ static const char* findLack(VkPhysicalDevice physical, const VkPhysicalDevicePro
     const std::pair<VkBool32, const char*> needs[] = {
         {newer.dynamicRendering, "dynamic rendering"},
         {newer.synchronization2, "the second kind of barriers"},
-        {features.dualSrcBlend, "dual-source blending"},
         {features.depthClamp, "depth clamping"},
         {features.shaderClipDistance, "clip distances"},
         {features.shaderStorageImageWriteWithoutFormat, "storage images without a format"},

@@ -10,13 +10,11 @@
 layout(constant_id = 0) const int pass = 0;
 const int Add = 0, Subtract = 1, SubtractOnly = 2;
 
-layout(location = 0, index = 0) out vec4 pixelColor;
-layout(location = 0, index = 1) out vec4 pixelShare;
+layout(location = 0) out vec4 pixelColor;
 
 void main()
 {
     const vec3 noise = vec3(consoleNoise(1), consoleNoise(2), consoleNoise(3)) * 7 / 255 * frame.ditherNoiseStrength;
     const float middle = 3.5 / 255 * frame.ditherNoiseStrength;
     pixelColor = vec4(pass == Add ? noise - middle : pass == Subtract ? middle - noise : noise, 0);
-    pixelShare = vec4(1);
 }

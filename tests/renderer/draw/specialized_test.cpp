@@ -9,8 +9,8 @@ TEST(RasterShaders, AreValidAndSmallerThanTheirTemplatesWhateverTheState)
 {
     std::mt19937 random{3};
     const auto word = [&] { return uint32_t(random()); };
-    for (const bool isMultisampled : {false, true}) {
-        const RasterShaderSources sources(isMultisampled);
+    for (const RasterForm form : {RasterForm(), {.isMultisampled = true}, {.hasOneSource = true}, {true, true}}) {
+        const RasterShaderSources sources(form);
         RasterModules modules;
         for (int i = 0; i < 50; ++i) {
             const RenderParams state{word(), word(), word(), word(), word()};
@@ -19,7 +19,7 @@ TEST(RasterShaders, AreValidAndSmallerThanTheirTemplatesWhateverTheState)
             ASSERT_TRUE(isValid(modules.pixel)) << i;
         }
         ASSERT_TRUE(sources.specialize({}, modules));
-        EXPECT_LT(modules.pixel.size(), findRasterTemplates(false, isMultisampled).pixel.size() / 5) << "it has no textures";
+        EXPECT_LT(modules.pixel.size(), findRasterTemplates(false, form).pixel.size() / 5) << "it has no textures";
     }
 }
 
@@ -69,7 +69,8 @@ TEST_F(Specialized, DrawWhatTheDriversConstantsDraw)
         createCache(sampleCount);
         expectSamePictures(sampleCount == 1 ? 12 : 4, [&](const RenderParams& state) {
             rhi::GraphicsPipelineDesc desc = cache->describe(state);
-            const auto templates = findRasterTemplates(state.flags & renderSmoothShading, sampleCount > 1);
+            const auto templates = findRasterTemplates(state.flags & renderSmoothShading,
+                                                       {sampleCount > 1, !device->capabilities().dualSourceBlending});
             desc.vertex = templates.vertex;
             desc.pixel = templates.pixel;
             desc.constants = {{0, state.omL}, {1, state.omH}, {2, state.ccL}, {3, state.ccH}, {4, state.flags}};
@@ -84,7 +85,9 @@ TEST_F(Specialized, DrawWhatTheirTextDraws)
     const auto compile = [&](const std::string& text, const char* name) {
         const std::string path = folder.path / name;
         std::ofstream(path) << text;
-        const std::string bytes = output_of("glslc --target-env=vulkan1.1 -I src/renderer/shaders/parts -o - " + path).str();
+        const std::string form = device->capabilities().dualSourceBlending ? "" : "-DONE_SOURCE ";
+        const std::string command = "glslc --target-env=vulkan1.1 -I src/renderer/shaders/parts -o - " + form;
+        const std::string bytes = output_of(command + path).str();
         std::vector<uint32_t> module(bytes.size() / 4);
         std::memcpy(module.data(), bytes.data(), bytes.size());
         return module;

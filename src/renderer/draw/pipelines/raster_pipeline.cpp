@@ -41,7 +41,7 @@ static bool blends(const OtherMode& mode)
            (mode.forcesBlend() ? showsMemory(last) : last.color == BlenderCycle::Memory);
 }
 
-rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params)
+rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params, bool hasOneSource)
 {
     rhi::GraphicsPipelineDesc desc;
     desc.slots = {{0, 16}, {1, 8}, {2, 16}};
@@ -61,9 +61,11 @@ rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params)
         desc.depthCompare = compares ? rhi::Compare::Less : rhi::Compare::Always;
         if (blends(mode)) {
             desc.blend.on = true;
-            desc.blend.srcColor = rhi::Blend::Src1Color;
-            desc.blend.dstColor = rhi::Blend::InvSrc1Color;
+            desc.blend.srcColor = hasOneSource ? rhi::Blend::One : rhi::Blend::Src1Color;
+            desc.blend.dstColor = hasOneSource ? rhi::Blend::InvSrcAlpha : rhi::Blend::InvSrc1Color;
+            if (hasOneSource) desc.blend.dstAlpha = rhi::Blend::InvSrcAlpha;
         }
+        if (hasOneSource && mode.accumulatesCoverage()) desc.blend.srcAlpha = rhi::Blend::Zero;
     }
     if (mode.accumulatesCoverage()) {  // in the target's alpha
         desc.blend.on = true;

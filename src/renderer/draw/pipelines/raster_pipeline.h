@@ -8,7 +8,8 @@ namespace Vantor {
 // Antialiasing needs sample positions that can be chosen, which not every GPU has.
 rhi::Multisampling createMultisampling(u32 sampleCount, bool samplePositions);
 
-// All but layout, shaders, constants and multisampling, which the caller fills in.
-rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params);
+// All but layout, shaders, constants and multisampling, which the caller fills in. With one source the shader's alpha tells
+// how much of the picture goes. The picture's own alpha, which is its coverage, can then only stay or grow by that.
+rhi::GraphicsPipelineDesc createRasterPipelineDesc(const RenderParams& params, bool hasOneSource = false);
 
 }

@@ -4,20 +4,29 @@
 
 namespace Vantor {
 
-RasterStages<std::span<const u32>> findRasterTemplates(bool isSmooth, bool isMultisampled)
+using namespace shaders;
+
+std::span<const u32> findGeneralPixelShader(RasterForm form)
 {
-    using namespace shaders;
-    constexpr RasterStages<std::span<const u32>> templates[2][2] = {
-        {{rasterVertexFlat, rasterPixelFlat}, {rasterVertexFlat, rasterPixelFlatMS}},
-        {{rasterVertexSmooth, rasterPixelSmooth}, {rasterVertexSmooth, rasterPixelSmoothMS}},
-    };
-    return templates[isSmooth][isMultisampled];
+    constexpr std::span<const u32> shaders[2][2] = {{rasterPixel, rasterPixelOneSource},
+                                                    {rasterPixelMS, rasterPixelMSOneSource}};
+    return shaders[form.isMultisampled][form.hasOneSource];
 }
 
-RasterShaderSources::RasterShaderSources(bool isMultisampled)
+RasterStages<std::span<const u32>> findRasterTemplates(bool isSmooth, RasterForm form)
+{
+    constexpr std::span<const u32> vertices[2] = {rasterVertexFlat, rasterVertexSmooth};
+    constexpr std::span<const u32> pixels[2][2][2] = {
+        {{rasterPixelFlat, rasterPixelFlatOneSource}, {rasterPixelFlatMS, rasterPixelFlatMSOneSource}},
+        {{rasterPixelSmooth, rasterPixelSmoothOneSource}, {rasterPixelSmoothMS, rasterPixelSmoothMSOneSource}},
+    };
+    return {vertices[isSmooth], pixels[isSmooth][form.isMultisampled][form.hasOneSource]};
+}
+
+RasterShaderSources::RasterShaderSources(RasterForm form)
 {
     for (const bool isSmooth : {false, true}) {
-        const auto [vertex, pixel] = findRasterTemplates(isSmooth, isMultisampled);
+        const auto [vertex, pixel] = findRasterTemplates(isSmooth, form);
         isParsed = isParsed && optimizers[isSmooth].vertex.parse(vertex) && optimizers[isSmooth].pixel.parse(pixel);
     }
 }

@@ -13,13 +13,21 @@ template <class Code> struct RasterStages {
 };
 using RasterModules = RasterStages<std::vector<u32>>;
 
-// Smooth shading has templates of its own, which pass no flat colour from the vertices to the pixels.
-RasterStages<std::span<const u32>> findRasterTemplates(bool isSmooth, bool isMultisampled);
+// What shaders must know of the GPU and of what they draw into.
+struct RasterForm {
+    bool isMultisampled = false;
+    bool hasOneSource = false;  // without dual-source blending
+};
 
-// The templates for one kind of target. Threads may share it.
+std::span<const u32> findGeneralPixelShader(RasterForm form);
+
+// Smooth shading has templates of its own, which pass no flat colour from the vertices to the pixels.
+RasterStages<std::span<const u32>> findRasterTemplates(bool isSmooth, RasterForm form);
+
+// The templates of one form. Threads may share it.
 class RasterShaderSources {
 public:
-    explicit RasterShaderSources(bool isMultisampled);
+    explicit RasterShaderSources(RasterForm form);
 
     // False when the optimiser refuses a template; the log says why.
     [[nodiscard]] bool specialize(const RenderParams& state, RasterModules& modules) const;

@@ -16,7 +16,8 @@ RasterShaderCache::RasterShaderCache(rhi::RenderDevice& device, const ShaderLibr
       multisampling(multisampling),
       usesHDR(library.usesHDR),
       makesAtOnce(makesAtOnce),
-      spirvSources(multisampling.sampleCount > 1)
+      form{multisampling.sampleCount > 1, !device.capabilities().dualSourceBlending},
+      spirvSources(form)
 {
     for (u32 i = 0; i < general.size(); ++i)
         general[i] =
@@ -40,10 +41,10 @@ RasterShaderCache::~RasterShaderCache()
 
 rhi::GraphicsPipelineDesc RasterShaderCache::describe(const RenderParams& state) const
 {
-    rhi::GraphicsPipelineDesc desc = createRasterPipelineDesc(state);
+    rhi::GraphicsPipelineDesc desc = createRasterPipelineDesc(state, form.hasOneSource);
     desc.layout = layout;
     desc.vertex = shaders::rasterVertex;
-    desc.pixel = multisampling.sampleCount > 1 ? rhi::Code(shaders::rasterPixelMS) : rhi::Code(shaders::rasterPixel);
+    desc.pixel = findGeneralPixelShader(form);
     desc.multisampling = multisampling;
     return desc;
 }

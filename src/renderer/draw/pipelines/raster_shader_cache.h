@@ -53,6 +53,7 @@ private:
     const rhi::LayoutDesc layout;
     const rhi::Multisampling multisampling;
     const bool usesHDR, makesAtOnce;
+    const RasterForm form;
     const RasterShaderSources spirvSources;
     std::array<std::shared_future<Pipeline>, 8> general;
 

@@ -21,8 +21,25 @@ vec4 flatColor = smoothColor;
 layout(location = 2) in flat vec4 flatColor;
 #endif
 layout(location = 13) in vec2 middleTexcoord;
+
+// A colour, its alpha, and its share of the picture in each channel. Where blending knows only one result, the alpha tells how
+// much of the picture goes, by the smallest share: so light is added. Copies keep their alpha, once they have their own shader.
 layout(location = 0, index = 0) out vec4 pixelColor;
+#ifdef ONE_SOURCE
+void writePixel(vec3 color, float alpha, vec3 share)
+{
+    const bool isBlended = isGeneral || cycleType != CopyCycle;
+    pixelColor = vec4(color * share, isBlended ? min(min(share.r, share.g), share.b) : alpha);
+}
+#else
 layout(location = 0, index = 1) out vec4 pixelShare;
+void writePixel(vec3 color, float alpha, vec3 share)
+{
+    pixelColor = vec4(color, alpha);
+    pixelShare = vec4(share, 1);
+}
+#endif
+
 #ifdef MULTISAMPLED
 layout(set = framebufferSetIndex, binding = bindBackgroundDepth) uniform texture2DMS backgroundDepth;
 void coverSamples(uint count) { gl_SampleMask[0] = (1 << count) - 1; }
@@ -65,8 +82,7 @@ void drawCopy(vec4 texel)
 {
     if (comparesAlpha && texel.a == 0) discard;
     coverSamples(1 << sampleCountShift);
-    pixelColor = vec4(tint(texel.rgb), texel.a);
-    pixelShare = vec4(1);
+    writePixel(tint(texel.rgb), texel.a, vec3(1));
 }
 
 void drawPixel(vec4 color, float shadeAlpha, float slope)
@@ -77,8 +93,7 @@ void drawPixel(vec4 color, float shadeAlpha, float slope)
     coverSamples(covered);
     vec3 blended, share;
     blend(color.rgb, color.a, shadeAlpha, blended, share);
-    pixelColor = vec4(tint(blended), accumulatesCoverage ? 0 : 1);
-    pixelShare = vec4(share, 1);
+    writePixel(tint(blended), accumulatesCoverage ? 0 : 1, share);
 }
 
 void main()
