@@ -162,6 +162,13 @@ TEST_F(Course, EveryTrackStandsAsItWasPlanned)
     }
 }
 
+TEST_F(Course, StandsInAWorldThatIsMarkedAsAModelFile)
+{
+    file_bank_types[file::track_world] = 1;
+    load(0);
+    EXPECT_EQ(objects().size(), pickups_of(cartridge::tracks()[0]).size());
+}
+
 TEST_F(Course, LoadsInTheBackgroundOneFileAfterTheOther)
 {
     const Global<MessageQueue> requests{0x80156BB0};

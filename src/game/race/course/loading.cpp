@@ -71,13 +71,13 @@ static bool fetch(FileLoad& file, s32 number, bool in_background, void (*publish
 static void open_world(Ptr<void> data)
 {
     const Ptr<ChunkFile> file = data.as<ChunkFile>();
-    const bool is_fresh = !file->is_open();
-    if (is_fresh) open_chunks(file);
+    if (!file->is_open()) open_chunks(file);
     const Ptr<SceneRoots> roots = file->find(tag("WHDR")).data.as<SceneRoots>();
     if (!roots) base::fail("The world file of track %d is damaged", s32(selected_track));
     scene_root_chunk = roots;
     scene_roots = (roots + 1).as<SceneRoot>();
-    for (s32 i = 0; is_fresh && i < roots->count; ++i) scene_roots[i].first.address += file.address;
+    for (s32 i = 0; i < roots->count; ++i)
+        if (u32& first = scene_roots[i].first.address; first < memory_start) first += file.address;
 
     const Chunk tree = file->find(tag("GDAT")), objects = file->find(tag("GTLD"));
     trigger_tree = tree.data.as<TriggerNode>();
