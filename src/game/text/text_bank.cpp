@@ -14,6 +14,9 @@ const Live<u8> text_bank_loaded{0x80140A10};
 const Live<s32> text_bank_resource{0x80140AF0};
 constexpr s32 languages = 6;
 
+// Behind the game's own memory, where nobody writes.
+constexpr Text empty_text{0x80810010};
+
 const Live<u16> text_count{0x8017A4E0}, text_group_count{0x8017A4E8}, grouped_text_count{0x8017A4EA};
 const Live<u16> option_group_count{0x8017A4F4}, option_count{0x8017A4F6}, option_text_count{0x8017A4F8};
 
@@ -38,12 +41,10 @@ class Tables {
     template <class T> Ptr<T> take(const Global<u16>& count)
     {
         check(next + 4 <= end);
-        const u32 length = *Ptr<u32>(next);
-        count = length;
+        count = *Ptr<u32>(next);  // whose upper half may hold anything
         const Ptr<T> first{next + 4};
-        const u64 size = (length * u64(sizeof(T)) + 3) & ~3ull;
-        check(length <= 0xFFFF && first.address + size <= end);
-        next = first.address + u32(size);
+        next = first.address + ((count * u32(sizeof(T)) + 3) & ~3u);
+        check(next <= end);
         return first;
     }
 
@@ -54,14 +55,14 @@ public:
 
     void take_numbers(const Global<u16>& count, const Global<Ptr<u16>>& numbers) { numbers = take<u16>(count); }
 
-    // The file names them by their distance from its start.
+    // The file names them by their distance from its start. Those that nobody uses may lie anywhere.
     void take_texts(const Global<u16>& count, const Global<Ptr<Text>>& texts)
     {
         texts = take<Text>(count);
         for (s32 i = 0; i < count; ++i) {
             Text& text = texts[i];
             if (text.address < memory_start) text.address += start;
-            check(text.address >= start && text.address < end);
+            if (text.address < start || text.address >= end) text = empty_text;
         }
     }
 };

@@ -195,11 +195,23 @@ TEST_F(Resources, MovedModelsAreFollowed)
 
 TEST_F(Resources, DamagedModelsEndTheProgram)
 {
-    for (const u32 place : {0x00u, 0x04u, 0x0Cu, 0x10u, 0x1Cu, 0x34u}) {
+    for (const u32 place : {0x00u, 0x04u, 0x0Cu, 0x10u, 0x1Cu}) {
         File file = model_file();
         file.set<u32>(place, 0x7FFFFFF0);
         add(101, file, 1);
         EXPECT_EXIT(load(101), testing::ExitedWithCode(1), "Resource 101 is damaged") << place;
+    }
+}
+
+TEST_F(Resources, AListOfTexturesMayReachPastItsFile)
+{
+    for (const u32 bytes : {7u, 0x1000u, 0xFFFFFFF0u}) {
+        File file = model_file();
+        file.set<u32>(0x34, bytes);
+        add(101, file, 1);
+        const Ptr<u32> words = load(101)->data.as<u32>();
+        EXPECT_EQ(words[0x164 / 4], 0x06000000 | ((words.address + 0x190) & 0xFFFFFF)) << bytes;
+        unload_resource_group(101);
     }
 }
 
@@ -235,6 +247,19 @@ TEST_F(Resources, TextsFollowTheLanguage)
     update_text_bank();
     update_text_bank();
     EXPECT_EQ(shown(), "one");
+}
+
+TEST_F(Resources, TextsWithoutAPlaceAreEmpty)
+{
+    File file;
+    file.add<u32>(0xABCD0003, 0xFFFFFFFF, 0x38, 0x7FFFFFFF).add<u32>(0, 0, 0, 0);
+    file.add<u32>(0x10001, 0x01000000).align(0x38).add_text("here", 8);
+    add(0, file);
+    Global<u8>(0x80118EE4) = 0;
+    init_text_bank();
+    std::string shown;
+    for (s32 i = 0; i < 3; ++i) shown += get(text_bank_strings[i]) + '|';
+    EXPECT_EQ(shown + get(option_texts[0]), "|here||");
 }
 
 TEST_F(LoadedGame, DemonstrationTextsTellTheirNumbers)

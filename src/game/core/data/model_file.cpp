@@ -209,16 +209,16 @@ class Preparation {
         for (s32 i = 0; i < file->chunk_count; ++i) move(file->chunks[i].data, distance);
     }
 
-    // Images are named by their distance from the first one.
+    // Images are named by their distance from the first one. The list that loads them may reach past the file.
     void move_images() const
     {
         const u32 from_first = fresh ? file->find(tag("IMAG")).data.address : distance;
         for (TextureHeader& texture : model_texture_headers[resource.number]) move(texture.image, from_first);
         for (PaletteHeader& palette : model_palette_headers[resource.number]) move(palette.colours, from_first);
 
-        const auto [commands, bytes] = bank<u8>(tag("TXLD"));
-        const auto first = commands.as<GraphicsCommand>();
-        for (Command command = first; command < first + bytes / sizeof(GraphicsCommand); ++command)
+        const Chunk loads = file->find(tag("TXLD"));
+        Command command = loads.data.as<GraphicsCommand>();
+        for (u64 done = 0; done < loads.length && room.holds(command, sizeof *command); done += sizeof *command, ++command)
             if (opcode(command) == SetImage || (opcode(command) == FirstHalf && opcode(command + 1) == BranchZ))
                 move_place(command->low, from_first);
     }
