@@ -7,12 +7,13 @@
 namespace game {
 
 // Names come from the players' paks, and texts from mods, so what doesn't fit is left out.
-class Formatted : public Local<u8> {
-    static constexpr u32 room = 256;
-
+template <u32 room> class FormattedWithin : public Local<u8> {
 public:
-    Formatted() : Local<u8>(room) {}
-    template <class... Values> explicit Formatted(Text format, Values... values) : Formatted() { write(format, values...); }
+    FormattedWithin() : Local<u8>(room) {}
+    template <class... Values> explicit FormattedWithin(Text format, Values... values) : FormattedWithin()
+    {
+        write(format, values...);
+    }
 
     template <class... Values> Text write(Text format, Values... values) const
     {
@@ -24,6 +25,7 @@ public:
     }
     Text copy(Text text) const { return copy_within(room, *this, text); }
 };
+using Formatted = FormattedWithin<256>;
 
 struct OneCharacter : Local<u8> {
     explicit OneCharacter(u8 character) : Local<u8>(2) { (*this)[0] = character; }

@@ -1,4 +1,5 @@
 #include "game/core/devices/rumble.h"
+#include "game/frontend/paks/check.h"
 #include "game/frontend/paks/manager.h"
 #include "game/frontend/profiles/state.h"
 #include "game/library/memory.h"
@@ -7,6 +8,7 @@
 #include "game/saves/profiles/profile_block.h"
 #include "game/saves/profiles/profile_files.h"
 #include "game/saves/profiles/profile_settings.h"
+#include "game/text/text_bank.h"
 #include "game/vehicle/player.h"
 #include "tests/game/played.h"
 #include "tests/game/saves/with_paks.h"
@@ -283,6 +285,9 @@ TEST_P(ForgedProfile, DrivesARace)
     });
 }
 
+static std::string wrapped_text;
+static void read_wrapped_text(u8*, zarn_context* cpu) { wrapped_text = get(*Ptr<Text>(u32(cpu->r[reg::sp]) + 24)); }
+
 TEST_F(PakScreens, AFullPakLeadsToTheManagerWhichMakesRoom)
 {
     play([&] {
@@ -290,6 +295,14 @@ TEST_F(PakScreens, AFullPakLeadsToTheManagerWhichMakesRoom)
         for (char name = 'A'; name < 'A' + notes_on_pak; ++name)
             ASSERT_TRUE(create_pak_note(0, put(first_text, {name}), second_text, 1, 1, 1));
         ASSERT_TRUE(reach(state_pak_check, 5));
+        const std::string long_text(400, 'x');
+        text_bank_strings[no_saving_text] = put(first_text, long_text);
+        {
+            const Instead read(draw_text_wrapped, read_wrapped_text);
+            pass(0.1f);
+        }
+        EXPECT_EQ(wrapped_text, "No controller pak has room.\n" + long_text + "A profile needs 9 pages");
+
         press_each({pad_b, pad_down, pad_a});
         ASSERT_EQ(state_flags, state_pak_manager);
 

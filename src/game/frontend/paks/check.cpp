@@ -65,8 +65,9 @@ GAME_ROUTINE(0x803AF744, HudResult, draw_pak_space_panel)(HudElement&)
     begin_texts(AlignH::Centre, AlignV::Middle);
     select_font_locked(plain_font);
     set_text_color(normal_colour);
-    const Formatted message(warning_format, texts[full_paks ? no_room_text : no_pak_text], texts[no_saving_text],
-                            texts[profile_text], texts[needs_text], bytes_to_pak_pages(profile_size), texts[pages_text]);
+    const FormattedWithin<1024> message(warning_format, texts[full_paks ? no_room_text : no_pak_text], texts[no_saving_text],
+                                        texts[profile_text], texts[needs_text], bytes_to_pak_pages(profile_size),
+                                        texts[pages_text]);
     draw_text_wrapped(screen_middle, 90, 300, 220, -1, 0, message);
 
     const s32 line = get_line_height(), y = 200 - 3 * line;
