@@ -1,9 +1,15 @@
 #include "enhancements/hires/packs.h"
 
 #include "base/folders.h"
+#include "enhancements/hires/images.h"
+#include "game/core/data/model_file.h"
+#include "game/core/game_state.h"
+#include "game/core/graphics_commands.h"
+#include "game/frontend/start_screen.h"
 #include "renderer/textures/pack_set.h"
 #include "rhi/image_files.h"
 #include "settings/settings.h"
+#include "tests/console.h"
 #include "tests/folder.h"
 
 #include <condition_variable>
@@ -142,4 +148,28 @@ TEST_F(Hires, AreMissedOnlyWhereTheyCantBeKept)
     const std::string said = testing::internal::GetCapturedStderr();
     EXPECT_EQ(std::ranges::count(said, '\n'), 1) << said;
     EXPECT_TRUE(find(5));
+}
+
+TEST_F(Console, TitlesAreFoundByTheirPixelsAlsoBehindADisplayList)
+{
+    using namespace game;
+    const Global<HudElement> element{free_memory};
+    const Global<TextureHeader> image{free_memory + 0x100};
+    const Global<GraphicsCommand[3]> list{free_memory + 0x200};
+    const Ptr<void> pixels{free_memory + 0x300};
+    state_flags = state_start_screen;
+    frontend::start_screen_group = address_of(element);
+    element->image_name = address_of(image->name);
+    element->picture = address_of(image);
+    image->width = image->height = 16;
+    image->image = list;
+    list[0] = gfx::sync;
+    list[1] = gfx::set_image(pixels, 0, 16);
+    list[2] = gfx::end;
+
+    hires_title = true;
+    const auto images = find_hires_images();
+    hires_title = false;
+    ASSERT_TRUE(images);
+    EXPECT_EQ(images->front().address, gfx::physical(pixels));
 }

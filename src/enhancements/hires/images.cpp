@@ -5,8 +5,8 @@
 #include "game/frontend/start_screen.h"
 #include "game/hud/map.h"
 #include "game/hud/setup.h"
+#include "game/race/course/textures.h"
 #include "game/text/font.h"
-#include "os/library.h"
 #include "settings/settings.h"
 
 namespace dravik {
@@ -16,15 +16,13 @@ using Vantor::WantedImage;
 using Vantor::WantedImages;
 
 // What is larger than any screen of the console is no image.
-static void add_image(WantedImages& images, const TextureHeader& image, HiresGroup group)
+static void add_image(WantedImages& images, const TextureHeader& image, Ptr<void> pixels, HiresGroup group)
 {
     constexpr u32 largest = 640;
     const u32 width = image.width, height = image.height;
     const bool is_image = width <= largest && height <= largest;
-    images.push_back({.address = miravon::virtual_to_physical(image.image.address),
-                      .width = is_image ? width : 0,
-                      .height = is_image ? height : 0,
-                      .group = group});
+    images.push_back(
+        {.address = gfx::physical(pixels), .width = is_image ? width : 0, .height = is_image ? height : 0, .group = group});
 }
 
 // Glyphs stand close together on their pages, but each is shown by itself.
@@ -37,7 +35,7 @@ static void add_font(WantedImages& images, s32 number)
     const std::size_t first_page = images.size();
     const Ptr<Font> header = glyphs->address().as<Font>();
     for (const TextureHeader& page : model_texture_headers[pages.number]) {
-        add_image(images, page, HiresFont);
+        add_image(images, page, page.image, HiresFont);
         WantedImage& image = images.back();
         image.bytes = image.width * image.height / (header->page_format == page_of_four_bits ? 2 : 1);
         image.parts.reserve(header->glyphs);  // this happens in each frame
@@ -57,7 +55,8 @@ static void add_track_map(WantedImages& images)
     for (Ptr<HudElement> element = race_hud_item_group; element; element = element->next) {
         if (element->update.address != draw_hud_track_map.address || element->detail & map_is_unpainted || !element->picture)
             continue;
-        add_image(images, *element->picture.as<TextureHeader>(), HiresFont);
+        const TextureHeader& image = *element->picture.as<TextureHeader>();
+        add_image(images, image, image.image, HiresFont);
         WantedImage& map = images.back();
         map.bytes = map.width * map.height / 2;
         map.isCurved = true;
@@ -67,9 +66,11 @@ static void add_track_map(WantedImages& images)
 static void add_title(WantedImages& images)
 {
     if (!(state_flags & state_start_screen)) return;
-    for (Ptr<HudElement> element = frontend::start_screen_group; element; element = element->next)
-        if (element->image_name != box_element && element->image_name != drawn_by_itself && element->picture)
-            add_image(images, *element->picture.as<TextureHeader>(), HiresTitle);
+    for (Ptr<HudElement> element = frontend::start_screen_group; element; element = element->next) {
+        if (element->image_name == box_element || element->image_name == drawn_by_itself || !element->picture) continue;
+        const TextureHeader& image = *element->picture.as<TextureHeader>();
+        add_image(images, image, pixels_of(image), HiresTitle);
+    }
 }
 
 std::shared_ptr<const WantedImages> find_hires_images()
