@@ -35,7 +35,7 @@ static std::vector<u32> words_at(u32 address, u32 count)
 TEST_F(Boot, TheCartridgesCodeFindsWhatItReliesOn)
 {
     constexpr u32 active_sequences = 0x80149860, record_tables = 0x80151690;
-    constexpr u32 slot_buffer = 0x800586D0, scene_buffer = slot_buffer + 0x6C0, first_scene_list = 0x80820000;
+    constexpr u32 slot_buffer = 0x800586D0, scene_buffer = slot_buffer + 0x6C0, first_scene_list = 0x80C00000;
 
     // By then fonts have been selected, and music is loaded.
     static std::atomic<bool> has_music;

@@ -5,7 +5,7 @@
 namespace game {
 
 // The lists lie behind the game's own memory, where they have more room than the game gave them.
-constexpr Ptr<GraphicsCommand> first_list{0x80820000};
+constexpr Ptr<GraphicsCommand> first_list{0x80C00000};
 constexpr u32 closing_size = 4 * sizeof(GraphicsCommand);
 
 static Ptr<GraphicsCommand> list_start(s32 number) { return first_list + number * s64(list_size / sizeof(GraphicsCommand)); }

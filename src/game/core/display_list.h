@@ -28,8 +28,9 @@ public:
     Ptr<GraphicsCommand> position() const { return next; }
 };
 
-// Texts, boxes and all that lies flat on the screen have a list of their own, which is drawn after the scene.
-constexpr u32 list_size = 0x20000;
+// Texts, boxes and all that lies flat on the screen have a list of their own, which is drawn after the scene. The cartridge's own
+// code doesn't look where a list ends, and writes much when it sees far.
+constexpr u32 list_size = 0x80000;
 inline const DisplayList scene_list{0x801497C8, list_size}, screen_list{0x80149438, list_size};
 
 inline const Live<Ptr<GraphicsCommand>> frame_commands{0x801497F4};  // where the scene's list stood when the logic began

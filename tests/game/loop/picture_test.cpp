@@ -63,12 +63,12 @@ TEST_F(Game, PictureIsHandedOnWithTheScreensList)
     create_queue(task_queue, Ptr<Message>(free_memory), 8);
     begin_gfx_frame();
     const auto screen_end = screen_list.position();
-    for (u32 i = 0; i < 20'000; ++i) scene_list.add(GraphicsCommand{0, i});  // more than there is room for
+    for (u32 i = 0; i <= list_size / sizeof(GraphicsCommand); ++i) scene_list.add(GraphicsCommand{0, i});
     submit_gfx_task();
 
     const Ptr<SchedulerTask> task = try_receive(task_queue).value().as<SchedulerTask>();
     EXPECT_TRUE(task->flags == 0x63 && task->task.type == graphics_task && gfx_tasks_in_flight == 1);
-    EXPECT_TRUE(task->task.data_size <= 0x20000 && task->task.data_size > 0x1FF00);
+    EXPECT_TRUE(task->task.data_size <= list_size && task->task.data_size > list_size - 0x100);
     const auto end = (task->task.data.as<u8>() + task->task.data_size).as<GraphicsCommand>();
     const GraphicsCommand& call = end[-3];
     EXPECT_TRUE(call.high == 0xDE000000 && call.low == screen_list_start().address);
