@@ -3,6 +3,8 @@
 
 #include "game/menus/column.h"
 
+#include <algorithm>
+
 namespace game {
 
 struct LabelPlace {
@@ -10,7 +12,8 @@ struct LabelPlace {
 };
 LabelPlace label_place(const Vec3& point, s32 view = 0, f32 pixels_to_the_right = 0);
 
-inline bool lies_between(f32 value, f32 lower, f32 upper) { return value > lower && value < upper; }
+// The cartridge may name either bound first.
+inline bool lies_between(f32 value, f32 one, f32 other) { return value > std::min(one, other) && value < std::max(one, other); }
 
 // By the slide of their plate, which turns it: words are gone between the first two, and pulse from the third on.
 struct SlideBounds {
