@@ -65,14 +65,16 @@ static void start_recording(s32 player)
     stream.samples = heap_alloc(nullptr, bytes_per_tick * stream.length).as<u8>();
 }
 
-// Each of these is looked up in a table.
+// Each of these is looked up in a table. Nobody can choose a horn, so the car's own is known whatever it is.
 static bool has_known_car(const InputStream& stream)
 {
     constexpr u8 transmissions = 8, tunings = 3, engines = 9, tyres = 5, chassis = 6, flight_classes = 3, rims = 21, horns = 10;
     const CarSetup& setup = stream.setup;
-    return stream.car_type < car_types && u8(stream.transmission) < transmissions && u8(setup.tuning) < tunings &&
+    if (stream.car_type >= car_types) return false;
+    const bool has_known_horn = u8(setup.horn) < horns || setup.horn == car_horns[0][stream.car_type];
+    return has_known_horn && u8(stream.transmission) < transmissions && u8(setup.tuning) < tunings &&
            u8(setup.engine) < engines && u8(setup.tyres) < tyres && u8(setup.chassis) < chassis &&
-           u8(setup.flight_class) < flight_classes && u8(setup.rims) < rims && u8(setup.horn) < horns;
+           u8(setup.flight_class) < flight_classes && u8(setup.rims) < rims;
 }
 
 // A ghost's file may come from anybody.

@@ -66,6 +66,7 @@ TEST_F(Entrants, AGhostComesWithItsCar)
     ghost.stream.setup.tyres = 2;
     ghost.stream.setup.colours[2] = 9;
     ghost.stream.setup.rear_wheel_size = 50;
+    ghost.stream.setup.horn = car_horns[0][12] = -1;  // nobody can choose one, so each keeps the car's own
     std::ranges::fill(ghost.stream.name, 'G');
     store_ghost(3, 0);  // behind an empty place
     load_race();
@@ -95,6 +96,7 @@ TEST_F(Entrants, AGhostThatCannotBeDrivenLeavesItsPlaceToTheNext)
              +[](StoredGhost& ghost) { ghost.stream.setup.engine = 9; },
              +[](StoredGhost& ghost) { ghost.stream.setup.flight_class = -1; },
              +[](StoredGhost& ghost) { ghost.stream.setup.rims = 21; },
+             +[](StoredGhost& ghost) { ghost.stream.setup.horn = -1; },
              +[](StoredGhost& ghost) { ghost.stream.tick_seconds = 0; },
              +[](StoredGhost& ghost) { ghost.stream.length = ticks + 1; },
          }) {
