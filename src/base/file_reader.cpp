@@ -34,7 +34,10 @@ Outcome FileReader::open(const Path& path)
 
 std::vector<std::byte> FileReader::read(std::uint64_t offset, std::uint64_t count) const
 {
-    std::vector<std::byte> bytes(std::min(count, length - std::min(offset, length)));
+    offset = std::min(offset, length);
+    count = std::min(count, length - offset);
+    if (file < 0) return {content.begin() + std::ptrdiff_t(offset), content.begin() + std::ptrdiff_t(offset + count)};
+    std::vector<std::byte> bytes(count);
     std::size_t done = 0;
     while (done < bytes.size()) {
         const ssize_t more = pread(file, bytes.data() + done, bytes.size() - done, off_t(offset + done));

@@ -1,4 +1,4 @@
-// A file that stays open, and of which any part can be read.
+// A file that stays open, or its content in memory, of which any part can be read.
 #pragma once
 
 #include "base/byte_reader.h"
@@ -12,6 +12,7 @@ namespace base {
 class FileReader {
 public:
     FileReader() = default;
+    explicit FileReader(std::vector<std::byte> content) : content(std::move(content)), length(this->content.size()) {}
     FileReader(const FileReader&) = delete;
     ~FileReader();
 
@@ -24,6 +25,7 @@ public:
 
 private:
     int file = -1;
+    const std::vector<std::byte> content;  // without a file
     std::uint64_t length = 0;
 };
 

@@ -220,6 +220,13 @@ std::optional<ZipArchive> ZipArchive::from_file(const Path& path, ZipError* erro
     return {};
 }
 
+std::optional<ZipArchive> ZipArchive::from_memory(std::vector<std::byte> content)
+{
+    ZipArchive archive;
+    archive.file = std::make_shared<FileReader>(std::move(content));
+    return archive.read_directory() ? std::optional(std::move(archive)) : std::nullopt;
+}
+
 bool ZipArchive::read_directory()
 {
     const std::optional<DirectoryPlace> place = find_directory(*file);

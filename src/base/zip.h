@@ -27,6 +27,7 @@ enum class ZipError { CannotOpen, NotAZip };
 class ZipArchive {
 public:
     static std::optional<ZipArchive> from_file(const Path& path, ZipError* error = nullptr);
+    static std::optional<ZipArchive> from_memory(std::vector<std::byte> content);
 
     // In the order of the directory.
     const std::vector<ZipEntry>& entries() const { return directory; }

@@ -32,19 +32,20 @@ static bool is_taken(const Path& path)
 }
 
 // What an installation left when the program ended in the middle of it.
-static void remove_stale_files()
+static void remove_stale_files(const ModTypes& types)
 {
     std::error_code error;
     for (fs::directory_iterator entry(get_mods_folder(), error), end; !error && entry != end; entry.increment(error)) {
         const Path place = get_mods_folder() / entry->path().stem();
-        if (staged(place) == *entry && (is_package_name(place) || place.extension() == library_extension)) remove_staged(place);
+        if (staged(place) == *entry && (types.container_of(place) || place.extension() == library_extension))
+            remove_staged(place);
     }
 }
 
 // Nothing for what is no mod.
-static std::optional<ModManifest> examine(const Path& file, const Path& name)
+static std::optional<ModManifest> examine(const Path& file, const Path& name, const ModTypes& types)
 try {
-    return open_mod(file, name).manifest;
+    return open_mod(file, name, types).manifest;
 } catch (const OpenFailure&) {
     return {};
 }
@@ -104,7 +105,7 @@ void Installer::accept(const ModManifest& manifest, const Path& place)
 void Installer::stage_mod_file(const Path& path)
 {
     const Path place = folder / path.filename();
-    const std::optional<ModManifest> manifest = examine(path, path.filename());
+    const std::optional<ModManifest> manifest = examine(path, path.filename(), installed.types);
     if (!manifest) return refuse(path.string() + " is not a mod.");
     if (refuse_manifest(*manifest, place)) return;
 
@@ -123,7 +124,7 @@ bool Installer::extract(const Path& path, const base::ZipArchive& archive, const
     std::ofstream file;
     if (base::is_plain_name(entry.name) && !is_taken(staged(place))) file.open(staged(place), std::ios::binary);
     if (!file.is_open()) {
-        refuse(is_package_name(place) ? "Unable to write to mod directory." : failure);
+        refuse(installed.types.container_of(place) ? "Unable to write to mod directory." : failure);
         return false;
     }
     std::error_code ignored;
@@ -138,7 +139,7 @@ bool Installer::extract(const Path& path, const base::ZipArchive& archive, const
 
 bool Installer::stage_extracted_package(const Path& path, const Path& place)
 {
-    const std::optional<ModManifest> manifest = examine(staged(place), place.filename());
+    const std::optional<ModManifest> manifest = examine(staged(place), place.filename(), installed.types);
     if (manifest && !refuse_manifest(*manifest, place)) {
         accept(*manifest, place);
         return true;
@@ -165,7 +166,7 @@ void Installer::stage_mods_from_zip(const Path& path, const base::ZipArchive& ar
         const Path name = entry.name, place = folder / name;
         if (name.is_absolute() || std::count(name.begin(), name.end(), "..")) continue;
         if (name.extension() == library_extension && extract(path, archive, entry)) libraries.push_back(place);
-        if (!is_package_name(name)) continue;
+        if (!installed.types.container_of(name)) continue;
         has_package = true;
         if (!extract(path, archive, entry) || !stage_extracted_package(path, place)) continue;
         if (!main_mod && name.extension() == mod_extension) main_mod = result.entries.size() - 1;
@@ -183,12 +184,12 @@ ModInstallation install_mods(const ModContext& installed, const std::vector<Path
         return {{"The provided mod(s) must be installed without extracting the ZIP file(s). "
                  "Please install the mod ZIP file(s) directly."},
                 {}};
-    remove_stale_files();
+    remove_stale_files(installed.types);
     Installer installer(installed);
     for (const Path& path : paths) {
         const std::optional<base::ZipArchive> archive = base::ZipArchive::from_file(path);
         if (!archive) installer.result.errors.push_back(name_of(path) + " is not a valid zip or mod.");
-        else if (is_package_name(path)) installer.stage_mod_file(path);
+        else if (installed.types.container_of(path)) installer.stage_mod_file(path);
         else installer.stage_mods_from_zip(path, *archive);
     }
     return installer.result;

@@ -53,7 +53,7 @@ void LoadedMods::check_dependencies() const
 
 static std::optional<std::string> patched_rom(const Mod& mod)
 try {
-    const std::string patch = ModFiles(mod.path).read_file(rom_patch_file).value_or("");
+    const std::string patch = mod.open_files().read_file(rom_patch_file).value_or("");
     return apply_bps_patch(base::text_of(std::as_bytes(miravon::cartridge)), patch);
 } catch (const OpenFailure&) {
     return {};
@@ -64,7 +64,7 @@ static void patch_rom(const std::vector<ModPointer>& mods)
     ModPointer patcher;
     LoadErrors errors;
     for (const ModPointer& mod : mods) {
-        if (!mod->has_rom_patch) continue;
+        if (!mod->has(rom_patch_content)) continue;
         if (patcher) errors.push_back({mod, RomPatchConflict, "conflicts with " + patcher->manifest.display_name});
         else patcher = mod;
     }
@@ -98,7 +98,7 @@ LoadedMods::LoadedMods(std::vector<ModPointer> mods_in_order, u32 address)
     check_dependencies();
     patch_rom(mods);
     run_code_phase(mods, [this](const ModPointer& mod) {
-        if (mod->has_code) end_address = code_mods.emplace_back(mod).load_mod_sections(end_address);
+        if (mod->has(code_content)) end_address = code_mods.emplace_back(mod).load_mod_sections(end_address);
     });
     run_code_phase(code_mods, [this](CodeMod& mod) {
         mod.load_mod_code(linker.events.add_events(mod.symbols.events.size()), linker.hooks_on_replaced(mod.symbols));

@@ -23,25 +23,31 @@ static std::shared_ptr<config::Config> make_config(const ModManifest& manifest)
     return made;
 }
 
-Mod open_mod(const base::Path& path, const base::Path& name)
+static Mod read_mod(Mod mod, const base::Path& name, const ModTypes& types)
 {
-    const ModFiles files(path);
-    const bool is_only_textures = files.is_package() && name.extension() == texture_pack_extension;
-    Mod mod;
-    mod.path = path;
-    mod.has_texture_pack = files.has_texture_pack();
+    const ModFiles files = mod.open_files();
+    const ModContainerType* const package = files.is_package() ? types.container_of(name) : nullptr;
+    const ModContainerType& container = package ? *package : ModContainerType();
+    for (ModContentTypeId content = 0; content < types.contents.size(); ++content)
+        if (container.supports(content) && types.contents[content].is_in(files)) mod.contents.push_back(content);
+
     if (const std::optional<std::string> text = files.read_file(manifest_file, largest_manifest))
         mod.manifest = parse_mod_manifest(*text);
     else if (files.file_exists(manifest_file)) throw OpenFailure{ModOpenError::FileError, manifest_file};
-    else if (is_only_textures && mod.has_texture_pack) mod.manifest = default_manifest(name);
+    else if (!container.requires_manifest && !mod.contents.empty()) mod.manifest = default_manifest(name);
     else throw OpenFailure{ModOpenError::NoManifest};
 
-    mod.has_code = !is_only_textures && (files.file_exists(symbol_file) || files.file_exists(binary_file));
-    mod.has_rom_patch = !is_only_textures && files.file_exists(rom_patch_file);
     mod.thumbnail = files.read_file(files.file_exists("thumb.dds") ? "thumb.dds" : "thumb.png", largest_thumbnail).value_or("");
     mod.config = make_config(mod.manifest);
     return mod;
 }
+
+Mod open_mod(const base::Path& path, const base::Path& name, const ModTypes& types)
+{
+    return read_mod({.path = path}, name, types);
+}
+
+Mod open_mod(const ModFiles& in_memory, const ModTypes& types) { return read_mod({.in_memory = in_memory}, {}, types); }
 
 bool validate_texture_pack_option(const config::ConfigOption& option, bool report)
 {
@@ -57,7 +63,8 @@ bool validate_texture_pack_option(const config::ConfigOption& option, bool repor
 bool Mod::uses_texture_pack() const
 {
     const auto is_switch = [](const config::ConfigOption& option) { return validate_texture_pack_option(option, false); };
-    if (!has_texture_pack || std::ranges::none_of(manifest.config_schema.options, is_switch)) return has_texture_pack;
+    const bool has_textures = has(texture_pack_content) && !in_memory;  // the renderer reads them from the disk
+    if (!has_textures || std::ranges::none_of(manifest.config_schema.options, is_switch)) return has_textures;
     const config::ConfigValue value = config->get_option_value(texture_pack_option);
     return value != config::ConfigValue(false) && value != config::ConfigValue(0u);
 }

@@ -2,7 +2,9 @@
 #pragma once
 
 #include "mods/files/manifest.h"
+#include "mods/files/mod_types.h"
 
+#include <algorithm>
 #include <memory>
 
 namespace zarn::mods {
@@ -14,20 +16,24 @@ constexpr char texture_pack_option[] = "_zarn_texture_pack_enabled";
 bool validate_texture_pack_option(const config::ConfigOption& option, bool report);
 
 struct Mod {
-    base::Path path;
-    ModManifest manifest;
-    bool has_code = false, has_rom_patch = false, has_texture_pack = false;
-    std::string thumbnail;
-    std::shared_ptr<config::Config> config;  // with the defaults, until it is loaded
+    base::Path path = {};  // none for one that came from memory
+    std::optional<ModFiles> in_memory = {};
+    ModManifest manifest = {};
+    std::vector<ModContentTypeId> contents = {};
+    std::string thumbnail = {};
+    std::shared_ptr<config::Config> config = {};  // with the defaults, until it is loaded
 
     const std::string& id() const { return manifest.mod_id; }
+    bool has(ModContentTypeId content) const { return std::ranges::count(contents, content) > 0; }
+    ModFiles open_files() const { return in_memory ? *in_memory : ModFiles(path); }
     bool uses_texture_pack() const;
 };
 
 using ModPointer = std::shared_ptr<const Mod>;
 
-// A folder or a package, whose name may be another than the one that it will have. Throws an OpenFailure.
-Mod open_mod(const base::Path& path, const base::Path& name);
+// Both throw an OpenFailure. The first takes a folder or a package, whose name may be another than the one that it will have.
+Mod open_mod(const base::Path& path, const base::Path& name, const ModTypes& types);
+Mod open_mod(const ModFiles& in_memory, const ModTypes& types);
 
 base::Path get_mods_folder();
 

@@ -26,18 +26,20 @@ ModContext::ModContext(std::set<std::string> games, TextureUser use_textures)
     : games(std::move(games)), use_textures(std::move(use_textures)), list(read_mod_list())
 {
     init_mod_folders();
+    ModContentType& textures = types.contents[texture_pack_content];
+    textures.on_enabled = textures.on_disabled = textures.on_reordered = [this](const Mod&) { update_texture_packs(); };
 }
 
 ModContext::~ModContext() = default;
 
 // By name, so that the same of two mods with one id wins on every PC.
-static std::set<Path> find_candidates()
+static std::set<Path> find_candidates(const ModTypes& types)
 {
     std::set<Path> candidates;
     std::error_code error, ignored;
     for (std::filesystem::directory_iterator entry(get_mods_folder(), error), end; !error && entry != end;
          entry.increment(error)) {
-        if (entry->is_directory(ignored) || is_package_name(*entry)) candidates.insert(*entry);
+        if (entry->is_directory(ignored) || types.container_of(*entry)) candidates.insert(*entry);
         else base::log("Skipping non-mod %s", entry->path().filename().c_str());
     }
     if (error) base::log("The folder %s can't be read: %s", get_mods_folder().c_str(), error.message().c_str());
@@ -54,10 +56,10 @@ std::vector<ModPointer> ModContext::open_mods(std::string& problems) const
 {
     std::vector<ModPointer> mods;
     std::set<std::string> ids;
-    for (const Path& path : find_candidates()) {
+    for (const Path& path : find_candidates(types)) {
         base::log("Opening mod %s", path.stem().c_str());
         try {
-            const auto mod = std::make_shared<const Mod>(open_mod(path, path.filename()));
+            const auto mod = std::make_shared<const Mod>(open_mod(path, path.filename(), types));
             check_game(mod->manifest);
             mods.push_back(mod);
             if (!ids.insert(mod->id()).second) throw OpenFailure{ModOpenError::DuplicateMod, mod->id()};
@@ -71,18 +73,38 @@ std::vector<ModPointer> ModContext::open_mods(std::string& problems) const
     return mods;
 }
 
+void ModContext::open_mod_from_memory(std::vector<std::byte> package)
+{
+    const ModFiles files(std::move(package));
+    const ModManifest manifest = open_mod(files, types).manifest;
+    check_game(manifest);
+    if (!own_packages.try_emplace(manifest.mod_id, files).second)
+        throw OpenFailure{ModOpenError::DuplicateMod, manifest.mod_id};
+}
+
+std::vector<ModPointer> ModContext::add_own_packages(std::vector<ModPointer> mods) const
+{
+    for (const auto& [id, files] : own_packages) {
+        if (std::ranges::count(mods, id, &Mod::id)) continue;
+        mods.push_back(std::make_shared<const Mod>(open_mod(files, types)));
+        mods.back()->config->load_config();
+    }
+    return mods;
+}
+
 void ModContext::scan_mods()
 {
     std::string found_problems;
-    std::vector<ModPointer> mods = open_mods(found_problems);  // without the lock: damaged options make a message
+    std::vector<ModPointer> in_folder = open_mods(found_problems);  // without the lock: damaged options make a message
+    const std::vector<ModPointer> mods = add_own_packages(in_folder);
     const std::lock_guard lock(mutex);
     if (loaded) return;
-    installed = std::move(mods);
+    installed = std::move(in_folder);
     problems = std::move(found_problems);
     opened.clear();
     const std::size_t known_count = list.order.size();
     auto place = list.order.begin();  // new mods come first
-    for (const ModPointer& mod : installed) {
+    for (const ModPointer& mod : mods) {
         if (!opened.try_emplace(mod->id(), mod).second) continue;
         mod->config->applied_callback = [this, manager = std::weak_ptr(lifetime)] {
             if (manager.expired()) return;
@@ -133,7 +155,8 @@ bool ModContext::is_enabled(const Mod& mod) const
 
 bool ModContext::is_toggleable(const Mod& mod) const
 {
-    if (mod.has_code || mod.has_rom_patch) return false;
+    const auto is_fixed = [this](ModContentTypeId content) { return !types.contents[content].allow_runtime_toggle; };
+    if (std::ranges::any_of(mod.contents, is_fixed)) return false;
     return !loaded || (mod.manifest.is_for(running_game) && !loaded->is_tied_to_others(mod));
 }
 
@@ -151,7 +174,23 @@ void ModContext::follow_list()
     auto_enabled.clear();
     for (const auto& [id, mod] : opened)
         if (is_enabled(*mod)) enable_dependencies(*mod);
-    update_texture_packs();
+    update_used();
+}
+
+void ModContext::notify(const Mod& mod, ModContentType::Callback ModContentType::*callback) const
+{
+    for (const ModContentTypeId content : mod.contents)
+        if (const auto& call = types.contents[content].*callback) call(mod);
+}
+
+void ModContext::update_used()
+{
+    if (!loaded) return;
+    const std::vector<ModPointer> before = std::exchange(used, in_use());
+    for (const ModPointer& mod : before)
+        if (!std::ranges::count(used, mod)) notify(*mod, &ModContentType::on_disabled);
+    for (const ModPointer& mod : used)
+        if (!std::ranges::count(before, mod)) notify(*mod, &ModContentType::on_enabled);
 }
 
 void ModContext::update_texture_packs()
@@ -190,12 +229,13 @@ bool ModContext::is_mod_auto_enabled(Id id) const
 void ModContext::set_mod_index(Id game, Id id, std::size_t index)
 {
     const std::lock_guard lock(mutex);
-    if (!find(id)) return;
+    const ModPointer mod = find(id);
+    if (!mod) return;
     std::vector<std::string>& order = list.order;
     std::erase(order, id);
     const std::vector<ModPointer> others = in_order(game);
     order.insert(index < others.size() ? std::ranges::find(order, others[index]->id()) : order.end(), id);
-    follow_list();
+    notify(*mod, &ModContentType::on_reordered);
     save_mod_list(list);
 }
 
@@ -261,7 +301,7 @@ try {
     running_game = game;
     if (std::exchange(list.latest_game_mode, game_mode) != game_mode) save_mod_list(list);
     loaded = std::make_unique<LoadedMods>(in_use(), address);
-    update_texture_packs();
+    update_used();
     return loaded->end();
 } catch (const std::vector<ModLoadErrorDetails>& errors) {
     report(errors);

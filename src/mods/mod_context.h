@@ -31,6 +31,11 @@ public:
     explicit ModContext(std::set<std::string> games, TextureUser use_textures = {});
     ~ModContext();
 
+    // Before the first scan. Such a package is the program's own, and found by each scan whose folder has no mod with its id. Throws
+    // an OpenFailure.
+    ModTypes types;
+    void open_mod_from_memory(std::vector<std::byte> package);
+
     // Anew. Does nothing once a game runs.
     void scan_mods();
     std::string get_problems() const;  // a line for the player for each mod that the scan couldn't take
@@ -65,15 +70,19 @@ private:
 
     mutable std::mutex mutex;  // taken before that of any Config
     ModList list;
-    std::vector<ModPointer> installed;         // all that the folder has
-    std::map<std::string, ModPointer> opened;  // by id, of which only the first counts
+    std::map<std::string, ModFiles> own_packages;  // by id
+    std::vector<ModPointer> installed;             // all that the folder has
+    std::map<std::string, ModPointer> opened;      // by id, of which only the first counts
     std::string problems;
     std::set<std::string> auto_enabled;
     std::unique_ptr<const LoadedMods> loaded;  // while a game runs
     std::string running_game;
+    std::vector<ModPointer> used;  // by it
     std::vector<base::Path> texture_packs;
 
     std::vector<ModPointer> open_mods(std::string& problems) const;
+    std::vector<ModPointer> add_own_packages(std::vector<ModPointer> mods) const;
+    void notify(const Mod& mod, ModContentType::Callback ModContentType::*callback) const;
 
     // With the lock held.
     ModPointer find(Id mod) const;
@@ -85,6 +94,7 @@ private:
     ModDetails details_of(const Mod& mod) const;
     void enable_dependencies(const Mod& mod);
     void follow_list();
+    void update_used();
     void update_texture_packs();
 };
 

@@ -536,6 +536,49 @@ TEST_F(Loading, OnlyTexturePacksSwitchWhileTheGameRuns)
     EXPECT_TRUE(context->is_mod_enabled("c") && context->is_mod_enabled("d"));
 }
 
+TEST_F(Loading, AModOfTheProgramsOwnRunsFromMemory)
+{
+    Files files = code_of("first");
+    files["mod.json"] = manifest_of("first");
+    const std::string package = zipped(files);
+    const base::Bytes bytes = base::bytes_of(package);
+    context = std::make_unique<ModContext>(std::set{"dravik"s});
+    context->open_mod_from_memory({bytes.begin(), bytes.end()});
+    context->scan_mods();
+    ASSERT_TRUE(context->load_mods("dravik", "", mods_start)) << errors.text;
+    EXPECT_EQ(printed_by([] { blend_rgba5551(4, 1, 10); }), "first(4 1 10) first:5 first=1 ");
+}
+
+// As a port adds them that has more to offer to mods.
+TEST_F(Loading, FurtherContentsHearWhatBecomesOfThem)
+{
+    std::string heard;
+    const auto note = [&](char what) { return [&heard, what](const Mod& mod) { heard += what + mod.id() + ' '; }; };
+    context = std::make_unique<ModContext>(std::set{"dravik"s});
+    const ModContentTypeId music = context->types.register_content_type(
+        {[](const ModFiles& files) { return files.file_exists("music.ogg"); }, true, note('+'), note('-'), note('~')});
+    EXPECT_TRUE(context->types.register_container_type("vmusic", {{music}, false}));
+    EXPECT_FALSE(context->types.register_container_type("vmusic", {}));
+    EXPECT_FALSE(context->types.register_container_type("v.x", {}));
+    EXPECT_FALSE(context->types.register_container_type("vx", {{music + 1}}));
+
+    const Files tune{{"music.ogg", ""}};
+    write(mods, {{"a.vmusic", zipped({{"music.ogg", ""}, {rom_patch_file, ""}})}, {"e.vmusic", zipped({{"other", ""}})}});
+    add_mod("b", R"("dependencies": ["c"])", tune);
+    add_mod("c", R"("enabled_by_default": false)", tune);
+    add_mod("d", R"("enabled_by_default": false)", tune);
+    context->scan_mods();
+    EXPECT_EQ(context->get_problems(), "e.vmusic: Mod is missing a mod.json");
+    context->enable_mod("a", false);
+    EXPECT_EQ(heard, "");
+    ASSERT_TRUE(context->load_mods("dravik", "", mods_start)) << errors.text;
+    context->enable_mod("a", true);
+    context->enable_mod("d", true);
+    context->set_mod_index("dravik", "d", 0);
+    context->enable_mod("a", false);
+    EXPECT_EQ(heard, "+b +c +a +d ~d -a ");
+}
+
 TEST_F(Loading, AfterAFailureThePlayerCanStartAgain)
 {
     zarn::register_game({.game_id = "game",

@@ -145,6 +145,38 @@ TEST_F(Mods, AreFoundAsFoldersAndPackages)
     EXPECT_EQ(state_of(*context, "other"), "C");
 }
 
+// As a port does it whose program brings mods of its own.
+TEST_F(Mods, CanBelongToTheProgram)
+{
+    const auto package = [](const std::string& id, const std::string& members = "") {
+        const std::string content = zipped({{"mod.json", manifest_of(id, members)}, {"thumb.png", "own"}});
+        const base::Bytes bytes = base::bytes_of(content);
+        return std::vector(bytes.begin(), bytes.end());
+    };
+    const auto error_of = [](const auto& work) {
+        try {
+            work();
+        } catch (const OpenFailure& failure) {
+            return to_string(failure);
+        }
+        return std::string();
+    };
+    add_mod("a");
+    ModContext context({"dravik"});
+    for (const char* id : {"a", "b"}) context.open_mod_from_memory(package(id));
+    EXPECT_EQ(error_of([&] { context.open_mod_from_memory(package("b")); }), "Duplicate mod found (b)");
+    EXPECT_EQ(error_of([&] { context.open_mod_from_memory({}); }), "Mod is an invalid zip file");
+    EXPECT_EQ(error_of([&] { context.open_mod_from_memory(package("c", R"("game_id": "chess")")); }),
+              "Mod is for a different game (chess)");
+    for (int i = 0; i < 2; ++i) {
+        context.scan_mods();
+        EXPECT_EQ(state_of(context), "AB");
+        EXPECT_EQ(context.get_problems(), "");
+        EXPECT_EQ(context.get_mod_thumbnail("a"), "") << "the player's own goes before";
+        EXPECT_EQ(context.get_mod_thumbnail("b"), "own");
+    }
+}
+
 TEST_F(Mods, AreEnabledWithWhatTheyNeed)
 {
     add_mod("a", off + R"(, "dependencies": ["b", "missing"], "optional_dependencies": ["e"])");

@@ -12,7 +12,7 @@ using enum CodeModLoadError;
 
 static ModSymbols read_symbols(const Mod& mod)
 try {
-    const ModFiles files(mod.path);
+    const ModFiles files = mod.open_files();
     const std::optional<std::string> file = files.read_file(symbol_file), binary = files.read_file(binary_file);
     if (file && !binary) throw CodeFailure{HasSymsButNoBinary};
     if (binary && !file) throw CodeFailure{HasBinaryButNoSyms};
@@ -76,7 +76,7 @@ void CodeMod::relocate_words() const
 void CodeMod::load_native_library(const NativeLibraryManifest& wanted)
 {
     const std::string file = wanted.name + library_extension;
-    if (!base::is_plain_name(file)) throw CodeFailure{FailedToLoadNativeLibrary, file};
+    if (!base::is_plain_name(file) || mod->in_memory) throw CodeFailure{FailedToLoadNativeLibrary, file};
     const NativeLibrary& library = libraries.emplace_back(mod->path.parent_path() / file);
     if (!library) throw CodeFailure{FailedToLoadNativeLibrary, file};
     library.check_api_version(file);

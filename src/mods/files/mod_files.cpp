@@ -4,11 +4,6 @@
 
 namespace zarn::mods {
 
-bool is_package_name(const base::Path& path)
-{
-    return path.extension() == mod_extension || path.extension() == texture_pack_extension;
-}
-
 ModFiles::ModFiles(const base::Path& path)
 {
     std::error_code error;
@@ -22,6 +17,11 @@ ModFiles::ModFiles(const base::Path& path)
     base::ZipError reason{};
     package = base::ZipArchive::from_file(path, &reason);
     if (!package) throw OpenFailure{reason == base::ZipError::NotAZip ? ModOpenError::InvalidZip : ModOpenError::FileError};
+}
+
+ModFiles::ModFiles(std::vector<std::byte> content) : package(base::ZipArchive::from_memory(std::move(content)))
+{
+    if (!package) throw OpenFailure{ModOpenError::InvalidZip};
 }
 
 bool ModFiles::has_texture_pack() const

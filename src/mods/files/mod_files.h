@@ -10,15 +10,15 @@ constexpr char mod_extension[] = ".vxk", texture_pack_extension[] = ".vtz", libr
 constexpr char manifest_file[] = "mod.json", symbol_file[] = "mod_syms.bin", binary_file[] = "mod_binary.bin",
                rom_patch_file[] = "patch.bps";
 
-bool is_package_name(const base::Path& path);
-
 // Kept only while it is read: a mod's author may write over the package at any time.
 class ModFiles {
     base::Path folder;
     std::optional<base::ZipArchive> package;
 
 public:
-    explicit ModFiles(const base::Path& path);  // throws an OpenFailure
+    // Both throw an OpenFailure.
+    explicit ModFiles(const base::Path& path);
+    explicit ModFiles(std::vector<std::byte> content);  // of a package
 
     bool is_package() const { return package.has_value(); }
     bool has_texture_pack() const;
