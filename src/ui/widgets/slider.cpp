@@ -61,7 +61,7 @@ void Slider::set_input_value(const ElementValue& value)
 // Steps are multiples, whatever the least value is, and the two ends.
 double Slider::value_of(double steps) const
 {
-    return std::max(range.min, std::min(first_step() + steps * step_size(), range.max));
+    return std::max(range.min, std::min(first_step() + steps * range.step_size(), range.max));
 }
 
 double Slider::nearest_step(double value) const { return value_of(std::round(steps_to(value))); }

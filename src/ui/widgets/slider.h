@@ -18,9 +18,8 @@ public:
 
 private:
     bool step(int direction) override;
-    double step_size() const { return range.step > 0 ? range.step : (range.max - range.min) / 100; }
     double first_step() const { return range.step > 0 ? 0 : range.min; }
-    double steps_to(double value) const { return (value - first_step()) / step_size(); }
+    double steps_to(double value) const { return (value - first_step()) / range.step_size(); }
     double value_of(double steps) const;
     double nearest_step(double value) const;
     bool pick(double value);

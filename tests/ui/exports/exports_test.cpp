@@ -44,7 +44,7 @@ protected:
     ContextId show(const char* screen)
     {
         const base::Path package = base::Path(std::getenv("DRAVIK_BUILD")) / "form.vxk";
-        const auto mod = std::make_shared<zarn::mods::Mod>(zarn::mods::open_mod(package, package.filename(), ModTypes()));
+        const auto mod = std::make_shared<zarn::mods::Mod>(zarn::mods::open_mod(package, package.filename(), {}));
         loaded.emplace(std::vector<zarn::mods::ModPointer>{mod}, 0x81000000);
         loaded->find_code("form")->find_exported_function(screen)(memory, cpu);
         return interface.get_shown_contexts().at(0);
