@@ -52,6 +52,12 @@ FROM_PROGRAM(void, zarn_get_window_resolution, s32* width, s32* height);
 FROM_PROGRAM(f32, zarn_get_target_aspect_ratio, f32 of_the_game);
 FROM_PROGRAM(u32, dravik_get_game_frame_rate, void);
 
+/* Routines of the game's sound whose addresses nobody knows. A sound is the handle that its start gives. A sequence plays up to
+   four sounds one after the other, and must begin within so many seconds. */
+FROM_PROGRAM(s32, sound_set_modulation, s32 sound, u16 value);
+FROM_PROGRAM(s32, sound_set_reverb_send, s32 sound, u8 value);
+FROM_PROGRAM(s32, start_sound_sequence, u8 priority, f32 seconds, s32 mode, u32 source, s32 count, ...);
+
 /* For HOOK_RETURN: what the routine returns. */
 FROM_PROGRAM(s8, zarnhook_get_return_s8, void);
 FROM_PROGRAM(u8, zarnhook_get_return_u8, void);

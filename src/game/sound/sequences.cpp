@@ -2,6 +2,7 @@
 
 #include "game/sound/clock.h"
 #include "game/sound/effects.h"
+#include "guest/exports.h"
 
 namespace game {
 
@@ -19,6 +20,38 @@ GAME_ROUTINE(0x80098874, void, free_sequence, s0)(SoundSequence& sequence)
 {
     sequence.handle &= voice_handle_mask;
     sound_sequences.give_back(sequence);
+}
+
+// Nobody knows where the cartridge has these two, so mods get them by name. The first is for those who hold the lock, and gives
+// null when all are in use.
+MOD_EXPORT(Ptr<SoundSequence>, alloc_sequence)
+{
+    const Ptr<SoundSequence> sequence = sound_system_started ? sound_sequences.take() : nullptr;
+    if (sequence) sequence->handle = next_handle(sequence->handle, sequence_generation);
+    return sequence;
+}
+
+// The first sound must begin within so many seconds. Gives the sequence's handle, or -1.
+MOD_EXPORT(s32, start_sound_sequence, u8 priority, f32 window, s32 mode, u32 source, s32 count, s32 first, s32 second,
+           s32 third, s32 fourth)
+{
+    if (!sound_system_started) return no_sound;
+    const Lock lock(sound_command_lock);
+    const Ptr<SoundSequence> sequence = alloc_sequence();
+    if (!sequence) return no_sound;
+    sequence->priority = priority;
+    sequence->start_time = sound_clock;
+    sequence->window = window;
+    sequence->mode = mode;
+    sequence->source = source;
+    sequence->stop_request = sequence->next_index = 0;
+    for (s32 i = 0; const s32 sound : {first, second, third, fourth}) {
+        sequence->sound_ids[i] = i < count ? sound : no_sound;
+        ++i;
+    }
+    sequence->current = no_sound;
+    sound_sequences.activate(*sequence);
+    return sequence->handle;
 }
 
 static bool is_over(s32 handle)

@@ -1,4 +1,4 @@
-// Up to four sounds, of which each starts when the one before it has ended. Only the cartridge's code starts sequences.
+// Up to four sounds, of which each starts when the one before it has ended. Only the cartridge's code and mods start sequences.
 #pragma once
 
 #include "game/sound/pools.h"

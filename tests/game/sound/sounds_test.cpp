@@ -14,6 +14,7 @@
 #include "game/vehicle/simulation.h"
 #include "game/vehicle/slots.h"
 #include "game/vehicle/stand_in/car_sounds.h"
+#include "guest/exports.h"
 #include "tests/game/loaded_game.h"
 #include "tests/game/sound/library/studio.h"
 
@@ -286,15 +287,16 @@ SOUNDS_TEST(APauseKeepsThePitchForLater)
     EXPECT_NEAR(frequency(hear(0.2).left), beep_frequency / 2, 1);
 }
 
-static void start_sequence(std::array<s32, 4> sounds, f32 window)
+// As a mod does it, which knows its name.
+template <class... Sounds> static s32 start_sequence(f32 window, Sounds... sounds)
 {
-    SoundSequence& sequence = *sound_sequences.take();
-    std::ranges::copy(sounds, sequence.sound_ids);
-    sequence.start_time = sound_clock;
-    sequence.window = window;
-    sequence.current = no_sound;
-    sequence.next_index = sequence.stop_request = 0;
-    sound_sequences.activate(sequence);
+    Frame frame(5 + sizeof...(sounds));
+    auto place = standard_places<u8, f32, s32, u32, s32, Sounds...>.begin();
+    const auto pass = [&](auto value) { write(frame, *place++, value); };
+    pass(u8(0)), pass(window), pass(sound_adds), pass(0u), pass(s32(sizeof...(sounds)));
+    (pass(sounds), ...);
+    zarn::overlays::get_base_export("start_sound_sequence")(memory, &frame);
+    return read<s32>(frame, reg::v0);
 }
 
 SOUNDS_TEST(ASequencePlaysOneAfterTheOther)
@@ -307,12 +309,19 @@ SOUNDS_TEST(ASequencePlaysOneAfterTheOther)
             });
         return heard;
     };
-    start_sequence({beep, no_sound, click, no_sound}, 0.1f);
+    start_sequence(0.1f, beep, no_sound, click);
     EXPECT_EQ(heard_within(70), (std::vector{beep, click}));
-    start_sequence({beep, click, click, click}, -1);
+    start_sequence(-1, beep, click);
     EXPECT_TRUE(heard_within(10).empty());
-    start_sequence({loop, click, click, click}, 1);
+    const s32 sequence = start_sequence(1, loop, click);
     EXPECT_EQ(heard_within(10), std::vector{loop});
+    EXPECT_TRUE(flag_sound_record_by_handle(sequence));
+    ticks(3);
+    EXPECT_TRUE(heard_within(20).empty());
+    EXPECT_FALSE(flag_sound_record_by_handle(sequence));
+
+    for (s32 i = 0; i < 6; ++i) EXPECT_NE(start_sequence(1, loop, click, click, click), no_sound);
+    EXPECT_EQ(start_sequence(1, loop), no_sound);
     sound_post_stop_all();
     EXPECT_TRUE(heard_within(20).empty());
     EXPECT_EQ(sound_sequences.free->count, 6u);

@@ -45,15 +45,19 @@ void create_voices(s32 count)
 
 void free_voice_records() { heap_free(sound_voices); }
 
+s32 next_handle(s32 last_handle, const Live<u32>& generation)
+{
+    const u32 now = generation, last = ~u32(voice_handle_mask) >> (voice_handle_bits + 1);  // keeps handles above 0
+    generation = now < last ? now + 1 : 1;
+    return s32(now << voice_handle_bits) | (last_handle & voice_handle_mask);
+}
+
 GAME_ROUTINE(0x80092278, Ptr<SoundVoice>, alloc_sound_handle)()
 {
     const Ptr<SoundVoice> voice = free_voices->first.as<SoundVoice>();
     if (!sound_system_started || !voice) return nullptr;
 
-    const u32 last_generation = ~u32(voice_handle_mask) >> (voice_handle_bits + 1);  // keeps handles above 0
-    voice->handle = s32(voice_generation << voice_handle_bits) | (voice->handle & voice_handle_mask);
-    voice_generation = voice_generation < last_generation ? voice_generation + 1 : 1;
-
+    voice->handle = next_handle(voice->handle, voice_generation);
     voice->attached_record = nullptr;
     voice->levels = {.volume = 0, .pan = 0, .span = 0, .pitch = 1};
     voice->start_time = waiting_begins;

@@ -64,6 +64,9 @@ extern Routine<Ptr<SoundVoice>(s32 handle)> lookup_sound_handle;  // null once t
 extern Routine<void(SoundVoice& voice)> release_sound_voice;
 extern Routine<void(SoundVoice& voice)> requeue_sound_voice;
 
+// The next handle of a record. Each is used once, so that an old one finds nothing.
+s32 next_handle(s32 last_handle, const Live<u32>& generation);
+
 void move_voice(SoundVoice& voice, List& list);
 bool has_ended(const SoundVoice& voice);  // by itself, and nothing more is asked of it
 
