@@ -15,10 +15,9 @@ namespace game::synth {
 
 GAME_ROUTINE(0x80014CAC, u32, sound_resolve_address)(u32 address_or_offset)
 {
-    constexpr u32 cartridge_start = 0xB0000000, region_mask = 0xFF000000;
-    const u32 region = address_or_offset & region_mask;
-    return region == memory_start || region == cartridge_start ? address_or_offset
-                                                               : services->cartridge_address(address_or_offset);
+    constexpr u32 cartridge_region = 0xB0;
+    const bool is_address = is_in_memory(address_or_offset) || address_or_offset >> 24 == cartridge_region;
+    return is_address ? address_or_offset : services->cartridge_address(address_or_offset);
 }
 
 Ptr<void> Blocks::take_bytes(u64 size)

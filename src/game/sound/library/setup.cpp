@@ -54,13 +54,12 @@ static void describe_library(u8 voices, u8 music_limit, u8 effect_limit)
     info.effect_limit = effect_limit;
 }
 
-static bool take_memory(u32 voices, u16 delay_line_ms, u32 flags)
+static bool take_memory(u32 voices, u32 flags)
 {
     const u32 blocks = voices * blocks_per_voice(flags), codebooks = voices * sound_frames_in(codebook_reserves);
     start_frames(*working_memory, sound_frames_in(list_reserves));
     start_transfers(*working_memory, blocks + codebooks);
     start_sound_frames(*working_memory, blocks, codebooks);
-    start_echo(*working_memory, delay_line_ms);
     if (!working_memory->lacks_any()) return true;
     working_memory->give_back();
     return false;
@@ -81,7 +80,7 @@ GAME_ROUTINE(0x800108E0, s32, sound_reinit)(u32 rate, u8 voices, u8 music_limit,
     voices = std::min<u8>(voices, orvane::max_voices);
     synth_output_rate = osAiSetFrequency(rate);
     RunStateBase::renew_all();
-    if (!start_output(has_long_frames) || !take_memory(voices, delay_line_ms, flags)) {
+    if (!start_output(has_long_frames) || !take_memory(voices, flags)) {
         base::log("[sound] no room in the game's heap: there will be no sound");
         return failed;
     }
@@ -91,6 +90,7 @@ GAME_ROUTINE(0x800108E0, s32, sound_reinit)(u32 rate, u8 voices, u8 music_limit,
     sound3d_init();
     for (auto& variable : macro_global_vars) variable = 0;
     sound_library_running = 1;
+    delay_line_init(u32(synth_output_rate), delay_line_ms);
     services->start_frames(synth_frame);
     return 0;
 }
@@ -107,6 +107,7 @@ GAME_ROUTINE(0x800109C0, void, sound_exit_keep_thread)()
         wait_for_mixer();
         hold_back_output({});
         finish_transfers();
+        free_delay_line();
         working_memory->give_back();
     });
 }

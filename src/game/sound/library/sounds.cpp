@@ -1,6 +1,6 @@
 #include "game/sound/library/sounds.h"
 
-#include "game/sound/library/data/registry.h"
+#include "game/sound/library/data/effect_lists.h"
 #include "game/sound/library/places/emitters.h"
 #include "game/sound/library/songs/songs.h"
 #include "game/sound/library/voices/macro_commands.h"
@@ -13,14 +13,14 @@ namespace game::synth {
 static s32 set(s32 handle, u8 controller, u8 value)
 {
     return change_sound(handle, [&](Voice& voice) {
-        if (Channel* channel = find_channel(voice.note.channel)) channel->set(controller, value);
+        if (const Channel* channel = find_channel(voice.note.channel)) channel->set(controller, value);
     });
 }
 
 static s32 set_wide(s32 handle, u8 controller, u16 value)
 {
     return change_sound(handle, [&](Voice& voice) {
-        if (Channel* channel = find_channel(voice.note.channel)) channel->set_wide(controller, value);
+        if (const Channel* channel = find_channel(voice.note.channel)) channel->set_wide(controller, value);
     });
 }
 
@@ -49,7 +49,10 @@ GAME_ROUTINE(0x80020174, s32, sound_start_fx)(u16 effect, u8 volume, u8 pan)
     return when_running(start_sound_effect, effect, volume, pan);
 }
 
-GAME_ROUTINE(0x800201D0, s32, sound_check_handle)(s32 handle) { return first_voice_of(handle) ? handle : no_handle; }
+GAME_ROUTINE(0x800201D0, s32, sound_check_handle)(s32 handle)
+{
+    return lookup_handle_voice(handle) == no_handle ? no_handle : handle;
+}
 
 GAME_ROUTINE(0x8001FE58, s32, sound_key_off)(s32 handle) { return when_running(handle_key_off, handle); }
 GAME_ROUTINE(0x8001FEA4, s32, sound_set_volume)(s32 handle, u8 value) { return when_running(handle_set_volume, handle, value); }
@@ -80,7 +83,7 @@ MOD_EXPORT(s32, sound_set_reverb_send, s32 handle, u8 value) { return when_runni
 
 GAME_ROUTINE(0x8001B968, u16, sound_get_volume)(s32 handle)
 {
-    const Voice* first = first_voice_of(handle);
+    const Voice* const first = find_voice(lookup_handle_voice(handle));
     return first && !first->is_starting ? first->output_volume : 0;
 }
 
@@ -118,11 +121,9 @@ GAME_ROUTINE(0x80020494, void, sound_fade_groups_21_22)(u8 volume, u16 milliseco
 GAME_ROUTINE(0x80020370, void, sound_set_fx_group)(u16 effect, u8 group)
 {
     when_running([&] {
-        EffectEntry* entry = find_effect(effect);
-        if (!entry) return;
-        if (group == AllEffectGroups) entry->volume_group = usual_effect_group;
-        if (!is_volume_group(group)) return;
-        entry->volume_group = group;
+        if (group == AllEffectGroups) set_effect_group(effect, usual_effect_group);
+        if (!is_volume_group(group) || !lookup_sfx(effect)) return;
+        set_effect_group(effect, group);
         set_group_class(group, GroupClass::ChosenEffects);
     });
 }

@@ -2,8 +2,11 @@
 
 #include "tests/game/sound/library/studio.h"
 
+#include "game/sound/library/data/effect_lists.h"
+#include "game/sound/library/data/objects.h"
 #include "game/sound/library/data/registry.h"
 #include "game/sound/library/data/sample_cache.h"
+#include "game/sound/library/data/samples.h"
 #include "game/sound/library/data/transfers.h"
 #include "game/sound/library/output/echo.h"
 #include "game/sound/library/output/output.h"
@@ -259,13 +262,57 @@ SOUND_TEST(ObjectsStayWhileAGroupThatBringsThemIsPushed)
     }
 }
 
+// As a mod has them: in memory of its own, and without a group.
+SOUND_TEST(SingleSoundsAreRegisteredAndCanBeChangedInPlace)
+{
+    constexpr u16 id = 0x3000;
+    rig::start(Bank().files());
+    const auto put = [](const File& file) { return rig::in_memory(file).address; };
+    File wave;
+    for (int i = 0; i < 600; ++i) wave.add<s16>(std::lround(8000 * std::sin(std::numbers::pi * i / 25)));
+    const u32 samples = put(wave), directory = put(File().add<u32>(id << 16, 0, 0, 0x3C005622, 500, 0, 500, 0xFFFF0000)),
+              macro = put(File().add<u32>(id << 8 | 0x10, 0, 4, 0xFFFF0000)),
+              effect = put(File().add<u32>(id << 16 | id, 0xFF407F40, 0x3C000000));
+    EXPECT_EQ(synth::register_sample_directory(directory, samples), 1);
+    synth::use_sample(id, directory);
+    EXPECT_EQ(synth::register_macro(id, macro), 1);
+    EXPECT_EQ(synth::register_macro(id, macro), 0);
+    EXPECT_EQ(synth::register_sfx_directory(77, 1, effect), 1);
+
+    const auto hear_anew = [] {
+        sound_stop_all();
+        start_effect(id, synth::no_byte);
+        return listen_settled().left;
+    };
+    const Wave before = hear_anew();
+    EXPECT_NEAR(frequency(before), tone_frequency, 1);
+    *Ptr<u8>(synth::lookup_sfx(id) + 6) = 10;
+    *Ptr<u32>(directory + 12) = 0x3C002B11;
+    const Wave after = hear_anew();
+    EXPECT_NEAR(frequency(after), tone_frequency / 2, 1);
+    EXPECT_LT(loudness(after), loudness(before) / 4);
+
+    synth::unregister_macro(id);
+    EXPECT_EQ(synth::lookup_macro(id), macro);
+    synth::unregister_macro(id);
+    EXPECT_EQ(synth::lookup_macro(id), 0u);
+    EXPECT_EQ(synth::release_sample(id), 1);
+    EXPECT_EQ(synth::release_sample(id), 0);
+    EXPECT_EQ(synth::unregister_sfx_directory(77), 1);
+    EXPECT_EQ(start_effect(id), no_handle);
+}
+
+// The game asks for no delay line, so a mod makes one while it plays.
 SOUND_TEST(EchoRepeatsWhatIsSentToIt)
 {
     Bank bank;
     const u16 macro = bank.add_macro(ringing(bank.add_sample(tone(10, 0)), {ScaleReverb{.add = 127}}));
     bank.add_effects(rig::effect_group, {{0, {.object = macro}}});
-    rig::start(bank.files(), 32, 32, 300);
+    rig::start(bank.files());
     const Local<EchoParameters> echo;
+    sound_install_aux_effect(*echo);  // nothing to echo in yet
+    const std::size_t blocks = rig::state.blocks.size();
+    for (const u16 milliseconds : std::array<u16, 2>{100, 300}) synth::delay_line_init(rig::rate, milliseconds);
     echo->length_ms = 60000;  // both more than there is room for
     echo->tap_count = 200;
     echo->tap_delays_ms[0] = 200;
@@ -280,6 +327,8 @@ SOUND_TEST(EchoRepeatsWhatIsSentToIt)
     listen(0.2);
     start_effect();
     EXPECT_EQ(onsets(listen(0.45).left).size(), 1u);
+    synth::delay_line_init(rig::rate, 0);
+    EXPECT_EQ(rig::state.blocks.size(), blocks);
 }
 
 // Of the 80 ms that a sound may take to the device, the rest belongs to the way out.

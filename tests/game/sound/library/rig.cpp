@@ -96,14 +96,14 @@ u32 on_cartridge(const cartridge::File& file)
     return u32(offset);
 }
 
-void start(const cartridge::sound::Bank::Files& files, u8 voices, u8 limit, u16 delay_line_ms)
+void start(const cartridge::sound::Bank::Files& files, u8 voices, u8 limit)
 {
     set_sound_hw_flag();  // nobody needs to hear the end
     sound_exit();
     state.used = 0;
     state.blocks.clear();
     state.cartridge.clear();
-    if (sound_init(rate, voices, limit, limit, delay_line_ms, LargeSampleCache) != 0) std::abort();
+    if (sound_init(rate, voices, limit, limit, 0, LargeSampleCache) != 0) std::abort();
 
     const u32 samples = on_cartridge(files.samples);
     const Ptr<void> groups = in_memory(files.groups), objects = in_memory(files.objects);

@@ -37,7 +37,7 @@ Ptr<void> in_memory(const cartridge::File& file);
 u32 on_cartridge(const cartridge::File& file);
 
 // Starts the library anew as the game does, with both groups pushed and all faders up.
-void start(const cartridge::sound::Bank::Files& files, u8 voices = 32, u8 limit = 32, u16 delay_line_ms = 0);
+void start(const cartridge::sound::Bank::Files& files, u8 voices = 32, u8 limit = 32);
 void retrace();
 
 }

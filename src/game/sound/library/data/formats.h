@@ -36,8 +36,31 @@ template <class Record> Record read(u32 address)
 }
 template <class Record> Record read(u32 table, u32 index) { return read<Record>(table + index * u32(sizeof(Record))); }
 
-constexpr u16 no_id = 0xFFFF;  // also ends a list of ids, or of records that begin with one
-constexpr u8 no_byte = 0xFF;   // no channel, no track, no limit, no change
+template <class Record> void store(u32 address, const Record& record)
+{
+    if (address - guest::memory_start > guest::memory_size - sizeof(Record)) return;
+    const auto bytes = std::bit_cast<std::array<u8, sizeof(Record)>>(record);
+    const guest::Ptr<u8> place(address);
+    for (u32 i = 0; i < sizeof(Record); ++i) place[i] = bytes[i];
+}
+
+constexpr u16 no_id = 0xFFFF;         // also ends a list of ids, or of records that begin with one
+constexpr u32 longest_list = 0x4000;  // damaged data may never end one
+
+template <class Record, class Visit> void for_each_record(u32 list, Visit visit)
+{
+    for (u32 i = 0; i < longest_list && read<Big<u16>>(list) != no_id; ++i, list += u32(sizeof(Record)))
+        visit(read<Record>(list), list);
+}
+
+// The address of the first with this id among so many, or 0.
+template <class Record> u32 find_record(u32 list, u32 count, u16 id)
+{
+    for (u32 i = 0; i < count; ++i, list += u32(sizeof(Record)))
+        if (const u16 each = read<Big<u16>>(list); each == id || each == no_id) return each == no_id ? 0 : list;
+    return 0;
+}
+constexpr u8 no_byte = 0xFF;  // no channel, no track, no limit, no change
 
 constexpr u8 highest_key = 127, full_volume = 127;
 constexpr u8 centre_pan = 64, right_pan = 127, surround_pan = 128;
@@ -49,6 +72,7 @@ struct Chunk {
     Big<u16> id;
     Big<u16> type;  // of a group
 };
+constexpr u32 data_of(u32 chunk) { return chunk + u32(sizeof(Chunk)); }
 
 enum ObjectKind { Macros, Tables, Keymaps, Layers };
 constexpr u32 object_kinds = 4;
@@ -79,8 +103,9 @@ static_assert(sizeof(EffectEntry) == 12);
 
 enum SampleFormat : u8 { Pcm = 0, Adpcm = 3 };
 struct SampleEntry {
-    Big<u16> id, unused;
-    Big<u32> offset, unused_too;
+    Big<u16> id, uses;  // the library counts these in place,
+    Big<u32> offset;
+    Big<u32> address;            // and writes this, from where it plays the sample
     Big<u32> key_and_rate;       // 8 and 24 bits
     Big<u32> format_and_length;  // likewise
     Big<u32> loop_start, loop_length;

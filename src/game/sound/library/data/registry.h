@@ -1,8 +1,10 @@
-// The sound data that can be played: groups are pushed, and their objects are found by id until they are popped.
+// Groups bring the sound data that can be played. They are pushed, and their objects are found by id until they are popped.
 // The data must stay where it is for that long.
 #pragma once
 
-#include "game/sound/library/voices/hardware_voice.h"
+#include "guest/routine.h"
+
+#include <optional>
 
 namespace game {
 
@@ -14,13 +16,6 @@ extern Routine<s32()> pop_sound_group;  // the one pushed last
 }
 
 namespace game::synth {
-
-// The address of its data, or 0.
-extern Routine<u32(u16 id)> lookup_macro, lookup_table, lookup_keymap, lookup_sfx;
-u32 find_layers(u16 id);
-
-const Sample* find_sample(u16 id);
-EffectEntry* find_effect(u16 id);
 
 // The addresses of what a group knows about a song.
 struct Orchestra {

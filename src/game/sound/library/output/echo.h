@@ -1,4 +1,4 @@
-// The echo that voices send to. It needs a delay line, which the start of the library makes if it is asked to.
+// The echo that voices send to. It needs a delay line, which can be made at any time: for a tunnel, say.
 #pragma once
 
 #include "game/sound/library/service_table.h"
@@ -21,7 +21,13 @@ extern Routine<void()> sound_remove_aux_effect;
 
 namespace game::synth {
 
-void start_echo(Blocks& memory, u16 delay_line_ms);
+// Takes the place of the one before, and ends the echo. 0 milliseconds are none.
+extern Routine<void(u32 rate, u16 milliseconds)> delay_line_init;
+void free_delay_line();
+
+extern Routine<void(const EchoParameters&parameters)> effect_install, sound_effect_install;
+extern Routine<void()> effect_remove, sound_effect_remove;
+
 void add_echo(orvane::SoundFrame& frame);
 
 }

@@ -39,7 +39,7 @@ constexpr u32 ticks_of(SongTime time) { return u32(time >> 16); }
 static u32 due_until(const Song& song, SongTime clock) { return ticks_of(clock) + ticks_of(song.step) / 2; }
 
 static u32 part_of(const Song& song, u32 offset) { return offset ? song.data + offset : 0; }
-static Channel& channel_of(const Song& song, u8 number) { return *find_channel({number, song.slot()}); }
+static const Channel& channel_of(const Song& song, u8 number) { return *find_channel({number, song.slot()}); }
 
 // Of two entries with one number the later counts.
 static std::optional<ProgramEntry> find_program(u32 list, u8 number)
@@ -68,8 +68,8 @@ static void set_up_channels(Song& song)
 
     const SongEntry entry = read<SongEntry>(song.orchestra.setup);
     for (u8 number = 0; number < song_channels; ++number) {
-        Channel& channel = channel_of(song, number);
-        channel.reset();
+        const Channel& channel = channel_of(song, number);
+        reset_channel_controllers(number, song.slot());
         if (!song.orchestra.setup) continue;
         const ChannelSetup& setup = entry.channels[number];
         set_program(song, number, setup.program);
@@ -177,16 +177,10 @@ static void play_note(Song& song, u8 number, const Event& event, u16 length)
     if (!(song.track_mask[number / 32] >> number % 32 & 1) || !program || notes >= most_notes) return;
 
     // The notes of a song that fades out give way to those of the next.
-    const s32 handle = start_note({.object = program->object,
-                                   .priority = clamp_priority(program->priority - group_is_fading_out(song.volume_group())),
-                                   .limit = program->limit,
-                                   .key = clamp_key(event.key + pattern.transpose),
-                                   .volume = u8(std::clamp<s32>(event.velocity + pattern.velocity_offset, 0, full_volume)),
-                                   .pan = centre_pan,
-                                   .voice_class = VoiceClass::Music,
-                                   .channel{pattern.channel, song.slot()},
-                                   .track = number,
-                                   .volume_group = track.volume_group});
+    const s32 handle = start_note_voices(
+        program_word(program->object, program->priority, program->limit), clamp_key(event.key + pattern.transpose),
+        u8(std::clamp<s32>(event.velocity + pattern.velocity_offset, 0, full_volume)), centre_pan, pattern.channel, song.slot(),
+        0, number, track.volume_group, -group_is_fading_out(song.volume_group()));
     if (handle != no_handle) song.notes.push_back({handle, pattern.last_tick + length, pattern.clock});
 }
 

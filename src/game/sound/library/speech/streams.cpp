@@ -1,6 +1,7 @@
 #include "game/sound/library/speech/streams.h"
 
 #include "game/sound/library/run_state.h"
+#include "game/sound/library/voices/hardware_routines.h"
 #include "game/sound/library/voices/voices.h"
 
 namespace game::synth {
@@ -23,14 +24,14 @@ static RunState<std::array<std::optional<Stream>, orvane::max_voices>> streams; 
 
 static Voice* voice_of(s32 stream) { return u32(stream) < streams->size() && (*streams)[stream] ? &voices()[stream] : nullptr; }
 
-bool stream_sounds(s32 stream) { return voice_of(stream) && voice_of(stream)->hardware.is_active(); }
+bool stream_sounds(s32 stream) { return voice_of(stream) && hw_voice_is_active(u32(stream)); }
 
 GAME_ROUTINE(0x8001C3CC, void, stream_frame_update)()
 {
     for (const Voice& voice : voices()) {
         std::optional<Stream>& stream = (*streams)[voice.index()];
         if (!stream) continue;
-        const u32 to = voice.hardware.played_position(), from = std::exchange(stream->filled_to, to);
+        const u32 to = u32(hw_voice_get_position(voice.index())), from = std::exchange(stream->filled_to, to);
         if (to > from) stream->fill(stream->ring + from, to - from, nullptr, 0, stream->user);
         if (to < from) stream->fill(stream->ring + from, stream->length - from, stream->ring, to, stream->user);
     }
@@ -52,17 +53,20 @@ GAME_ROUTINE(0x8001C580, s32, sound_stream_start)
 (u8 priority, Ptr<s16> ring, u32 length, u32 rate, u8 volume, u8 pan, u8 span, u8 send, Ptr<StreamFill> fill, u32 user)
 {
     return when_running([&]() -> s32 {
-        Voice* voice = allocate_stream_voice(priority);
+        const Voice* const voice = allocate_stream_voice(priority);
         if (!voice) return no_handle;
-        (*streams)[voice->index()] = {ring, length, fill, user};
+        const u8 index = voice->index();
+        (*streams)[index] = {ring, length, fill, user};
 
-        HardwareVoice& hardware = voice->hardware;
-        hardware.load({.address = ring.address, .length = length, .loop_length = length}, 0);
-        hardware.envelope.shape = {};
-        hardware.set_pitch(u16(sample_rate_to_pitch(rate)));
-        hardware.trigger();
-        sound_stream_set_volume(voice->index(), volume, pan, span, send);
-        return voice->index();
+        const Local<SampleInfo> info;
+        info->tuning = {rate | 0x400000};  // As the game does: the key is lost, and nobody asks for it.
+        info->address = ring.address;
+        info->length = info->loop_length = length;
+        hw_voice_setup_sample(index, *info, 1);
+        hw_voice_set_pitch(index, u16(sample_rate_to_pitch(rate)));
+        sound_stream_set_volume(index, volume, pan, span, send);
+        hw_voice_trigger(index);
+        return index;
     });
 }
 
@@ -71,8 +75,7 @@ GAME_ROUTINE(0x8001C770, u32, sound_stream_buffer_size)(u32 length) { return (le
 GAME_ROUTINE(0x8001C77C, void, sound_stream_set_volume)(s32 stream, u8 volume, u8 pan, u8 span, u8 send)
 {
     when_running([&] {
-        if (Voice* voice = voice_of(stream))
-            voice->hardware.gains = compute_voice_gains({to_level(volume), to_level(pan), to_level(span), to_level(send)});
+        if (voice_of(stream)) hw_voice_set_levels(u32(stream), to_level(volume), to_level(pan), to_level(span), to_level(send));
     });
 }
 
@@ -82,7 +85,7 @@ GAME_ROUTINE(0x8001C7F4, void, sound_stream_stop)(s32 stream)
         Voice* voice = voice_of(stream);
         if (!voice) return;
         (*streams)[stream] = {};
-        voice->hardware.stop();
+        hw_voice_stop(u32(stream));
         release_voice(*voice);
     });
 }

@@ -18,6 +18,13 @@ namespace {
 struct Channels {
     std::array<std::array<Channel, song_channels>, song_slots> of_songs{};
     std::array<Channel, orvane::max_voices> of_voices{};
+
+    Channels()
+    {
+        for (u8 slot = 0; slot < song_slots; ++slot)
+            for (u8 number = 0; number < song_channels; ++number) of_songs[slot][number].id = {number, slot};
+        for (u8 number = 0; number < orvane::max_voices; ++number) of_voices[number].id = {number};
+    }
 };
 
 }
@@ -31,13 +38,37 @@ Channel* find_channel(ChannelId id)
     return &channels->of_songs[id.slot % song_slots][id.number % song_channels];
 }
 
-void Channel::reset()
+GAME_ROUTINE(0x80020610, void, set_channel_controller)(u8 controller, u8 channel, u8 slot, u8 value)
 {
-    values = {};
-    set(Volume, full_volume);
-    for (const u8 number : {Pan, PitchBend, PitchFactor}) set_wide(number, centre);
-    last_key = {};
-    glides = false;
+    Channel* const found = find_channel({channel, slot});
+    if (found && controller < Count) found->values[controller] = value & seven_bits;
+}
+
+GAME_ROUTINE(0x80020820, void, reset_channel_controllers)(u8 channel, u8 slot)
+{
+    Channel* const found = find_channel({channel, slot});
+    if (!found) return;
+    found->values = {};
+    found->set(Volume, full_volume);
+    for (const u8 number : {Pan, PitchBend, PitchFactor}) found->set_wide(number, centre);
+    set_channel_last_key(channel, slot, no_byte);
+    set_channel_portamento_flag(channel, slot, false);
+}
+
+GAME_ROUTINE(0x80020F4C, void, set_channel_last_key)(u8 channel, u8 slot, u8 value)
+{
+    if (Channel* const found = find_channel({channel, slot})) found->last_key = value;
+}
+
+GAME_ROUTINE(0x80020FDC, void, set_channel_portamento_flag)(u8 channel, u8 slot, u8 value)
+{
+    if (Channel* const found = find_channel({channel, slot})) found->glides = value;
+}
+
+GAME_ROUTINE(0x80021028, u8, get_channel_portamento_flag)(u8 channel, u8 slot)
+{
+    const Channel* const found = find_channel({channel, slot});
+    return found && found->glides;
 }
 
 // Where the high and the low bits stand, if a controller has both.
@@ -49,12 +80,11 @@ static std::optional<std::pair<u8, u8>> halves_of(u8 number)
     return {};
 }
 
-void Channel::set(u8 number, u32 value)
-{
-    if (number < Count) values[number] = value & seven_bits;
-}
+void Channel::set(u8 number, u32 value) const { set_channel_controller(number, id.number, id.slot, u8(value)); }
 
-void Channel::set_wide(u8 number, u32 value)
+void Channel::set_last_key(u8 key) const { set_channel_last_key(id.number, id.slot, key); }
+
+void Channel::set_wide(u8 number, u32 value) const
 {
     const auto halves = halves_of(number);
     set(halves ? halves->first : number, value >> 7);

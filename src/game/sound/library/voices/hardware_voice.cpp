@@ -61,12 +61,6 @@ void HardwareVoice::trigger()
 
 void HardwareVoice::set_pitch(u16 wanted) { pitch = std::min(wanted, highest_pitch); }
 
-void HardwareVoice::fade_out()
-{
-    envelope.shape.release_ms = quick_release_ms;
-    envelope.release();
-}
-
 void HardwareVoice::stop()
 {
     if (is_active()) cut_off_bit |= entry_bit;

@@ -8,7 +8,6 @@ namespace game::synth {
 
 struct Sample {
     u32 address = 0;  // in the memory or on the cartridge
-    Tuning tuning = {};
     bool is_compressed = false;
     u32 length = 0;
     u32 loop_start = 0, loop_length = 0;
@@ -61,8 +60,7 @@ public:
     void trigger();
     void set_pitch(u16 wanted);
     void release_key() { key_held = false; }
-    void fade_out();  // within a moment, whatever the envelope says
-    void stop();      // at once
+    void stop();  // at once
     bool is_active() const { return state != State::Silent; }
     u8 times_triggered() const { return triggers; }  // goes round
 

@@ -1,7 +1,8 @@
 #include "game/sound/library/voices/macro_commands.h"
 
-#include "game/sound/library/data/registry.h"
+#include "game/sound/library/data/objects.h"
 #include "game/sound/library/songs/song_player.h"
+#include "game/sound/library/voices/hardware_routines.h"
 #include "game/sound/library/voices/notes.h"
 #include "game/sound/library/voices/voice_update.h"
 
@@ -11,6 +12,8 @@ namespace game::synth {
 
 using namespace command;
 
+const Live<SampleInfo> sample_info{0x80056208};
+
 constexpr bool is_set(u8 flag) { return flag & 1; }
 
 static u32 time_of(const Voice& voice, Duration duration)
@@ -19,7 +22,7 @@ static u32 time_of(const Voice& voice, Duration duration)
     return (u32(duration.count) << 16) / tempo_rate(voice.slot) * 1000 >> 5;
 }
 
-static bool has_sample(const Voice& voice) { return voice.wants_trigger || voice.hardware.is_active(); }
+static bool has_sample(const Voice& voice) { return voice.wants_trigger || hw_voice_is_active(voice.index()); }
 
 // Flow
 
@@ -112,7 +115,7 @@ static void execute(Voice& voice, StartChild start)
     note.pan = u8(whole_of(voice.pan.level));
 
     voice.is_reserved = true;
-    Voice* child = start_macro(note);
+    Voice* const child = find_voice(start_macro(note, false));
     voice.is_reserved = false;
     if (!child) return;
 
@@ -136,14 +139,16 @@ static void execute(Voice& voice, SetEnvelope set)
 {
     const u32 table = lookup_table(set.table);
     if (!table) return;
-    voice.hardware.envelope.shape = read<EnvelopeTable>(table);
+    const EnvelopeTable shape = read<EnvelopeTable>(table);
+    const Local<u16> envelope(4);
+    for (u32 i = 0; const u16 value : {shape.attack_ms, shape.decay_ms, shape.sustain, shape.release_ms}) envelope[i++] = value;
+    hw_voice_set_envelope(voice.index(), envelope);
     voice.has_own_envelope = true;
 }
 
 static void execute(Voice& voice, StartSample start)
 {
-    const Sample* sample = find_sample(start.sample);
-    if (!sample) return;
+    if (lookup_sample(start.sample, sample_info) != 0) return;
 
     const u32 volume = u32(whole_of(voice.volume.level));
     u32 skipped = 0;
@@ -151,13 +156,13 @@ static void execute(Voice& voice, StartSample start)
     if (start.skips == StartSample::WhenSoft) skipped = (full_volume - volume) * start.skipped_samples / full_volume;
     if (start.skips == StartSample::WhenLoud) skipped = volume * start.skipped_samples / full_volume;
 
-    voice.hardware.load(*sample, std::min(skipped, std::max(sample->length, 1u) - 1));
-    if (!voice.has_own_envelope) voice.hardware.envelope.shape = {};
-    voice.tuning = sample->tuning;
+    sample_info->start = std::min(skipped, std::max(u32(sample_info->length), 1u) - 1);
+    hw_voice_setup_sample(voice.index(), sample_info, !voice.has_own_envelope);
+    voice.tuning = sample_info->tuning;
     voice.wants_trigger = true;
 }
 
-static void execute(Voice& voice, StopSample) { voice.hardware.fade_out(); }
+static void execute(Voice& voice, StopSample) { hw_voice_release_fast(voice.index(), 1); }
 static void execute(Voice& voice, KeyOff) { voice.wants_key_off = true; }
 
 // Key and pitch
@@ -166,7 +171,7 @@ static Flow execute(Voice& voice, SetKey set)
 {
     voice.key = set.key & highest_key;
     voice.cents = set.cents;
-    if (voice.channel && voice.channel->owner == &voice) voice.channel->last_key = u8(voice.key);
+    if (voice.channel && voice.channel->owner == &voice) voice.channel->set_last_key(u8(voice.key));
     return execute(voice, Wait{.time = set.wait});
 }
 
@@ -179,7 +184,7 @@ static Flow execute(Voice& voice, AddKey add)
 static Flow execute(Voice& voice, KeyFromPrevious add)
 {
     const u8 key = clamp_key(voice.previous_key + add.semitones);
-    if (voice.channel) voice.channel->last_key = key;
+    if (voice.channel) voice.channel->set_last_key(key);
     return execute(voice, SetKey{.key = key, .cents = add.cents, .wait = add.wait});
 }
 

@@ -1,5 +1,6 @@
 #include "game/sound/library/voices/macros.h"
 
+#include "game/sound/library/voices/hardware_routines.h"
 #include "game/sound/library/voices/macro_commands.h"
 
 namespace game::synth {
@@ -8,7 +9,7 @@ constexpr u32 most_steps = 32;  // in a tick, so that a loop without a wait can'
 
 static void begin(Voice& voice)
 {
-    voice.hardware.stop();
+    hw_voice_stop(voice.index());
     const Note& note = voice.note;
     static_cast<Performance&>(voice) = {.channel = find_channel(note.channel),
                                         .slot = note.channel.slot,
@@ -20,7 +21,8 @@ static void begin(Voice& voice)
                                         .previous_key = note.key};
     voice.is_starting = false;
     if (!voice.channel) return;
-    voice.previous_key = std::exchange(voice.channel->last_key, note.key).value_or(note.key);
+    voice.previous_key = voice.channel->last_key == no_byte ? note.key : voice.channel->last_key;
+    voice.channel->set_last_key(note.key);
     voice.channel->owner = &voice;
 }
 
@@ -28,7 +30,7 @@ static void begin(Voice& voice)
 static void go_on_waiting(Voice& voice)
 {
     const bool ends_early =
-        (voice.waits_for_release && voice.is_let_go()) || (voice.waits_for_sample_end && !voice.hardware.is_active());
+        (voice.waits_for_release && voice.is_let_go()) || (voice.waits_for_sample_end && !hw_voice_is_active(voice.index()));
     const bool is_due = voice.wait_until != no_time_limit && voice.clock >= voice.wait_until;
     if (!ends_early && !is_due) return;
     voice.last_wait_end = ends_early ? voice.clock : voice.wait_until;

@@ -1,6 +1,8 @@
 #include "game/sound/library/voices/notes.h"
 
-#include "game/sound/library/data/registry.h"
+#include "game/sound/library/data/effect_lists.h"
+#include "game/sound/library/data/objects.h"
+#include "game/sound/library/voices/hardware_routines.h"
 
 namespace game::synth {
 
@@ -8,11 +10,11 @@ namespace game::synth {
 static s32 continue_legato(const Note& note)
 {
     Channel* const channel = find_channel(note.channel);
-    if (!channel || !channel->glides) return no_handle;
+    if (!channel || !get_channel_portamento_flag(note.channel.number, note.channel.slot)) return no_handle;
 
     s32 handle = no_handle;
     for (Voice& voice : voices()) {
-        const bool sounds = voice.place && !voice.is_starting && voice.is_keyed_on && voice.hardware.is_active();
+        const bool sounds = voice.place && !voice.is_starting && voice.is_keyed_on && hw_voice_is_active(voice.index());
         if (voice.channel != channel || !sounds || voice.is_let_go()) continue;
         voice.glide.pitch = pitch_of(voice);
         voice.glide.elapsed = 0;
@@ -24,17 +26,9 @@ static s32 continue_legato(const Note& note)
         if (handle == no_handle) handle = next_sound_handle();
         voice.handle = handle;
         channel->owner = &voice;
-        channel->last_key = u8(voice.key);
+        channel->set_last_key(u8(voice.key));
     }
     return handle;
-}
-
-// Gives the handle that the sound has from now on.
-static s32 add_voice(const Note& note, s32 handle)
-{
-    Voice* voice = start_macro(note);
-    if (!voice) return handle;
-    return voice->handle = handle == no_handle ? next_sound_handle() : handle;
 }
 
 static Note changed(Note note, u16 object, s8 transpose, u8 pan, s16 priority_offset)
@@ -48,16 +42,20 @@ static Note changed(Note note, u16 object, s8 transpose, u8 pan, s16 priority_of
 
 static s32 start_layers(const Note& note)
 {
-    const u32 list = find_layers(note.object);
+    const Local<u16> count;
+    const u32 entries = lookup_layer(note.object, count);
     s32 handle = no_handle;
-    for (u32 i = 0, count = list ? u32(read<LayerList>(list).count) : 0; i < count; ++i) {
-        const LayerEntry entry = read<LayerEntry>(list + u32(sizeof(LayerList)), i);
+    for (u32 i = 0; entries && i < *count; ++i) {
+        const LayerEntry entry = read<LayerEntry>(entries, i);
         if (entry.macro == no_id || note.key < entry.lowest_key || note.key > entry.highest_key) continue;
 
         Note layer = changed(note, entry.macro, entry.transpose, entry.pan, entry.priority_offset);
         layer.volume = u8(note.volume * entry.volume / full_volume);
         if (const s32 legato = continue_legato(layer); legato != no_handle) return legato;
-        if (layer.object < first_keymap) handle = add_voice(layer, handle);
+        Voice* const voice = layer.object < first_keymap ? find_voice(start_macro(layer, false)) : nullptr;
+        if (!voice) continue;
+        if (handle == no_handle) handle = next_sound_handle();
+        voice->handle = handle;
     }
     return handle;
 }
@@ -66,11 +64,14 @@ static s32 start_macro_or_layers(const Note& note)
 {
     if (note.object >= first_keymap) return start_layers(note);
     const s32 legato = continue_legato(note);
-    return legato != no_handle ? legato : add_voice(note, no_handle);
+    return legato != no_handle ? legato : start_macro(note, true);
 }
 
-s32 start_note(const Note& note)
+GAME_ROUTINE(0x8001A270, s32, start_note_voices)
+(u32 program, u8 key, u8 volume, u8 pan, u8 channel, u8 slot, u16 step, u8 track, u8 group, s16 priority_offset)
 {
+    Note note = note_of(program, key, volume, pan, {channel, slot}, step, track, group);
+    note.priority = clamp_priority(note.priority + priority_offset);
     if (note.object >= end_of_layers) return no_handle;
     if (note.object < first_keymap || note.object >= first_layer) return start_macro_or_layers(note);
 
@@ -82,16 +83,12 @@ s32 start_note(const Note& note)
 
 GAME_ROUTINE(0x8001B1D0, s32, start_sound_effect)(u16 effect, u8 volume, u8 pan)
 {
-    const EffectEntry* entry = find_effect(effect);
-    if (!entry) return no_handle;
-    return start_note({.object = entry->object,
-                       .priority = entry->priority,
-                       .limit = entry->limit,
-                       .key = u8(entry->key & highest_key),
-                       .volume = volume == no_byte ? entry->volume : volume,
-                       .pan = pan == no_byte ? entry->pan : pan,
-                       .voice_class = VoiceClass::Effect,
-                       .volume_group = entry->volume_group});
+    const u32 address = lookup_sfx(effect);
+    if (!address) return no_handle;
+    const EffectEntry entry = read<EffectEntry>(address);
+    return start_note_voices(program_word(entry.object, entry.priority, entry.limit), entry.key | effect_key,
+                             volume == no_byte ? entry.volume : volume, pan == no_byte ? entry.pan : pan, no_byte, no_byte, 0,
+                             no_byte, entry.volume_group, 0);
 }
 
 }

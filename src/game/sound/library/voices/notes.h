@@ -6,7 +6,9 @@
 namespace game::synth {
 
 // Both give the handle of the sound, or -1.
-s32 start_note(const Note& note);
+extern Routine<s32(u32 program, u8 key, u8 volume, u8 pan, u8 channel, u8 slot, u16 step, u8 track, u8 group,
+                   s16 priority_offset)>
+    start_note_voices;
 extern Routine<s32(u16 effect, u8 volume, u8 pan)> start_sound_effect;
 
 constexpr u8 clamp_key(s32 key) { return u8(std::clamp<s32>(key, 0, highest_key)); }

@@ -1,5 +1,6 @@
 #include "game/sound/library/voices/voice_update.h"
 
+#include "game/sound/library/voices/hardware_routines.h"
 #include "game/sound/library/voices/macros.h"
 #include "game/sound/library/voices/notes.h"
 #include "game/sound/library/voices/volume_groups.h"
@@ -32,7 +33,7 @@ void switch_glide(Voice& voice, bool on)
     Glide& glide = voice.glide;
     const bool was_on = std::exchange(glide.is_on, on);
     if (on && was_on) return;
-    if (voice.channel) voice.channel->glides = on;
+    if (voice.channel) set_channel_portamento_flag(voice.channel->id.number, voice.channel->id.slot, on);
     if (!on || glide.is_legato) return;
     glide.elapsed = glide.mode == glides_from_previous_key && !glide.has_read_switch ? 0 : glide.duration;
     glide.pitch = u32(voice.previous_key) << 16;
@@ -50,11 +51,11 @@ static void follow_key(Voice& voice)
 {
     if (std::exchange(voice.wants_trigger, false)) {
         voice.is_keyed_on = true;
-        voice.hardware.trigger();
+        hw_voice_trigger(voice.index());
     }
     if (voice.wants_key_off && !voice.is_held) {
         voice.wants_key_off = voice.is_keyed_on = false;
-        voice.hardware.release_key();
+        hw_voice_release_gate(voice.index());
     }
 }
 
@@ -133,14 +134,14 @@ static void update(Voice& voice, s32 time)
 
     const Mix mix = mix_of(voice);
     voice.output_volume = u16(mix.volume >> 8);
-    voice.hardware.gains = compute_voice_gains(mix);
-    voice.hardware.set_pitch(hardware_pitch(voice, time));
+    hw_voice_set_levels(voice.index(), mix.volume, mix.pan, mix.span, mix.send);
+    hw_voice_set_pitch(voice.index(), hardware_pitch(voice, time));
 }
 
 void update_voices(s32 time)
 {
     for (Voice& voice : voices()) {
-        if (voice.is_reserved || (!voice.place && !voice.hardware.is_active())) continue;
+        if (voice.is_reserved || (!voice.place && !hw_voice_is_active(voice.index()))) continue;
         if (voice.place) run_sound_macro(voice, time);
         update(voice, time);
     }

@@ -1,7 +1,8 @@
 #include "game/sound/library/voices/voices.h"
 
-#include "game/sound/library/data/registry.h"
+#include "game/sound/library/data/objects.h"
 #include "game/sound/library/run_state.h"
+#include "game/sound/library/voices/hardware_routines.h"
 
 #include <tuple>
 
@@ -85,7 +86,7 @@ static Voice* allocate_voice(const Note& note)
     return voice;
 }
 
-Voice* start_macro(const Note& note)
+static Voice* put_on_voice(const Note& note)
 {
     const u32 macro = lookup_macro(note.object);
     Voice* voice = macro ? allocate_voice(note) : nullptr;
@@ -93,7 +94,7 @@ Voice* start_macro(const Note& note)
 
     if (note.voice_class == VoiceClass::Effect) {
         voice->note.channel = {voice->index()};
-        find_channel(voice->note.channel)->reset();
+        reset_channel_controllers(voice->index(), no_byte);
     }
     voice->place = {macro, note.first_step};
     voice->is_starting = true;
@@ -105,12 +106,46 @@ Voice* start_macro(const Note& note)
     return voice;
 }
 
+Note note_of(u32 program, u8 key, u8 volume, u8 pan, ChannelId channel, u16 step, u8 track, u8 group)
+{
+    const VoiceClass voice_class = key & effect_key ? VoiceClass::Effect : VoiceClass::Music;
+    return {u16(program >> 16),
+            u8(program >> 8),
+            u8(program),
+            u8(key & highest_key),
+            volume,
+            pan,
+            voice_class,
+            channel,
+            track,
+            group,
+            step};
+}
+
+GAME_ROUTINE(0x80024988, s32, start_voice_macro)
+(u32 program, u16 sound_id, u8 key, u8 volume, u8 pan, u8 channel, u8 slot, u16 step, u8 track, u8 wants_handle, u8 group)
+{
+    Note note = note_of(program, key, volume, pan, {channel, slot}, step, track, group);
+    note.sound_id = sound_id;
+    Voice* const voice = put_on_voice(note);
+    if (!voice) return no_handle;
+    return wants_handle ? voice->handle = next_sound_handle() : voice->id();
+}
+
+s32 start_macro(const Note& note, bool wants_handle)
+{
+    const u8 mark = note.voice_class == VoiceClass::Effect ? effect_key : 0;
+    return start_voice_macro(program_word(note.object, note.priority, note.limit), note.sound_id, note.key | mark, note.volume,
+                             note.pan, note.channel.number, note.channel.slot, note.first_step, note.track, wants_handle,
+                             note.volume_group);
+}
+
 Voice* allocate_stream_voice(u8 priority)
 {
     Voice* voice = allocate_voice({no_id, priority, no_byte, 0, 0, 0, VoiceClass::Effect});
     if (!voice) return nullptr;
     voice->is_reserved = true;
-    voice->hardware.stop();
+    hw_voice_stop(voice->index());
     return voice;
 }
 
@@ -131,8 +166,7 @@ void release_voice(Voice& voice)
 void stop_voice(Voice& voice)
 {
     if (voice.place) release_voice(voice);
-    voice.hardware.release_key();
-    voice.hardware.fade_out();
+    hw_voice_release(voice.index());
 }
 
 s32 next_sound_handle()
@@ -142,9 +176,18 @@ s32 next_sound_handle()
     return pool->next_handle++;
 }
 
-const Voice* first_voice_of(s32 handle)
+GAME_ROUTINE(0x8001EDF4, s32, lookup_handle_voice)(s32 handle)
 {
-    return find_least([&](const Voice& voice) { return handle != no_handle && voice.handle == handle; }, filed_at);
+    const Voice* const first =
+        find_least([&](const Voice& voice) { return handle != no_handle && voice.handle == handle; }, filed_at);
+    return first ? first->id() : no_handle;
+}
+
+Voice* find_voice(s32 id)
+{
+    const u32 index = u8(id);
+    return index < pool->count && !pool->voices[index].is_free && pool->voices[index].id() == id ? &pool->voices[index]
+                                                                                                 : nullptr;
 }
 
 GAME_ROUTINE(0x8001B8C4, s32, handle_key_off)(s32 handle)

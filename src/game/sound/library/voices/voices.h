@@ -23,6 +23,11 @@ struct Note {
     u16 sound_id = object;  // what the limit counts: the object that was asked for
 };
 
+// The first word of a ProgramEntry.
+constexpr u32 program_word(u16 object, u8 priority, u8 limit) { return u32(object << 16 | priority << 8 | limit); }
+constexpr u8 effect_key = 0x80;  // a mark on the key: the note is an effect
+Note note_of(u32 program, u8 key, u8 volume, u8 pan, ChannelId channel, u16 step, u8 track, u8 group);
+
 struct MacroPlace {
     u32 macro = 0;  // the address of its first step; 0 for none
     u32 step = 0;
@@ -117,27 +122,29 @@ constexpr s32 age_bits = 15, youngest = 60000;
 std::span<Voice> voices();
 void start_voices(u32 count, u8 music_limit, u8 effect_limit);
 
-// Both give null when no voice can be had. The first has no handle yet.
-Voice* start_macro(const Note& note);
-Voice* allocate_stream_voice(u8 priority);
+// Every voice starts by this one. It gives the handle of a new sound or, for a voice that joins another, its id; or else -1.
+extern Routine<s32(u32 program, u16 sound_id, u8 key, u8 volume, u8 pan, u8 channel, u8 slot, u16 step, u8 track,
+                   u8 wants_handle, u8 group)>
+    start_voice_macro;
+s32 start_macro(const Note& note, bool wants_handle);
+Voice* allocate_stream_voice(u8 priority);  // null when none can be had
 
 void set_voice_priority(Voice& voice, u8 priority);
 void release_voice(Voice& voice);  // ends its macro
 void stop_voice(Voice& voice);     // and its sample
 
 s32 next_sound_handle();
-const Voice* first_voice_of(s32 handle);  // null when the sound is over
+extern Routine<s32(s32 handle)> lookup_handle_voice;  // the id of its first voice, or -1 when the sound is over
+Voice* find_voice(s32 id);                            // null for -1, and once it plays something else
 
 // Gives 0, or -1 when the sound has no voice.
 template <class Change> s32 change_sound(s32 handle, Change change)
 {
-    s32 result = no_handle;
-    for (Voice& voice : voices())
-        if (handle != no_handle && voice.handle == handle) {
-            change(voice);
-            result = 0;
-        }
-    return result;
+    const Voice* const first = find_voice(lookup_handle_voice(handle));
+    if (!first) return no_handle;
+    for (const s32 sound = first->handle; Voice & voice : voices())
+        if (voice.handle == sound) change(voice);
+    return 0;
 }
 
 extern Routine<s32(s32 handle)> handle_key_off, stop_handle_voices;
