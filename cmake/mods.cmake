@@ -18,6 +18,7 @@ add_mod(examples/rainbow OPTIONS -Werror)
 add_mod(tests/ui/exports/form OPTIONS -Werror TESTS exports_tests)
 add_mod(tests/mods/first)
 add_mod(tests/mods/second)
+add_mod(tests/mods/sounds OPTIONS -Werror)
 add_mod(tests/mods/programs OPTIONS -w -DFREESTANDING -idirafter /usr/include/stb DEPENDS tests/mips/programs.c)
 
 foreach(version 0 1 2)

@@ -1,6 +1,8 @@
 // Mods in the game: their code, their patches and their textures.
 #include "game/loop/start.h"
 #include "game/race/car_look/paint.h"
+#include "game/sound/library/voices/voices.h"
+#include "game/sound/sequences.h"
 #include "guest/exports.h"
 #include "mods/code/events.h"
 #include "mods/code/hooks.h"
@@ -605,6 +607,41 @@ TEST_F(Loading, AfterAFailureThePlayerCanStartAgain)
     EXPECT_THAT(errors.text, HasSubstr("Mod broken: "));
     EXPECT_EQ(*Ptr<u32>(free_memory), free_memory);
     EXPECT_GT(zarn::alloc(1).address, mods_start + 0x410);
+}
+
+TEST_F(Played, AModReachesEachStepOfTheGamesSounds)
+{
+    const ModFolder folder;
+    folder.add_mod("sounds", "", code_of("sounds"));
+    const auto context = folder.start();
+    enum { CallsOf, PlayOwnSound, PlaySequence };
+    const auto ask = [](u32 routine, u32 argument = 0) {
+        return call<u32, u32>(routine_at(unused_routines[routine]), argument);
+    };
+    std::atomic<bool> echoes = false;
+    host.mix = [&](const miravon::OSTask& task) {
+        if (task.type == 2 && task.data_size) echoes = bool(task.data.as<orvane::SoundFrame>()->effects);
+        return true;
+    };
+    play([&] {
+        pass(3);
+        EXPECT_FALSE(echoes);
+        ASSERT_TRUE(context->load_mods("dravik", "", mods_start));
+        const s32 sound = s32(ask(PlayOwnSound));
+        pass(0.2f);
+        EXPECT_TRUE(echoes);
+        const auto voice = std::ranges::find(game::synth::voices(), sound, &game::synth::Voice::handle);
+        ASSERT_NE(voice, game::synth::voices().end());
+        EXPECT_TRUE(voice->hardware.is_active());
+        EXPECT_EQ(voice->note.volume, 10);
+        EXPECT_EQ(voice->hardware.gains, game::synth::Gains{}) << "the mod keeps it silent";
+
+        const s32 sequence = s32(ask(PlaySequence));
+        EXPECT_EQ(game::sound_sequences.active->count, 1u);
+        pass(1);
+        EXPECT_FALSE(game::flag_sound_record_by_handle(sequence)) << "it is over";
+        for (u32 step = 0; step < 24; ++step) EXPECT_GT(ask(CallsOf, step), 0) << step;
+    });
 }
 
 TEST_F(Played, TheExampleRepaintsTheCarsOfARace)
