@@ -22,12 +22,13 @@ static_assert(sizeof(Profile) == 48);
 
 inline const Live<Ptr<Profile>[port_count]> guest_profiles { 0x80146150 };
 
+// That of his port; without one, that of his own number.
 inline ProfileReference guest_of(const PlayerInputRecord& player)
 {
-    return address_of(guest_profiles) + player.profile % port_count;
+    return address_of(guest_profiles) + (player.port < port_count ? s64(player.port) : &player - &player_inputs[0]);
 }
 
-// A player without a profile becomes the guest of his place.
+// A player without a profile becomes a guest.
 inline ProfileReference profile_of(PlayerInputRecord& player)
 {
     if (!player.save_profile) player.save_profile = guest_of(player);

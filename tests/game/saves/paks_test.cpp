@@ -183,6 +183,21 @@ TEST_F(Paks, ThatComeAsARaceEndsLeaveItsTimesToWhoDrove)
     EXPECT_THAT(record_tables[0][best_laps], ElementsAre(first_profile().address, first_name, nobody, nobody, nobody));
 }
 
+TEST_F(Paks, LeaveWhoLosesHisProfileTheGuestOfHisOwnPort)
+{
+    for (const u8 port : {u8(1), no_port}) {
+        player_inputs[1].port = port;
+        player_inputs[1].profile = 0;  // as the cartridge's own code may leave it
+        player_inputs[1].save_profile = create(1, "ANN");
+        pak_file_release(player_inputs[1].save_profile);
+        EXPECT_EQ(get(PlayerName(1)), "ANN");
+        plug(1, false);
+        EXPECT_EQ(get(PlayerName(1)), "Player 2") << s32(port);
+        EXPECT_TRUE(profile_of(player_inputs[1]) == address_of(guest_profiles) + 1) << s32(port);
+        plug(1, true);
+    }
+}
+
 TEST_F(Paks, BringOnlySettingsThatCanBeChosen)
 {
     const ProfileReference forged = create(0, "FORGED");
