@@ -136,7 +136,7 @@ static void put_numbers()
     constexpr f32 mile = 5280, kilometres = 1.609f;
     put(miles_an_hour_per_speed, 3600 / mile);
     put(kilometres_per_mile, kilometres);
-    put(miles_per_kilometre, 1 / kilometres);
+    put(miles_per_kilometre, 0.6f);  // as the records have it
     put(hundred_miles, 100 * mile);
     put(ten_miles_for_hundreds, 10 * mile);
     put(ten_miles, 10 * mile);

@@ -246,14 +246,14 @@ TEST_F(Choices, RecordsAreThoseOfOneProfileOrTheSumOfAll)
         open_from_main_menu(1);
         press_each({pad_a, pad_right});
         EXPECT_SHOWN(
-            "|Totals|Records of|Bowl backwards|Page|Overview|Time driven|04:07.250|Kilometres|32.1|Laps|5|Average lap|");
+            "|Totals|Records of|Bowl backwards|Page|Overview|Time driven|04:07.250|Kilometres|33.3|Laps|5|Average lap|");
         press_each({pad_down, pad_right});
         EXPECT_SHOWN("|Best laps|00:30.500|02:05.250|-|");
         press_each({pad_left, pad_up, pad_left, pad_left});
         EXPECT_SHOWN("|Records of|Master Series|") << "everybody together has no totals";
 
         press_each({pad_b, pad_up, pad_a, pad_right});
-        EXPECT_SHOWN("|ADA|Records of|Totals|Page|Overview|Kilometres|16.0|");
+        EXPECT_SHOWN("|ADA|Records of|Totals|Page|Overview|Kilometres|16.6|");
         all_cars_open = all_parts_open = 1;
         press_each({pad_down, pad_right});
         EXPECT_THAT(words_on_screen(),

@@ -3,7 +3,6 @@
 #include "game/core/settings.h"
 #include "game/frontend/lines.h"
 #include "game/frontend/race_options/options.h"
-#include "game/hud/instruments.h"
 #include "game/saves/awards.h"
 #include "game/saves/coins.h"
 #include "game/saves/records.h"
@@ -71,7 +70,7 @@ struct Table {
     void add_distance(Text format, u32 tenths_of_miles)
     {
         const bool metric = setting(Setting::Kilometres);
-        const u32 tenths = metric ? u32(f64(tenths_of_miles) / miles_per_kilometre) : tenths_of_miles;
+        const u32 tenths = metric ? tenths_of_miles * 10 / 6 : tenths_of_miles;
         add(metric ? grouped_text(course_texts, kilometres_row) : grouped_text(names, row),
             Formatted(format, tenths / 10, tenths % 10));
     }
