@@ -531,6 +531,23 @@ TEST_F(Race, ACarComesBackFromWhereItWasAndNotFromWhereAPictureShowedIt)
     EXPECT_EQ(vec3_length(car->start_position - car->world_position), 0);
 }
 
+TEST_F(Race, ACarComesBackAtAGateWhetherAPictureHasSeenItThereOrNot)
+{
+    for (s32 gate = 0; gate < track_sections->section_count; ++gate) {
+        const auto come_back = [&](bool is_seen) {
+            line_up(1, 0);
+            car->section = (gate + track_sections->section_count - 1) % track_sections->section_count;
+            car->next_section = gate;
+            car->world_position = track_sections->sections[gate].position + track_sections->sections[gate].direction;
+            if (is_seen) car_pass_section_gate(*car, 9);
+            place_car_on_route(Placement::Respawn, *car, 1);
+            car_track_step(Placement::Respawn, 0);
+            return fingerprint(*car);
+        };
+        EXPECT_EQ(come_back(false), come_back(true)) << gate;
+    }
+}
+
 // Only a real cartridge's lanes have behaviours.
 TEST_F(Race, APointsBehaviourShapesTheDriversStep)
 {

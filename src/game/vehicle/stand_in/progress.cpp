@@ -27,14 +27,15 @@ static bool laps_count() { return race_mode != RaceMode::Practice && !races_in_a
 
 s32 nearest_allowed_point(const CarRecord& car, const Vec3& place)
 {
-    s32 first = 0, end = track_routes->main_point_count;
+    s32 first = 0, end = track_routes->main_point_count, nearest = 0;
     if (laps_count()) {
         first = track_sections->sections[car.section].main_point;
-        if (car.next_section > car.section) end = track_sections->sections[car.next_section].main_point;
+        // The next gate's point belongs to both sections: which one a car is in at the gate depends on the pictures' rate.
+        nearest = track_sections->sections[car.next_section].main_point;
+        if (car.next_section > car.section) end = nearest;
     }
     const auto distance = [&](s32 point) { return vec3_length(track_routes->main_points[point].place() - place); };
-    s32 nearest = first;
-    for (s32 point = first + 1; point < end; ++point)
+    for (s32 point = first; point < end; ++point)
         if (distance(point) < distance(nearest)) nearest = point;
     return nearest;
 }
