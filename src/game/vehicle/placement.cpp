@@ -139,14 +139,11 @@ static void place_at_gate(CarRecord& car)
     player_update_section_value(car.index);
 }
 
-// Where there is no ground, the car would only fall again. What the last picture showed doesn't count, or a ghost would come
-// back elsewhere than its driver did.
+// What the last picture showed doesn't count, or a ghost would come back elsewhere than its driver did.
 static Vec3 place_to_come_back(const CarRecord& car)
 {
-    Vec3 place = car.world_position, ground{};
-    Mat3 frame{};
-    return track_ground_probe(place, ground, frame) ? car.world_position
-                                                    : route_place(main_route, players[car.index].main_point);
+    const Vec3& place = car.world_position;
+    return std::isfinite(dot(place, place)) ? place : route_place(main_route, players[car.index].main_point);
 }
 
 GAME_ROUTINE(0x800C4F68, void, place_car_on_route)(Placement placement, CarRecord& car, s32)

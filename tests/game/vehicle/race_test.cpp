@@ -548,6 +548,18 @@ TEST_F(Race, ACarComesBackAtAGateWhetherAPictureHasSeenItThereOrNot)
     }
 }
 
+TEST_F(Race, WhoLeavesTheGroundComesBackWhereHeWasThoughNobodyCountsTheRoutesPoints)
+{
+    const Instead no_tricks(reset_trick_state, do_nothing);
+    race_mode = RaceMode::Tricks;
+    let_time_pass();
+    car->world_position = {1100, 0, 0};
+    drive(7);
+    EXPECT_EQ(respawns, 1);
+    EXPECT_NEAR(car->world_position.x, 300, 1);
+    EXPECT_NEAR(car->world_position.z, 0, 31);
+}
+
 // Only a real cartridge's lanes have behaviours.
 TEST_F(Race, APointsBehaviourShapesTheDriversStep)
 {
