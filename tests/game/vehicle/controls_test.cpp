@@ -89,6 +89,12 @@ TEST_F(Game, CarsFollowTheirPlayers)
         EXPECT_EQ(driven.reset_button, (input.pressed & reset) != 0) << line;
     }
 
+    player.throttle = PedalSource::AnalogRight, player.brake = PedalSource::AnalogLeft;
+    controllers[port].right_pedal = 255, controllers[port].left_pedal = 85;
+    apply_player_inputs();
+    EXPECT_EQ(driven.throttle_pedal, 1);
+    EXPECT_EQ(driven.brake_pedal, 5 / 15.0f);
+
     track_mirror_flag = 1;
     apply_player_inputs();
     EXPECT_EQ(driven.steering, -1);

@@ -160,6 +160,7 @@ GAME_ROUTINE(0x800E73D8, bool, read_controllers)()
         controller.buttons = connected ? game_buttons(pad.buttons) : 0;
         controller.stick_x = connected ? s32(pad.stick_x) : 0;
         controller.stick_y = connected ? s32(pad.stick_y) : 0;
+        controller.left_pedal = controller.right_pedal = 0;
     }
     process_controller_ports();
     return true;

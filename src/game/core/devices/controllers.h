@@ -81,7 +81,9 @@ struct ControllerState {
     GAP(0x01, 0x04)
     u32 buttons;
     Small<s8> stick_x, stick_y;
-    GAP(0x0A, 0x10)
+    GAP(0x0A, 0x0C)
+    Small<u8> left_pedal, right_pedal;  // no controller has them; a mod may fill them in after each read
+    GAP(0x0E, 0x10)
 };
 inline const Live<ControllerState[port_count]> controllers{0x80156CF0};
 extern Routine<void()> init_controllers;

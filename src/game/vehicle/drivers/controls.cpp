@@ -30,8 +30,8 @@ static f32 pedal(const PlayerInputRecord& player, PedalSource source, f32 stick)
     switch (source) {
     case PedalSource::StickY:
     case PedalSource::StickYToo: return stick;
-    case PedalSource::AnalogLeft:
-    case PedalSource::AnalogRight: return 0;  // no controller has them
+    case PedalSource::AnalogLeft: return f32(controllers[player.port].left_pedal) / 255.0f;
+    case PedalSource::AnalogRight: return f32(controllers[player.port].right_pedal) / 255.0f;
     default: return tick_held[player.port] & u32(source) ? 1.0f : 0.0f;
     }
 }
