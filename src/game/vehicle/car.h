@@ -188,7 +188,9 @@ struct CarRecord {
     Small<s8> reset_by_button, reset_by_surface;
     GAP(0x6CE, 0x6D0)
     Small<s16> grid_place;  // from most_cars on it comes back into a race that runs
-    GAP(0x6D2, 0x710)
+    GAP(0x6D2, 0x6D4)
+    Vec3 scripted_start;  // where it was when its scripted motion began
+    GAP(0x6E0, 0x710)
 
     s32 last_tick;     // of the race, when the car last moved
     f32 time;          // of the race, in seconds

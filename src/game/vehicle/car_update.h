@@ -13,6 +13,9 @@ bool is_heard(const CarRecord& car);  // ghosts are not
 extern Routine<void(s16 car)> car_wreck_timer_step;
 extern Routine<void(s32 car, f32 time)> car_retire_start;
 extern Routine<void(CarRecord& car)> retired_car_step;  // once it is out of the race
+
+// Moves a car in place of its physics, once something has put this into its scripted_request.
+constexpr s16 begins_scripted_motion = -2;
 extern Routine<void(CarRecord&car)> car_scripted_motion_start, car_scripted_motion_step;
 
 // For the frames, which come at other times than the ticks.

@@ -282,6 +282,29 @@ TEST_F(Race, AWallCostsTimeAndOnlyAHardBlowTheCar)
         }
 }
 
+// As a mod's own object would do it.
+TEST_F(Race, ACarThatIsTakenOverIsSetDownWhereItWasAndDrivesOn)
+{
+    let_time_pass();
+    drive(2, 1);
+    const Vec3 place = car->world_position;
+    car->scripted_request = -2;
+    drive(1, 1);
+    EXPECT_EQ(vec3_length(car->scripted_start - place), 0);
+    EXPECT_GT(car->world_position.y, place.y + 15);
+    car->reset_button = 1;
+    drive(0.9f, 1);
+    car->reset_button = 0;
+    EXPECT_GE(car->scripted_step, 0);
+    EXPECT_EQ(respawns, 0) << "nobody can leave it by the reset button";
+    drive(0.2f, 1);
+    EXPECT_EQ(car->scripted_step, -1);
+    EXPECT_LT(vec3_length(car->world_position - place), 3);
+    drive(2, 1);
+    EXPECT_GT(car->speed, 20);
+    EXPECT_EQ(respawns, 0);
+}
+
 // Or a ghost would have to drive on where its driver was wrecked, and the other way round.
 TEST_F(Race, NoExtraSparesACarInAGhostRace)
 {

@@ -77,6 +77,7 @@ void shape_body(CarRecord& car)
     for (Vec3& corner : car.corner) corner.x *= -1;
 }
 
+    car.scripted_step = -1;
 static void assemble(CarRecord& car)
 {
     car.physics = car_physics_params[car.type];

@@ -1,7 +1,10 @@
 // Moves cars by their velocities, and tells the frames where they are.
 
+#include "game/core/clock.h"
+#include "game/library/maths.h"
 #include "game/library/rotations.h"
 #include "game/vehicle/car_update.h"
+#include "game/vehicle/drivers/controls.h"
 #include "game/vehicle/physics/car_body.h"
 #include "game/vehicle/player.h"
 #include "game/vehicle/stand_in/car_build.h"
@@ -94,8 +97,32 @@ GAME_STAND_IN(0x800CED3C, void, retired_car_step)(CarRecord& car)
     car_store_tick_outputs(car.index, car.time);
 }
 
-// Only objects that the demonstration doesn't have take a car over.
-GAME_STAND_IN(0x800D1248, void, car_scripted_motion_start)(CarRecord&) {}
-GAME_STAND_IN(0x800D000C, void, car_scripted_motion_step)(CarRecord&) {}
+GAME_STAND_IN(0x800D1248, void, car_scripted_motion_start)(CarRecord& car)
+{
+    if (car.scripted_request != begins_scripted_motion) return;
+    car.scripted_request = 0;
+    if (car.scripted_step >= 0) return;
+    car.scripted_step = 0;
+    car.scripted_start = car.world_position;
+}
+
+// Lifts the car, turns it round once and sets it down where it was. What takes cars over in other ways, the cartridge brings.
+GAME_STAND_IN(0x800D000C, void, car_scripted_motion_step)(CarRecord& car)
+{
+    constexpr s32 ticks = 120;
+    constexpr f32 half_turn = 3.14159265f, height = 20.0f;
+    if (!(car.tick_seconds > 0.0f)) return;
+
+    const s32 passed = std::max(rounded(car.tick_seconds / seconds_per_tick), 1), before = car.scripted_step;
+    const s32 step = std::min(before + passed, ticks);
+    const Vec3 place = car.scripted_start + Vec3{0.0f, height * game_sinf(half_turn * f32(step) / ticks), 0.0f};
+    car.tick_length = car.tick_seconds;
+    car.velocity = into_axes((place - car.world_position) * (1.0f / car.tick_length), car.orientation);
+    car.angular_velocity = {0.0f, 2.0f * half_turn * f32(step - before) / ticks / car.tick_length, 0.0f};
+    car_pose_step(car);
+
+    car.scripted_step = step < ticks ? step : -1;
+    if (step == ticks) car.velocity = car.world_velocity = car.angular_velocity = {};
+}
 
 }
