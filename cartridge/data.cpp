@@ -162,7 +162,7 @@ static void run_subjects(Section section)
 Contents collect()
 {
     work = {};
-    work.next_file = 0x110000;
+    work.next_file = 0x140000;
     std::ranges::transform(blocks, work.free.begin(), &Block::free_start);
     std::ranges::sort(subjects(), {}, [](const Subject* subject) { return std::string_view(subject->name); });
     for (const Block& block : blocks) take(block);

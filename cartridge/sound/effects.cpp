@@ -140,6 +140,16 @@ static Effects add_cars(Bank& bank, u16 blow)
     };
 }
 
+// A call for each lap, the bell of the last one, and a run up to the highest note at the finish.
+static Effects add_laps(Bank& bank)
+{
+    return {
+        {game::lap_sound, {add_once(bank, chime({76, 81, 88}, 0.09, 0.5)), as_it_is, 56}},
+        {game::last_lap_sound, {add_once(bank, chime({88, 88, 88, 88, 88, 88}, 0.11, 0.6)), as_it_is, 56}},
+        {game::finish_sound, {add_once(bank, chime({69, 76, 81, 84, 88, 93}, 0.1, 1.2)), as_it_is, 56}},
+    };
+}
+
 static Effects add_arms(Bank& bank)
 {
     const u16 report = add_once(bank, gunshot());
@@ -224,6 +234,7 @@ Effects add_effects_to(Bank& bank)
 {
     const Parts parts = add_parts(bank);
     Effects effects = add_cars(bank, parts.blow);
+    effects.merge(add_laps(bank));
     effects.merge(add_arms(bank));
     for (u16 sound = 0; sound < sound_count; ++sound) effects.try_emplace(sound, effect_of(game::Sound(sound), parts));
     return effects;

@@ -3,12 +3,15 @@
 #include "game/sound/numbers.h"
 #include "game/sound/pools.h"
 #include "game/sound/slots/voices.h"
+#include "game/track/sections.h"
+#include "game/vehicle/progress.h"
 #include "game/vehicle/stand_in/car_sounds.h"
 #include "tests/game/played.h"
 
 #include <gmock/gmock.h>
 
 using namespace game;
+using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
 namespace {
@@ -50,6 +53,30 @@ TEST_F(RaceSounds, ACarThatFallsIntoTheSeaSplashes)
         std::vector<s32> sounds;
         for (s32 i = 0; i < 100 && !std::ranges::count(sounds, splash_sound); ++i) sounds = started_within(0.02f, pad_a);
         EXPECT_TRUE(std::ranges::count(sounds, splash_sound));
+    });
+}
+
+TEST_F(RaceSounds, TellEachPlayerOfHisOwnLaps)
+{
+    play([&] {
+        ASSERT_TRUE(reach(state_start_screen, 10));
+        setting(Setting::ComputerCars) = 1;
+        setting(Setting::Laps) = 3;
+        ASSERT_TRUE(begin_race(2) && reach(state_race_runs, 5));
+        std::ignore = started_within(1);
+        const auto heard_after_lap = [&](s32 car) {
+            do car_pass_section_gate(cars[car], race_clock);
+            while (cars[car].section != track_sections->finish_section);
+            std::vector<s32> sounds = started_within(0.1f);
+            std::erase_if(sounds, [](s32 sound) { return sound < lap_sound || sound > finish_sound; });
+            return sounds;
+        };
+        EXPECT_THAT(heard_after_lap(0), ElementsAre(lap_sound));
+        EXPECT_THAT(heard_after_lap(1), ElementsAre(lap_sound));
+        EXPECT_THAT(heard_after_lap(1), ElementsAre(last_lap_sound));
+        EXPECT_THAT(heard_after_lap(2), ElementsAre()) << "the computer's";
+        EXPECT_THAT(heard_after_lap(1), ElementsAre(finish_sound));
+        EXPECT_THAT(heard_after_lap(0), ElementsAre(last_lap_sound));
     });
 }
 

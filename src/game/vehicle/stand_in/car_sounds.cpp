@@ -8,6 +8,7 @@
 #include "game/sound/listeners.h"
 #include "game/sound/positions.h"
 #include "game/vehicle/car_sounds.h"
+#include "game/vehicle/car_update.h"
 
 #include <algorithm>
 #include <cmath>
@@ -110,6 +111,14 @@ static void play_knock(const CarRecord& car)
     else
         sound3d_start_at_position(car.world_position, zero_vector, usual_falloff, 0, volume / 2, 0, knock_sound, car.index,
                                   sound_gives_way, distant_priority);
+}
+
+void sound_lap(const CarRecord& car)
+{
+    if (!race_sounds_enabled || car.driver != Driver::Player || !is_heard(car)) return;
+    const s32 laps_to_go = race_laps - car.laps_done;
+    const s32 sound = laps_to_go == 0 ? finish_sound : laps_to_go == 1 ? last_lap_sound : lap_sound;
+    start_race_sound_locked(sound, car.index, sound_replaces, 1, 1, side_of(car), 0);
 }
 
 GAME_STAND_IN(0x800E05F0, void, update_car_sounds)(CarRecord& car)

@@ -14,6 +14,7 @@
 #include "game/vehicle/physics/car_body.h"
 #include "game/vehicle/progress.h"
 #include "game/vehicle/slots.h"
+#include "game/vehicle/stand_in/car_sounds.h"
 
 #include <algorithm>
 #include <tuple>
@@ -83,6 +84,7 @@ static void count_lap(CarRecord& car, f32 time)
     PlayerRecord& player = players[car.index];
     if (player.input) time_lap(car.index, car.laps_done, time);
     car.laps_done += 1;
+    sound_lap(car);
     laps_left = std::min<s32>(laps_left, race_laps - car.laps_done);
     if (car.laps_done < race_laps) return;
 
