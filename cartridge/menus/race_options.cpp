@@ -27,7 +27,7 @@ static const Words
              "Fog",    "Wind",   "Gravity",       "Computer cars", "Difficulty",       "Handicap",        "Wrecks are final"}},
            {direction_texts, {"Off", "On", "Steering too"}},
            {ghost_texts, {"Nearest times", "Fastest"}},
-           {trick_variant_texts, {"First", "Second"}}});
+           {trick_variant_texts, {"Usual", "Acrobatic"}}});
 
 constexpr u16 gauge_width = 68, gauge_height = 7;
 
@@ -92,13 +92,13 @@ static void offer(RaceMode mode, std::initializer_list<Option> options)
 // The game adds what a goal needs, and on circuits the way round.
 static void put_offers()
 {
-    offer(RaceMode::Single, {Laps, Direction, Fog, Wind, ComputerCars, CatchUp, FinalWrecks});
-    offer(RaceMode::Practice, {Direction, Fog, Wind});
+    offer(RaceMode::Single, {Laps, Direction, Fog, Wind, DriverLevel, ComputerCars, CatchUp, Damage, FinalWrecks});
+    offer(RaceMode::Practice, {Direction, Fog, Wind, DriverLevel, Damage});
     offer(RaceMode::Ghost, {FastestGhosts, Laps, Fog});
     offer(RaceMode::Series, {Laps, Direction, Fog, Wind, FinalWrecks});
-    offer(RaceMode::Tricks, {GoalOfTricks, Direction, Wind});
-    offer(RaceMode::Obstacles, {Direction});
-    offer(RaceMode::Battle, {GoalOfBattle, Direction, Wind});
+    offer(RaceMode::Tricks, {GoalOfTricks, TrickVariant, Direction, Wind, DriverLevel});
+    offer(RaceMode::Obstacles, {Direction, DriverLevel});
+    offer(RaceMode::Battle, {GoalOfBattle, Direction, Wind, DriverLevel});
     put(frontend::ghosts_are_offered, 1);
     const Ptr<u8> enabled = room(enabled_tracks);
     for (const cartridge::Track& track : tracks()) enabled[track.number] = 1;
@@ -146,7 +146,7 @@ static void put_elements()
     };
     add(drawn_by_itself, draw_race_settings_panel, 0);
     const Text gauge_name = free_text("gauge"), arrow_name = free_text("arrow");
-    for (const Option option : {Fog, Wind, CatchUp, Damage})
+    for (const Option option : {Fog, Wind, DriverLevel, CatchUp, Damage})
         for (const bool is_filling : {false, true})
             add(gauge_name, update_setting_gauge_element, gauge_detail(option, is_filling));
 
@@ -157,7 +157,9 @@ static void put_elements()
         ScreenPoint& place = mark_places[i / 4][i % 4];
         place.x = x, place.y = y, ++i;
     }
-    for (s32 i = 0; i < 8; ++i) add(arrow_name, update_setting_cursor_element, mark_detail(0, i / 4, Mark(i % 4), true));
+    // Two fewer than there are places, for the room goes to the gauge of gravity. Without the scene, which always stands here,
+    // nothing else shows the cursor.
+    for (s32 i = 0; i < 6; ++i) add(arrow_name, update_setting_cursor_element, mark_detail(0, i / 4, Mark(i % 4), true));
 }
 
 static const Subject screen("race options", Section::FrontEnd, [] {

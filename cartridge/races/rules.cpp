@@ -12,10 +12,10 @@ namespace cartridge {
 using namespace game;
 
 static const Subject rules("races", [] {
-    put<f32>(0x801247EC, 0.5);         // seconds in which the sounds fade before a race
-    put<f32>(0x801247F0, 32.2, 32.2);  // gravity
-    put<f32>(0x801202F8, 1, 1, 1, 1);
-    put<f32>(0x801247F8, 0.99);  // rounds the countdown up
+    put<f32>(0x801247EC, 0.5);               // seconds in which the sounds fade before a race
+    put<f32>(0x801247F0, 32.2, 32.2);        // gravity
+    put<f32>(0x801202F8, 0.7, 1, 1.4, 1.8);  // times one of these, by choice; without one it is the second
+    put<f32>(0x801247F8, 0.99);              // rounds the countdown up
     put(ghost_race_seconds, 300, 300, 300, 300, 300, 300);
 
     // Squared distances from a car to the points of a route.

@@ -25,7 +25,8 @@ inline constexpr Global<u8> steering_mirrored{0x80151AD8}, steering_mirrored_aga
 
 inline constexpr Global<s16> race_laps{0x80152734};
 inline constexpr Global<s8> fog_level{0x8013F1D8}, wind_strength{0x80142726};
-inline constexpr Global<s8> driver_level{0x801543C8}, catch_up_level{0x80152030}, damage_level{0x80150EFC};
+inline constexpr Global<s8> driver_level{0x801543C8};  // players choose it as gravity, to which computer drivers adapt
+inline constexpr Global<s8> catch_up_level{0x80152030}, damage_level{0x80150EFC};
 inline constexpr Global<s8> race_damage_level{0x80150F14};  // as it was when the race began
 inline constexpr Global<u8> wrecks_are_final{0x80142760};
 inline constexpr Global<u8> ghosts_by_time{0x801426EC};

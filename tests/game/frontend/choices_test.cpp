@@ -86,6 +86,8 @@ TEST_F(Choices, ARaceIsDrivenAsItWasChosenAndTheProfileRemembersIt)
         selected_track = 0;
         store_save_setting(address_of(guest_profiles), Setting::Fog, 100);
         press(pad_a);
+        go_to(DriverLevel);
+        press(pad_right);
         go_to(ComputerCars);
         press(pad_left);
         ASSERT_TRUE(walk_to(state_race_load) && reach(state_countdown, 2));
@@ -93,6 +95,7 @@ TEST_F(Choices, ARaceIsDrivenAsItWasChosenAndTheProfileRemembersIt)
         EXPECT_EQ(race_laps, 8);
         EXPECT_EQ(track_variant, 1);
         EXPECT_EQ(car_count, 5);
+        EXPECT_GT(gravity, 40) << "chosen one step above the usual";
         EXPECT_EQ(fog_level, 0) << "no fog is as thick as the profile said";
     });
 }
@@ -140,7 +143,8 @@ TEST_F(Choices, TheOptionsFollowTheGoalAndASearchWithoutATrackEnds)
         EXPECT_EQ(selected_track, first_trick_track);
         go_to(GoalOfTricks);
         for (const race_options::Option limit : {TrickMinutes, TrickScore, TrickWrecks, TrickMinutes}) {
-            EXPECT_EQ(listed_options(), std::vector<s32>({Track, GoalOfTricks, limit, Direction, Wind}));
+            EXPECT_EQ(listed_options(),
+                      std::vector<s32>({Track, GoalOfTricks, TrickVariant, limit, Direction, Wind, DriverLevel}));
             press(pad_right);
         }
         enabled_tracks[first_trick_track] = 0;

@@ -282,6 +282,44 @@ TEST_F(Race, AWallCostsTimeAndOnlyAHardBlowTheCar)
         }
 }
 
+TEST_F(Race, AHandicapActsOnlyWhereSeveralPlayersHaveChosenIt)
+{
+    const struct {
+        RaceMode mode;
+        s32 players, level;
+        bool wrecks;
+    } cases[] = {{RaceMode::Single, 2, 2, true},   {RaceMode::Single, 2, 0, false}, {RaceMode::Practice, 4, 0, false},
+                 {RaceMode::Practice, 4, 2, true}, {RaceMode::Single, 1, 0, true},  {RaceMode::Obstacles, 2, 0, true}};
+    for (const auto [mode, count, level, wrecks] : cases) {
+        SCOPED_TRACE(testing::Message() << "mode " << s32(mode) << ", " << count << " players, level " << level);
+        race_mode = mode;
+        race_damage_level = level;
+        line_up(count, 0);
+        for (s32 other = 1; other < count; ++other) cars[other].moves = 0;
+        speed_up(160);
+        mat3_rotate_y(10 * degree, car->orientation);
+        car->world_position.z = wall_z - 12;
+        drive(0.5f, 1);
+        EXPECT_EQ(bool(car->wrecked), wrecks);
+    }
+}
+
+TEST_F(Race, AcrobatsTurnFasterInTheAir)
+{
+    const auto turned = [&](s32 variant) {
+        race_mode = RaceMode::Tricks;
+        trick_variant = variant;
+        line_up(1, 0);
+        speed_up(80);
+        car->world_position.y = 60;
+        car->air_steering_button = 1;
+        player->input->input.stick = {1, 0};
+        drive(0.5f);
+        return std::abs(car->angular_velocity.z);
+    };
+    EXPECT_GT(turned(1), 1.4f * turned(0));
+}
+
 // As a mod's own object would do it.
 TEST_F(Race, ACarThatIsTakenOverIsSetDownWhereItWasAndDrivesOn)
 {
@@ -519,9 +557,10 @@ TEST_F(Race, SixComputerCarsLapEveryTrackBothWaysWithoutHelp)
             build_track(track, backwards);
             driver_level = first_type % 4;
             line_up(0, most_cars, first_type += 5);
+            if (track.number != obstacle_track) gravity *= Ptr<f32>(0x801202F8)[driver_level];  // there only players choose it
             race_laps = 1;
             for (s32 i = 0; i < 45 * second && drone_count > 0; ++i) tick();
-            for (const PlayerRecord& driven : players) EXPECT_NEAR(driven.finish_time, 32, 6);
+            for (const PlayerRecord& driven : players) EXPECT_NEAR(driven.finish_time, 34, 8);
             EXPECT_EQ(respawns, 0);
         }
 }

@@ -90,6 +90,7 @@ static s32 filled_part(s32 option, s32 whole)
     switch (option) {
     case Fog: return whole * fog_level / 3;
     case Wind: return whole * wind_strength / 4;
+    case DriverLevel: return whole * driver_level / 3;
     case CatchUp: return whole * catch_up_level / 5;
     case Damage: return whole * damage_level / 2;
     default: return whole;

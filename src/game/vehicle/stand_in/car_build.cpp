@@ -34,7 +34,18 @@ constexpr f32 usual_gravity = 32.2f;
 // A wall wrecks only what runs fast and straight into it. The game lets it strike a light car harder than a heavy one.
 constexpr f32 usual_crash_force = 450000.0f, usual_weight = 3000.0f;
 
+constexpr f32 usual_air_steering = 40.0f, acrobatic_air_steering = 75.0f;
+
 constexpr f32 grid_half_width = 6.0f, grid_row_length = 20.0f;
+
+// The players' handicap is how easily a blow wrecks them: never, seldom or as usual. Where none can be chosen, its level is 0.
+static f32 resistance_to_blows(const CarRecord& car)
+{
+    constexpr f32 by_level[] = {1000.0f, 1.8f, 1.0f};
+    const bool has_choice = race_mode == RaceMode::Single || race_mode == RaceMode::Practice;
+    if (!has_choice || player_count < 2 || !players[car.index].input) return 1.0f;
+    return by_level[std::clamp<s32>(race_damage_level, 0, 2)];
+}
 
 static const CarBuild& build_of(const CarRecord& car) { return *car.physics.as<CarBuild>(); }
 static const Tyres& tyres_of(const CarRecord& car) { return tyre_kinds[u8(car.tyres) % std::size(tyre_kinds)]; }
@@ -66,6 +77,7 @@ static void stop(CarRecord& car)
         car.ground_polygon[w] = car.ground_look[w] = car.ground_pace[w] = car.ground_id[w] = 0;
     }
     car.wrecked = car.rolls_over = car.reset_by_button = car.reset_by_surface = 0;
+    car.scripted_step = -1;
     car.next_shift_time = 0.0f;
     car.state &= ~car_blinks;
 }
@@ -77,7 +89,6 @@ void shape_body(CarRecord& car)
     for (Vec3& corner : car.corner) corner.x *= -1;
 }
 
-    car.scripted_step = -1;
 static void assemble(CarRecord& car)
 {
     car.physics = car_physics_params[car.type];
@@ -86,11 +97,11 @@ static void assemble(CarRecord& car)
     car.torque_table = build.torque_table;
     car.weight = build.weight * chassis_weights[u8(car.chassis) % std::size(chassis_weights)];
     car.mass = car.collision_mass = car.weight / usual_gravity;
-    car.crash_force = usual_crash_force * usual_weight / car.weight;
+    car.crash_force = usual_crash_force * usual_weight / car.weight * resistance_to_blows(car);
     car.grip = tyres_of(car).loose_grip;
     car.steering_lock = build.steering_lock;
     car.steering_assist = build.steering_assist;
-    car.air_steering = 40.0f;
+    car.air_steering = race_mode == RaceMode::Tricks && trick_variant ? acrobatic_air_steering : usual_air_steering;
     car.drive_follows_load = car.rear_wheels_linked = 1;
     car.inverse_axle_inertia = 0.33f;
     for (s32 w = 0; w < 4; ++w) {
