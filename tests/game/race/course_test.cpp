@@ -273,6 +273,11 @@ TEST_F(Course, MinesSpareTheirTeamAndLeaveNothingBehind)
         ASSERT_EQ(players[2].health, -280 * round);
     }
     EXPECT_EQ(players[1].health, 0);
+    players[2].health = full_health;
+    plant();
+    for (f32 seconds = 0; seconds < 20; seconds += clock_frame_seconds) update_course();
+    drive_to(2, *place);
+    EXPECT_EQ(players[2].health, 0) << "it had time to charge";
     EXPECT_EQ(objects().size(), before);
     for (s32 i = 0; i < 200; ++i) plant();
     EXPECT_EQ(objects().size(), before + 14) << "the oldest make room";

@@ -20,10 +20,12 @@ namespace game {
 
 constexpr f32 turns_a_second = 3;      // in radians
 constexpr f32 seconds_to_return = 15;  // of a weapon
+constexpr f32 seconds_to_charge = 20;  // of a mine, which then turns faster and destroys
 constexpr u32 coin_bits = 15;
 
 static bool is_coin(const SceneObject& object) { return object.type().kind == kind_coin; }
 static bool is_mine(const SceneObject& object) { return !is_coin(object) && object.item < first_item; }
+static bool is_charged(const SceneObject& mine) { return mine.timer <= 0; }
 
 // Only players take things, and a mine spares its owner's team.
 GAME_STAND_IN(0x8010C02C, s32, object_touches_car)(Ptr<void> index, Ptr<void> position, Ptr<void>, u32)
@@ -68,7 +70,10 @@ static void make_room_for_mine()
 
 static void set_up(SceneObject& object)
 {
-    if (is_mine(object) && race_mode == RaceMode::Battle) make_room_for_mine();
+    if (is_mine(object)) {
+        object.timer = seconds_to_charge;
+        if (race_mode == RaceMode::Battle) make_room_for_mine();
+    }
     if (is_coin(object) && all_have_coin(object.key & coin_bits)) put_away(object);
     if (object.item == item_repair) {
         put_away(object);
@@ -117,8 +122,8 @@ static void give_item(s32 car, s32 item)
 
 static void explode(SceneObject& mine)
 {
-    constexpr s32 damage = 280;
     constexpr f32 squared_reach = 900;
+    const s32 damage = is_charged(mine) ? full_health : 280;
     battle::apply_player_damage(players[mine.slot], players[mine.fired_by], damage);
     battle::apply_splash_damage(mine.world_position, mine.world_position, mine.slot, squared_reach, damage);
     remove_mine(mine);
@@ -137,7 +142,8 @@ GAME_STAND_IN(0x8010D3C0, void, run_course_object)(SceneObject& object)
 
 static void update_object(SceneObject& object)
 {
-    mat3_rotate_y(turns_a_second * clock_frame_seconds, object.transform.rotation);
+    const f32 haste = is_mine(object) && is_charged(object) ? 3 : 1;
+    mat3_rotate_y(haste * turns_a_second * clock_frame_seconds, object.transform.rotation);
     if (object.timer <= 0 || (object.timer -= clock_frame_seconds) > 0) return;
     object.state |= SceneObject::armed;
     node_clear_flags(object.node(), ClearFlags::Node, 0);
