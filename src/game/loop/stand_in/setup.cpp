@@ -58,6 +58,7 @@ GAME_STAND_IN(0x800DE45C, void, init_audio_settings)()
 {
     sound_post_volume_fade(f32(setting(Setting::MusicVolume)) / 10, 0, 1, 0);
     sound_post_volume_fade(f32(setting(Setting::EffectVolume)) / 10, 0, 0, 1);
+    sound_post_output_setting(setting(Setting::SoundOutput));
 }
 
 }
