@@ -1,5 +1,6 @@
 #include "enhancements/rewind.h"
 
+#include "base/log.h"
 #include "enhancements/memory_history.h"
 #include "enhancements/race_memory.h"
 #include "game/core/clock.h"
@@ -136,6 +137,7 @@ void Rewind::go_back(s32 ticks)
 
 void Rewind::let_go()
 {
+    base::log("[rewind] the race goes on from tick %d", s32(race_ticks));
     race_sounds_enabled = hold->had_sounds;
     hold.reset();
     for_each_object([](SceneObject& object) {

@@ -127,7 +127,9 @@ void HiresPacks::make(const Batch& batch) const
         }
         if (has_all) continue;
         if (const base::Outcome added = pack.add(batch.images, textures)) register_hires_packs();
-        else base::log_once("No finer pictures can be kept in " + folder_of(group).string() + ": " + added.error.message());
+        else
+            base::log_once((group == HiresFont ? "[hires font] " : "[hires title] ") +
+                           ("no finer pictures can be kept in " + folder_of(group).string() + ": " + added.error.message()));
     }
 }
 
