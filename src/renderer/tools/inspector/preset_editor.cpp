@@ -165,7 +165,7 @@ void PresetEditor::draw(Dialogs& dialogs)
         ImGui::Separator();
         if (ImGui::Button("Save presets")) save(dialogs);
         ImGui::SameLine();
-        ImGui::Text("%zu lights in this frame", effects.lights.size());
+        ImGui::Text("%zu lights of presets in this frame", effects.lights.size());
     }
     ImGui::End();
 }

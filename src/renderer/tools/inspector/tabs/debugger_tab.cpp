@@ -177,6 +177,17 @@ static void drawOperations(const char* name, const std::vector<FramebufferOperat
     });
 }
 
+static void drawLights(const Workload& workload, const Projection& projection)
+{
+    node("Lights", "Lights", [&] {
+        const auto [r, g, b] = workload.lightsOf(projection).averageAmbient();
+        ImGui::Text("Ambient light of the game: %f %f %f", r, g, b);
+        forEachWithId(projection.lights, [](int i, const LightDescription& light) {
+            node("Light", "Light #" + std::to_string(i), [&] { showFields(light_fields, light); });
+        });
+    });
+}
+
 static void drawView(const Workload& workload, const Projection& projection)
 {
     const FixedRect& scissor = projection.scissor;
@@ -194,12 +205,7 @@ static void drawView(const Workload& workload, const Projection& projection)
     drawMatrix("View (estimate):", workload.viewTransforms[index]);
     drawMatrix("Projection (estimate):", workload.projTransforms[index]);
     drawMatrix("Merged projection (RSP):", workload.viewProjTransforms[index]);
-    if (!projection.lights.empty())
-        node("Lights", "Lights", [&] {
-            forEachWithId(projection.lights, [](int i, const LightDescription& light) {
-                node("Light", "Light #" + std::to_string(i), [&] { showFields(light_fields, light); });
-            });
-        });
+    drawLights(workload, projection);
 }
 
 // One of the tree. While something is selected, only the way there is unfolded. What the mouse is over shines in the picture.
