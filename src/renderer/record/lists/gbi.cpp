@@ -4,8 +4,8 @@
 #include "renderer/record/hash.h"
 
 #include <algorithm>
+#include <set>
 #include <string>
-#include <utility>
 
 namespace Vantor {
 
@@ -95,6 +95,20 @@ static std::optional<GBIDescriptor> findByName(const std::string& name)
     return {};
 }
 
+// Lists may change to and fro between some in every frame.
+static void reportOnce(const Rdram& rdram, u32 text, u32 data, const std::string& name, const char* answer)
+{
+    constexpr std::size_t most_reports = 16;
+    static std::set<std::string> reported;
+    if (reported.size() == most_reports || !reported.insert(name).second) return;
+    constexpr u32 text_size = 0x1000, data_size = 0x400;
+    base::log("%s", answer);
+    base::log("Its text has 0x%X bytes 0x%016llX, its data 0x%X bytes 0x%016llX", text_size,
+              static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
+              static_cast<unsigned long long>(hash(rdram.bytes(data, data_size))));
+    reportUnknownUcode(rdram, data);
+}
+
 std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32 data, const GBIDatabase& database)
 {
     const GBISignature* const textMatch = matchSignature(rdram, text, database.text);
@@ -112,21 +126,12 @@ std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32
     const std::string name = readName(rdram, data);
     const auto named = findByName(name);
     const GBIDescriptor build = named.value_or(GBIDescriptor{GBIFamily::F3DEX2});  // as this game's lists are
-    if (!findGBI(build.family)) {
-        base::log("Unable to find a matching GBI in the current database. This game is not supported in HLE.");
-        reportUnknownUcode(rdram, data);
-        return {};
-    }
-    static bool told = false;
-    constexpr u32 text_size = 0x1000, data_size = 0x400;
-    if (!std::exchange(told, true)) {
-        base::log("Vantor: microcode %s (text 0x%X bytes 0x%016llX, data 0x%X bytes 0x%016llX)",
-                  named ? "chosen by its name" : "unknown and taken for F3DEX2", text_size,
-                  static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
-                  static_cast<unsigned long long>(hash(rdram.bytes(data, data_size))));
-        reportUnknownUcode(rdram, data);
-    }
-    return build;
+    const bool isSupported = findGBI(build.family);
+    reportOnce(rdram, text, data, name,
+               !isSupported ? "Unable to find a matching GBI in the current database. This game is not supported in HLE."
+               : named      ? "Vantor: a microcode is chosen by its name"
+                            : "Vantor: a microcode is unknown and taken for F3DEX2");
+    return isSupported ? std::optional(build) : std::nullopt;
 }
 
 // The second generation's data says how long its code is.
