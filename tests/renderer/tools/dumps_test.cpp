@@ -217,6 +217,25 @@ TEST_F(FrameRecords, TellWhatWasDrawnWhere)
     EXPECT_FALSE(countTriangleSides(workloads[1])) << "nothing is drawn in perspective";
 }
 
+TEST_F(FrameRecords, TellWhereTheRasteriserGotTriangles)
+{
+    constexpr u32 right = 200 << 16, left = 40 << 16;
+    const List commands{list::colorImage(picture),
+                        {0xED000000, 320 << 14 | 240 << 2},
+                        list::otherMode(0, 0),
+                        list::no_texture,
+                        {0xC8000000 | 180 * 4, 100 * 4 << 16 | 20 * 4},
+                        {right, 0},
+                        {left, 0},
+                        {0, 0},
+                        list::full_sync};
+    write(free, commands);
+    state.runRDPCommands(free, free + u32(std::span(commands).size_bytes()));
+    const std::string text = textOf(workloads.back());
+    EXPECT_THAT(text, HasSubstr("C\t0\t0\t0\tT\t0\t1\t-\t-\t-\t-\t-\t-\t-\t0\t-\t0\t-\t-\n"));
+    EXPECT_THAT(text, HasSubstr("D\t0\t0\t80\t40\t400\t360\n"));
+}
+
 TEST_F(FrameRecords, FollowAPerspective)
 {
     constexpr u32 lens = free + 128;
