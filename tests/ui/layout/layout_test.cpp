@@ -58,6 +58,20 @@ TEST(Layout, BlocksAmongWordsHaveLinesOfTheirOwn)
         EXPECT_NEAR(node->corner().y, top, 0.01);
 }
 
+TEST(Layout, AJustifiedTextReachesBothEdgesExceptInItsLastLine)
+{
+    Boxes boxes;
+    boxes.add("width: 200px; text-align: justify").set_markup("These words need more than one line");
+    boxes.frame();
+    float first_line = 0, last_line = 0;
+    for (const Vertex& vertex : boxes.list.vertices) {
+        float& reach = vertex.position.y < 24 ? first_line : last_line;
+        reach = std::max(reach, vertex.position.x);
+    }
+    EXPECT_NEAR(first_line, 200, 2);
+    EXPECT_LT(last_line, 180);
+}
+
 TEST(Layout, PicturesKeepTheirShapeAndFollowTheirImage)
 {
     Boxes boxes;
@@ -103,8 +117,8 @@ TEST(Layout, AnyNumbersAndAnyTextArePainted)
     constexpr float numbers[] = {0, -1, 0.3f, 25, 1e30f, -1e30f, INFINITY, NAN};
     constexpr const char* pieces[] = {"<b>", "</b>", "<", ">", "&", "\xFF", "\xE2\x82", "word ", "<br/>", "</p>", "\n", "😀"};
     for (int round = 0; round < 300; ++round) {
-        Node& node =
-            boxes.add(boxes.nodes[random() % boxes.nodes.size()], random() % 2 ? "display: flex" : "position: absolute");
+        Node& node = boxes.add(boxes.nodes[random() % boxes.nodes.size()], random() % 4 ? "" : "position: absolute");
+        node.set(Property::Display, Keyword(Display(1 + random() % int(Display::TableCell))));
         for (int i = 0; i < 4; ++i)
             node.set(Property(random() % int(Property::Position)),
                      Length{numbers[random() % std::size(numbers)], Unit(random() % 5)});
