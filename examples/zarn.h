@@ -43,7 +43,8 @@ enum DependencyStatus { DEPENDENCY_MET, DEPENDENCY_NOT_DECLARED, DEPENDENCY_NOT_
 FROM_PROGRAM(enum DependencyStatus, zarn_is_dependency_met, const char* mod);
 FROM_PROGRAM(void, zarn_get_mod_version, u32* major, u32* minor, u32* patch);
 
-FROM_PROGRAM(void, zarn_change_save_file, const char* name); /* the controller paks are then those of the mod's own folder */
+/* The controller paks are then those of the mod's own folder, or of one in it: "hard/one" leads to its folder "hard". */
+FROM_PROGRAM(void, zarn_change_save_file, const char* name);
 FROM_PROGRAM(char*, zarn_get_save_file_path, void);
 FROM_PROGRAM(char*, zarn_get_mod_folder_path, void);
 FROM_PROGRAM(char*, zarn_get_mod_file_path, void);

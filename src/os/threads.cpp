@@ -32,7 +32,8 @@ constexpr auto time_between_interruptions = 2ms;
 constexpr u32 patience = 25;
 constexpr s32 lowest_priority = 1;
 
-// Then it is logged. From a thread that hung in a mod once no more patience is asked, or each loop that waits would take as long.
+// After a second without a call a thread is logged, and one in a mod's code counts as hanging. That one gets no such time again, or
+// each loop that waits would cost a second.
 constexpr u32 interruptions_of_a_second = 1s / time_between_interruptions;
 
 // But others may wait for that thread as well. So all that went there return once those before them have had some time, counted
@@ -52,7 +53,7 @@ struct Companion {
     u64 last_look = 0;                // at what it waits for there, counted over all threads
     u32 interruptions = 0;            // since its last call
     u32 spared_interruptions = 0;     // the same, in mods
-    bool has_hung = false;            // in a mod
+    bool has_hung = false;            // there
     u32 interrupt_mask = ~0u;
     std::thread host;
 

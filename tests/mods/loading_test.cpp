@@ -221,8 +221,9 @@ TEST_F(Loading, ModsListenToTheProgram)
 {
     zarn::overlays::register_base_events({"x"});
     const auto trigger = [](u32 value) {
-        cpu->r[reg::a0] = value;
-        zarn_trigger_event(memory, cpu, u32(*zarn::overlays::get_base_event_index("x")));
+        Frame call(1);
+        guest::write(call, reg::a0, value);
+        zarn_trigger_event(memory, &call, u32(*zarn::overlays::get_base_event_index("x")));
         return *Ptr<u32>(free_memory);
     };
     EXPECT_EQ(trigger(1), 0) << "without mods nobody listens";

@@ -33,7 +33,7 @@ static void run_callbacks(std::span<HostFunction* const> callbacks, u8* memory, 
 
 void zarn_trigger_event(u8* memory, zarn_context* cpu, u32 event)
 {
-    if (!events) return;  // the program has some when no mod is loaded, too
+    if (!events) return;  // the program triggers its own without mods, too
     if (event >= events->callbacks.size()) {
         base::log("Event %u triggered, but only %zu events have been registered!", event, events->callbacks.size());
         base::report_error("Encountered an error with loaded mods: event index out of bounds");

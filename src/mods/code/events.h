@@ -22,7 +22,8 @@ public:
     void add_event_callback(std::size_t event, guest::HostFunction* function) { callbacks[event].push_back(function); }
 };
 
-// Runs the event's callbacks in the order in which they were added. The arguments lie where a function of the game expects them.
+// Runs the event's callbacks in the order in which they were added. The registers are those of a call, which C++ makes with a
+// guest::Frame.
 void zarn_trigger_event(u8* memory, zarn_context* cpu, u32 event);
 
 }
