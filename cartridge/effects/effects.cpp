@@ -10,6 +10,7 @@
 #include "game/race/car_look/markers.h"
 #include "game/race/car_look/shadows.h"
 #include "game/race/car_look/stand_in/bursts.h"
+#include "game/scene/particles.h"
 
 #include <cmath>
 #include <numbers>
@@ -117,6 +118,13 @@ static void put_model_names()
     names[sparks] = free_text("sparks");
 }
 
+static void put_particle_images()
+{
+    const auto names = room<Ptr<u8>>(0x80117480, particle_images.size());
+    names[smoke_puff] = free_text(puff_image_name);
+    names[dust_puff] = free_text(dust_image_name);
+}
+
 static void put_markers()
 {
     put(marker_corners, Vec3{-1, -1, 0}, Vec3{1, -1, 0}, Vec3{1, 1, 0}, Vec3{-1, 1, 0});
@@ -154,13 +162,14 @@ static void put_traces()
     put(flash_seconds, 0.3f);
     put(burst_step_seconds, 0.07f);
     put<u32>(0x8011B554, 0xFFF0B0F0);           // the flash
-    put<f32>(0x80123C10, 20000, 16000, 16000);  // microseconds of a picture that leave time for dust
+    put<f32>(0x80123C10, 20000, 16000, 16000);  // microseconds of a picture that leave time for thick smoke
 }
 
 static const Subject effects("effects", [] {
     static const File models = effects_file();  // once: every test asks for a cartridge
     put_resource(file::effects, models, cartridge::Bank::Models);
     put_image_names();
+    put_particle_images();
     put_model_names();
     put_markers();
     put_traces();

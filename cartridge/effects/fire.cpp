@@ -51,18 +51,23 @@ Image sparks_image(s32 step)
 }
 
 // Soft at its edges, with folds.
-Image puff_image()
+static Image puff(PixelFormat format, PixelSize size, const Colour& colour)
 {
-    const auto colour_at = [](f32 x, f32 y) {
+    const auto colour_at = [&](f32 x, f32 y) {
         const f32 right = 2 * x / puff_size - 1, down = 2 * y / puff_size - 1;
         const f32 folds = noise(2 * right + 8, 2 * down + 8), edge = std::hypot(right, down) + 0.35f * folds;
         const f32 cover = std::clamp((1 - edge) / 0.75f, 0.0f, 1.0f);
-        return rgb(0xFFFFFF, cover * cover * (3 - 2 * cover)) * (0.75f + 0.25f * folds);
+        Colour shaded = colour * (0.75f + 0.25f * folds);
+        shaded.alpha = cover * cover * (3 - 2 * cover);
+        return shaded;
     };
-    Image image = paint(puff_size, puff_size, PixelFormat::IntensityAlpha, PixelSize::Bits16, colour_at, 2);
+    Image image = paint(puff_size, puff_size, format, size, colour_at, 2);
     image.flags = game::image_ends_in_s | game::image_ends_in_t;
     return image;
 }
+
+Image puff_image() { return puff(PixelFormat::IntensityAlpha, PixelSize::Bits16, {}); }
+Image dust_image(const Colour& ground) { return puff(PixelFormat::Colour, PixelSize::Bits32, ground); }
 
 // From fire to smoke, which one sees less and less of.
 static Colour burning(f32 age)

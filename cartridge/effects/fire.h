@@ -1,4 +1,4 @@
-// Sparks, bursts and their flash.
+// Sparks, bursts and their flash, smoke and dust.
 #pragma once
 
 #include "cartridge/models/model_file.h"
@@ -10,6 +10,8 @@ Image sparks_image(s32 step);  // they grow in the first three, and flicker in t
 
 constexpr const char* puff_image_name = "puff";
 Image puff_image();
+constexpr const char* dust_image_name = "dust";  // of each track
+Image dust_image(const Colour& ground);
 Model burst_model(s32 step);
 Model flash_model();
 

@@ -49,7 +49,10 @@ static const Subject leaning("leaning", [] {
 
 static const Subject skidding("skidding", [] {
     put(wheel_raises_dust, 1 << 25, 1 << 26, 1 << 27, 1 << 28);
-    put(wheel_raises_smoke, 1 << 18, 1 << 19, 1 << 16, 1 << 17);
+    constexpr u32 smoke_of_wheel[] = {1 << 18, 1 << 19, 1 << 16, 1 << 17};
+    const auto smokes = [&](game::Wheel one, game::Wheel other) { return smoke_of_wheel[one] | smoke_of_wheel[other]; };
+    put(wheel_raises_smoke, smokes(FrontRight, RearRight), smokes(FrontLeft, RearLeft), smokes(FrontLeft, FrontRight),
+        smokes(RearLeft, RearRight));
     put(wheel_marks, 1 << 21, 1 << 22, 1 << 23, 1 << 24);
     const WheelEffectThresholds thresholds{{5, 10, 20, 40, 80}, 0.3f, 0.5f};
     put(wheel_effect_thresholds, thresholds, thresholds, thresholds, thresholds);

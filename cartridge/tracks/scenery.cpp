@@ -1,5 +1,6 @@
 #include "cartridge/tracks/scenery.h"
 
+#include "cartridge/effects/fire.h"
 #include "cartridge/tracks/scenery/palette.h"
 #include "cartridge/tracks/scenery/props.h"
 #include "cartridge/tracks/scenery/road.h"
@@ -234,6 +235,7 @@ Scenery Builder::build()
         {asphalt_name, asphalt_image()}, {grass_name, grass_image()}, {crowd_name, crowd_image()}};
     scenery.file.images = everywhere;
     scenery.file.images[trim_name] = trim_image(track);
+    scenery.file.images[dust_image_name] = dust_image(mix(country.verge, earth, 0.6f));
     if (track.region == Region::City) scenery.file.images[windows_name] = windows_image(track.light);
 
     if (track.layout == Layout::Square) add_piece({whole_square(track)}, {}), add_squareside();

@@ -6,7 +6,8 @@
 namespace cartridge {
 
 constexpr Colour chalk = rgb(0xF8F8F0), signal_red = rgb(0xE03428), signal_yellow = rgb(0xFFC828);
-constexpr Colour concrete = rgb(0xC8C6BC), asphalt = rgb(0x6A6A73), steel = rgb(0x8890A0), soot = rgb(0x202028);
+constexpr Colour concrete = rgb(0xC8C6BC), asphalt = rgb(0x6A6A73), steel = rgb(0x8890A0), earth = rgb(0xC8A878),
+                 soot = rgb(0x202028);
 
 struct Daylight {
     Colour zenith, horizon;

@@ -43,11 +43,7 @@ GAME_ROUTINE(0x800FE520, void, move_hud_element_chain)(ElementGroup group, s16 r
     }
 }
 
-GAME_ROUTINE(0x800CB718, void, clear_table_flag)(s16 car)
-{
-    constexpr u32 unnamed_trail = 0x20;
-    car_effect_flags[car] &= ~unnamed_trail;
-}
+GAME_ROUTINE(0x800CB718, void, clear_table_flag)(s16 car) { car_effect_flags[car] &= ~wreck_smokes; }
 
 // It keeps them where a routine may keep its arguments, which its caller never reads.
 GAME_ROUTINE(0x800FE790, void, store_two_arguments)(u32, u32) {}

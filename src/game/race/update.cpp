@@ -7,7 +7,7 @@
 #include "game/race/cameras/on_board.h"
 #include "game/race/car_look/bursts.h"
 #include "game/race/car_look/objects.h"
-#include "game/race/car_look/stand_in/body.h"
+#include "game/race/car_look/stand_in/trails.h"
 #include "game/race/course/sight_lines.h"
 #include "game/race/course/triggers.h"
 #include "game/race/route_tracking.h"
@@ -32,8 +32,6 @@ constexpr Global<f32[most_cars]> last_gate_distances{0x801527E8};
 constexpr Global<f32> lead_announced_at{0x80152018};  // 0 when that is long ago
 constexpr Global<s8> player_leads{0x80152031};
 constexpr f32 lead_pause_seconds = 3;
-
-constexpr u32 wreck_smokes = 0x20;  // among a car's effects
 
 extern Routine<void()> default_race_update;
 

@@ -4,6 +4,7 @@
 #include "game/race/car_look/stand_in/bursts.h"
 #include "game/race/course/sight_lines.h"
 #include "game/race/upwards.h"
+#include "game/scene/particles.h"
 #include "game/scene/viewports.h"
 #include "tests/game/race/parked_cars.h"
 
@@ -288,6 +289,51 @@ TEST_F(CarLook, TooManySkidMarksLeaveNothingBehind)
     for (PlayerRecord& player : players) player.state = 0;
     run_frames(200);
     EXPECT_EQ(quads_in_use(), before);
+}
+
+TEST_F(CarLook, TrailsAreTheSameAtEachFrameRateAndThinOut)
+{
+    const struct {
+        const char* cause;
+        void (*begin)();
+        s32 image;
+        u32 effects;
+    } cases[] = {{"a sliding wheel", [] { players[0].state = 1 << 18, cars[0].skid[0] = 1; }, smoke_puff, 0},
+                 {"loose ground", [] { cars[0].ground_look[RearLeft] = ground_dusty; }, dust_puff, 0},
+                 {"a wreck", [] { players[0].state = car_burns; }, smoke_puff, wreck_smokes},
+                 {"wings", [] { cars[0].steered_in_air = 1; }, smoke_puff, left_wing_trails | right_wing_trails}};
+    const auto puffs = [] {
+        s32 count = 0;
+        for (auto puff = particles->active.as<Particle>(); puff; puff = puff->next) ++count;
+        return count;
+    };
+    for (const auto& [cause, begin, image, effects] : cases) {
+        SCOPED_TRACE(cause);
+        std::vector<s32> counts;
+        for (const s32 rate : {30, 60, 144}) {
+            park({0});
+            particle_images[dust_puff] = 1;  // as if a track were there
+            const s32 quads = quads_in_use();
+            players[0].velocity = {0, 0, 60};
+            clock_frame_seconds = 1 / f32(rate);
+            run_frames(rate);
+            EXPECT_EQ(puffs(), 0);
+            begin();
+            run_frames(rate / 2);
+            counts.push_back(puffs());
+            ASSERT_GT(counts.back(), 4);
+            EXPECT_EQ(particles->active.as<Particle>()->image, particle_images[image]);
+            EXPECT_EQ(car_effect_flags[0], effects);
+
+            players[0].state = cars[0].steered_in_air = 0;
+            std::ranges::fill(cars[0].ground_look, ground_plain);
+            run_frames(3 * rate);
+            EXPECT_EQ(puffs(), 0);
+            EXPECT_EQ(quads_in_use(), quads);
+        }
+        EXPECT_NEAR(counts[0], counts[1], 2);
+        EXPECT_NEAR(counts[2], counts[1], 2);
+    }
 }
 
 TEST_F(CarLook, BurstsRunTheirCourseAndLeaveNothingBehind)

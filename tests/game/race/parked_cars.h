@@ -8,7 +8,9 @@
 #include "game/race/car_look/choice.h"
 #include "game/race/car_look/objects.h"
 #include "game/race/car_look/parts.h"
+#include "game/race/car_look/stand_in/trails.h"
 #include "game/race/course/objects.h"
+#include "game/race/course/particles.h"
 #include "game/scene/upwards.h"
 #include "game/scene/views.h"
 #include "game/vehicle/simulation.h"
@@ -44,6 +46,7 @@ protected:
         load_car_models(0);
         load_car_images(1);
         skid_marks_clear();
+        init_race_sprite_pool();
         reset_burst_effects();
         for (s32 i = 0; i < player_count + computers; ++i) fit_out(i);
         install_race_callbacks();
@@ -68,6 +71,7 @@ protected:
         while (count--) {
             pacing->race_time = race_clock = race_clock + clock_frame_seconds;
             clock_timer_seconds = clock_timer_seconds + clock_frame_seconds;
+            car_model_update();
             for (s32 car = 0; car < most_cars; ++car)
                 if (cars[car].in_race) dispatch_car_updates(car);
             game_objects_update();

@@ -4,6 +4,7 @@
 #include "game/hooks.h"
 #include "game/scene/flat.h"
 #include "game/scene/models.h"
+#include "game/scene/particles.h"
 #include "game/scene/quads.h"
 #include "game/scene/viewports.h"
 #include "game/scene/views.h"
@@ -190,6 +191,38 @@ TEST_F(Scene, ShowsWhatItsNodesAndQuadsAskFor)
         expected.build();
         EXPECT_EQ(drawn_models(), expected.drawn) << expected.name;
     }
+}
+
+TEST_F(Scene, ParticlesFaceEachCameraUntilTheSceneEnds)
+{
+    begin(2);
+    pool_setup(particles, address_of(particle_room), sizeof(Particle), particle_room.size(), false);
+    views[0].camera = {cartridge::turned(0), {0, 0, 0}};
+    views[1].camera = {cartridge::turned(std::numbers::pi_v<f32> / 2), {-30, 0, 30}};
+    add("one", {-60, 0, -5});  // behind both
+    Particle& particle = *pool_alloc_entry(particles).as<Particle>();
+    particle.start = {0, 0, 30};
+    particle.radius = 3;
+    particle.colour = 0xFFFFFFFF;
+    particle.image = handle_of(bank, 2);
+
+    draw();
+    const auto& corners = workload.screenPositions;
+    ASSERT_EQ(corners.size(), 8u);
+    for (const std::size_t first : {0, 4}) {
+        EXPECT_NEAR(corners[first + 2][0] - corners[first][0], 24, 1);
+        EXPECT_NEAR(corners[first][1] - corners[first + 2][1], 24, 1);
+    }
+    const auto id = [&] { return workload.groupOfWorld(workload.worldIndices[0]).matrixId; };
+    const u32 first_id = id();
+    particle.life += 1;  // frames in between must not take the next one for it
+    begin_gfx_frame();
+    draw();
+    EXPECT_NE(id(), first_id);
+
+    begin(1);
+    add("one", {0, 0, 50});
+    EXPECT_EQ(drawn_models(), "1tw ");
 }
 
 TEST_F(Scene, HasFogInRacesAndLightWhereANodeBringsIt)

@@ -11,15 +11,15 @@
 #include "game/race/car_look/skid_marks.h"
 #include "game/race/car_look/sparks.h"
 #include "game/race/car_look/stand_in/body.h"
+#include "game/race/car_look/stand_in/trails.h"
 #include "game/race/car_look/wheels.h"
 #include "game/race/car_look/wings.h"
 #include "game/race/upwards.h"
 
 namespace game {
 
-// Dust and smoke are left out while a picture takes more microseconds than these.
+// What a picture may take, in microseconds.
 constexpr Global<f32> limit_at_50_hertz{0x80123C10}, limit_for_several{0x80123C14}, limit_for_one{0x80123C18};
-constexpr Global<u8> gfx_time_under_limit{0x80143F14};
 
 constexpr u32 wheel_smokes[4] = {0x40000, 0x80000, 0x10000, 0x20000};  // in a car's state
 

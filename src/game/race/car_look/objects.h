@@ -26,7 +26,12 @@ inline GameObject& give_object(s32 car, s32 place, Ptr<UpdateObject> routine)
     return object;
 }
 
-inline constexpr Global<u32[most_cars]> car_effect_flags{0x801392D8};  // which trails of dust and smoke it draws
+// Which trails each draws.
+inline constexpr Global<u32[most_cars]> car_effect_flags{0x801392D8};
+constexpr u32 wreck_smokes = 0x20, left_wing_trails = 0x4000, right_wing_trails = 0x8000;
+
+// Dust and smoke are thinner while pictures take too long.
+inline constexpr Global<u8> gfx_time_under_limit{0x80143F14};
 
 extern Routine<void()> install_race_callbacks;  // builds all cars that race
 extern Routine<void(s16 car)> dispatch_car_updates;

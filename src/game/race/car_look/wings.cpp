@@ -7,6 +7,7 @@
 #include "game/race/car_look/objects.h"
 #include "game/race/car_look/parts.h"
 #include "game/race/car_look/stand_in/body.h"
+#include "game/race/car_look/stand_in/trails.h"
 #include "game/sound/effects.h"
 
 namespace game {
@@ -26,8 +27,7 @@ extern Routine<void(s16 car, s16 side)> clear_car_part_flag;
 
 GAME_ROUTINE(0x80092484, void, clear_car_part_flag)(s16 car, s16 side)
 {
-    constexpr u32 left_trail = 0x4000, right_trail = 0x8000;
-    car_effect_flags[car] &= ~(side ? right_trail : left_trail);
+    car_effect_flags[car] &= ~(side ? right_wing_trails : left_wing_trails);
 }
 
 // Both wings share it.

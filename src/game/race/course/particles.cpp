@@ -1,25 +1,14 @@
 #include "game/race/course/particles.h"
 
 #include "game/core/data/model_file.h"
-#include "game/library/pools.h"
 #include "game/race/car_look/objects.h"
+#include "game/scene/particles.h"
 #include "game/text/elements.h"
 #include "game/vehicle/car.h"
 
 namespace game {
 
-namespace {
-
-struct Particle {
-    GAP(0x00, 0x58)
-};
-
-}
-
-constexpr Global<Pool> particles{0x8013F1E0};
-constexpr Global<Particle[100]> particle_room{0x8013C378};
 constexpr Global<Ptr<u8>[6]> particle_image_names { 0x80117480 };
-constexpr Global<u16[6]> particle_images{0x8013F380};
 
 GAME_ROUTINE(0x800B9194, void, init_race_sprite_pool)()
 {

@@ -1,4 +1,4 @@
-// Dust and smoke. Only the cartridge's code makes them; a new scene gives it room and images.
+// A new scene has no dust and no smoke, but room and images for both.
 #pragma once
 
 #include "guest/routine.h"

@@ -7,7 +7,7 @@
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/scene/models.h"
-#include "game/scene/quads.h"
+#include "game/scene/stand_in/billboards.h"
 #include "game/scene/stand_in/lens.h"
 #include "game/scene/stand_in/node_drawing.h"
 
@@ -97,6 +97,17 @@ static void draw_quads(Canvas& canvas, bool (*is_due)(const SpriteQuad&))
     }
 }
 
+// Each has a number of its own, so that frames in between don't take a new one for the last that lay in its record.
+static void draw_particles(Canvas& canvas)
+{
+    const Local<SpriteQuad> quad;
+    for (auto particle = particles->active.as<Particle>(); particle; particle = particle->next) {
+        const s32 record = s32(&*particle - particle_room.begin());
+        if (face_camera(*particle, canvas.camera(), canvas.range, *quad))
+            draw_quad(canvas, *quad, particle->life << 9 | (s32(sprite_quads.size()) + record));
+    }
+}
+
 static bool open_viewport(Canvas& canvas, const Viewport& viewport)
 {
     const Ptr<ViewportScale> scale = canvas.take<ViewportScale>();
@@ -158,6 +169,7 @@ static void draw_view(Canvas& canvas)
     draw_quads(canvas, is_ghost_marker);
     draw_nodes(canvas);
     draw_quads(canvas, [](const SpriteQuad& quad) { return !is_backdrop(quad) && !is_ghost_marker(quad); });
+    draw_particles(canvas);
 }
 
 void draw_scene()

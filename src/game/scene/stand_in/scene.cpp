@@ -6,6 +6,7 @@
 #include "game/core/devices/scheduler.h"
 #include "game/scene/flat.h"
 #include "game/scene/nodes.h"
+#include "game/scene/particles.h"
 #include "game/scene/quads.h"
 #include "game/scene/upwards.h"
 #include "game/scene/viewports.h"
@@ -16,6 +17,7 @@ GAME_STAND_IN(0x800A5B3C, void, scene_reset)()
 {
     node_count = box_vertex_count = transform_count = flat_element_count = sprite_quad_count = 0;
     first_root = Node();
+    pool_init(particles);
     reset_projection();
     scene_scale = 1;
     reset_scene_table_cursor();

@@ -62,8 +62,4 @@ GAME_STAND_IN(0x80091874, void, car_part_child_callback)(GameObject& carried, s1
     show_in(wing ? ~wing->flags >> 8 : 0, carried.node);
 }
 
-// The demonstration's cars raise no dust, and their objects leave nothing else to do.
-GAME_STAND_IN(0x8008EA10, void, car_state_step)(s16, s32, s32, Ptr<Vec3>) {}
-GAME_STAND_IN(0x800CADA4, void, car_model_update)() {}
-
 }
