@@ -45,6 +45,7 @@ template <class Record> void store(u32 address, const Record& record)
 }
 
 constexpr u16 no_id = 0xFFFF;         // also ends a list of ids, or of records that begin with one
+constexpr u8 no_byte = 0xFF;          // no channel, no track, no limit, no change
 constexpr u32 longest_list = 0x4000;  // damaged data may never end one
 
 template <class Record, class Visit> void for_each_record(u32 list, Visit visit)
@@ -56,11 +57,13 @@ template <class Record, class Visit> void for_each_record(u32 list, Visit visit)
 // The address of the first with this id among so many, or 0.
 template <class Record> u32 find_record(u32 list, u32 count, u16 id)
 {
-    for (u32 i = 0; i < count; ++i, list += u32(sizeof(Record)))
-        if (const u16 each = read<Big<u16>>(list); each == id || each == no_id) return each == no_id ? 0 : list;
+    for (u32 i = 0; i < count; ++i, list += u32(sizeof(Record))) {
+        const u16 each = read<Big<u16>>(list);
+        if (each == no_id) break;
+        if (each == id) return list;
+    }
     return 0;
 }
-constexpr u8 no_byte = 0xFF;  // no channel, no track, no limit, no change
 
 constexpr u8 highest_key = 127, full_volume = 127;
 constexpr u8 centre_pan = 64, right_pan = 127, surround_pan = 128;

@@ -15,9 +15,9 @@ extern Routine<void(u32 voice, u16 pitch)> hw_voice_set_pitch;
 extern Routine<void(u32 voice, Level volume, Level pan, Level span, Level send)> hw_voice_set_levels;
 extern Routine<void(u32 voice)> hw_voice_trigger;
 
-extern Routine<void(u32 voice)> hw_voice_release_gate;  // as the envelope says
-extern Routine<void(u32 voice, u8 begins)> hw_voice_release_fast;
-extern Routine<void(u32 voice)> hw_voice_release;  // both
-extern Routine<void(u32 voice)> hw_voice_stop;     // at once
+extern Routine<void(u32 voice)> hw_voice_release_gate;             // it dies away as its envelope says,
+extern Routine<void(u32 voice, u8 begins)> hw_voice_release_fast;  // or soon: from now on, or once it is released
+extern Routine<void(u32 voice)> hw_voice_release;                  // soon, from now on
+extern Routine<void(u32 voice)> hw_voice_stop;                     // at once
 
 }

@@ -142,7 +142,8 @@ template <class Change> s32 change_sound(s32 handle, Change change)
 {
     const Voice* const first = find_voice(lookup_handle_voice(handle));
     if (!first) return no_handle;
-    for (const s32 sound = first->handle; Voice & voice : voices())
+    const s32 sound = first->handle;
+    for (Voice& voice : voices())
         if (voice.handle == sound) change(voice);
     return 0;
 }
