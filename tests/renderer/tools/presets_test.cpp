@@ -155,6 +155,9 @@ TEST_F(PresetLibraryTest, ChangesNothingWithoutPresets)
 {
     EXPECT_TRUE(library.apply(workload).materials.empty());
     EXPECT_TRUE(call(0).presetVisible);
+
+    library.rspLightDiffuseMixOverride = true;
+    EXPECT_EQ(library.apply(workload).materials.at(0).rspLightDiffuseMix, 1) << "unless a developer wants it";
 }
 
 TEST_F(PresetLibraryTest, LetsTheLastPresetHaveItsWay)

@@ -96,17 +96,23 @@ static std::optional<GBIDescriptor> findByName(const std::string& name)
 }
 
 // Lists may change to and fro between some in every frame.
-static void reportOnce(const Rdram& rdram, u32 text, u32 data, const std::string& name, const char* answer)
+static void reportOnce(const Rdram& rdram, u32 text, u32 data, const std::string& name, bool isNamed, bool isSupported)
 {
     constexpr std::size_t most_reports = 16;
     static std::set<std::string> reported;
     if (reported.size() == most_reports || !reported.insert(name).second) return;
+    if (isNamed && isSupported) {
+        base::log("Vantor: microcode \"%s\" is chosen by its name", name.c_str());
+    } else {
+        base::log("%s", isSupported
+                            ? "Vantor: a microcode is unknown and taken for F3DEX2"
+                            : "Unable to find a matching GBI in the current database. This game is not supported in HLE.");
+        reportUnknownUcode(rdram, data);
+    }
     constexpr u32 text_size = 0x1000, data_size = 0x400;
-    base::log("%s", answer);
     base::log("Its text has 0x%X bytes 0x%016llX, its data 0x%X bytes 0x%016llX", text_size,
               static_cast<unsigned long long>(hash(rdram.bytes(text, text_size))), data_size,
               static_cast<unsigned long long>(hash(rdram.bytes(data, data_size))));
-    reportUnknownUcode(rdram, data);
 }
 
 std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32 data, const GBIDatabase& database)
@@ -127,10 +133,7 @@ std::optional<GBIDescriptor> identifyMicrocode(const Rdram& rdram, u32 text, u32
     const auto named = findByName(name);
     const GBIDescriptor build = named.value_or(GBIDescriptor{GBIFamily::F3DEX2});  // as this game's lists are
     const bool isSupported = findGBI(build.family);
-    reportOnce(rdram, text, data, name,
-               !isSupported ? "Unable to find a matching GBI in the current database. This game is not supported in HLE."
-               : named      ? "Vantor: a microcode is chosen by its name"
-                            : "Vantor: a microcode is unknown and taken for F3DEX2");
+    reportOnce(rdram, text, data, name, named.has_value(), isSupported);
     return isSupported ? std::optional(build) : std::nullopt;
 }
 
