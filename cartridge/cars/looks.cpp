@@ -83,7 +83,7 @@ static void put_files()
 static void put_names()
 {
     put_text(0x801233B8, "%s %s");
-    put_text(0x80120E68, "body");  // for who names no model
+    put_text(0x80120E68, "nothing");  // for who names no model
     put_text(0x80123498, "car %d");
     put<Ptr<u8>>(0x8011B42C, free_text("body"), free_text("hood"), free_text("skin"));
     put<Ptr<u8>>(0x8011B400, free_text("wheel"));

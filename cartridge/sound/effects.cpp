@@ -145,7 +145,7 @@ static Effects add_laps(Bank& bank)
 {
     return {
         {game::lap_sound, {add_once(bank, chime({76, 81, 88}, 0.09, 0.5)), as_it_is, 56}},
-        {game::last_lap_sound, {add_once(bank, chime({88, 88, 88, 88, 88, 88}, 0.11, 0.6)), as_it_is, 56}},
+        {game::last_lap_sound, {add_once(bank, chime({88, 88, 88, 88, 88, 88}, 0.11, 0.6)), as_it_is, 44}},
         {game::finish_sound, {add_once(bank, chime({69, 76, 81, 84, 88, 93}, 0.1, 1.2)), as_it_is, 56}},
     };
 }

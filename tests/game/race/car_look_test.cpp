@@ -47,6 +47,7 @@ TEST_F(CarLook, ComputerCarsDifferAndEveryNameIsFound)
                                                   {0x80142908, "burst 0"}, {0x80142944, "sparks"}, {0x80142980, "wing 0"},
                                                   {0x80142AC2, "nothing"}};
     for (const auto& [address, name] : places) EXPECT_EQ(name_of(*Ptr<s16>(address)), name);
+    EXPECT_EQ(name_of(s16(find_model(nullptr))), "nothing");
     for (const u16 image : effect_images) EXPECT_NE(image, 0);
     for (const auto image : rim_images) EXPECT_TRUE(image);
 }
