@@ -210,7 +210,7 @@ void ReplacementPool::stream(const std::stop_token& stop)
             load(picture, lock);
             continue;
         }
-        picture->isPreloaded = false;  // it is loaded when it is drawn
+        picture->isPreloaded = false;
         picture->state = Picture::Absent;
         arrived.notify_all();
     }
@@ -223,7 +223,8 @@ Replacement ReplacementPool::find(u64 hash)
     if (!isEnabled || found == choices.end()) return {};
     const auto [picture, operation, halfShift] = found->second;
     picture->lastUsed = now;
-    if (operation == ReplacementOperation::Stream) request(picture);
+    const bool hasNoRoom = operation == ReplacementOperation::Preload && (!picture->isPreloaded || cached >= limit);
+    if (operation == ReplacementOperation::Stream || hasNoRoom) request(picture);
     else if (picture->state == Picture::Absent || picture->state == Picture::Queued) load(picture, lock);
     else arrived.wait(lock, [&] { return picture->state != Picture::Loading; });
     return {picture->texture ? picture->texture : picture->lowMip, halfShift};

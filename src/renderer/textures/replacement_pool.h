@@ -32,7 +32,7 @@ public:
     void setPacks(const PackSet& next);
 
     // What a draw shows in the place of a texture now. A picture that is streamed is only asked for, and until it has come
-    // its low-mip picture or nothing is given; any other is waited for.
+    // its low-mip picture or nothing is given; any other is waited for. What was to be preloaded but found no room is streamed.
     Replacement find(u64 hash);
 
     // For each workload. Above the limit, the pictures that were not drawn for the longest go; those in sight never do.

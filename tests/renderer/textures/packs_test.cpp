@@ -424,7 +424,7 @@ TEST_F(Pool, DropsWhatWasNotDrawnForTheLongest)
     for (uint64_t hash = 0; hash < 4; ++hash) EXPECT_EQ(pool->find(hash).texture->id == ids[hash], hash % 2 == 0) << hash;
 }
 
-TEST_F(Pool, KeepsPreloadsButMakesNoneAboveTheLimit)
+TEST_F(Pool, KeepsPreloadsAndStreamsThoseAboveTheLimit)
 {
     const auto source = makeFour(preloads);
     load({source});
@@ -434,10 +434,15 @@ TEST_F(Pool, KeepsPreloadsButMakesNoneAboveTheLimit)
 
     load({});
     load({source});
-    EXPECT_EQ(pool->getStatistics().cached, 0u);
-    EXPECT_EQ(sizeOf(2), 16u);
-    pool->evict(200);
-    EXPECT_EQ(pool->getStatistics().cached, 0u);
+    for (const uint64_t workload : {200, 300}) {
+        pool->evict(workload);
+        EXPECT_EQ(pool->getStatistics().cached, 0u);
+        {
+            const HeldWorkers held;
+            EXPECT_EQ(sizeOf(2), 0u) << "drawing waits for it";
+        }
+        EXPECT_TRUE(becomes(2, 16));
+    }
 }
 
 }
