@@ -16,6 +16,7 @@ endfunction()
 
 add_mod(examples/rainbow OPTIONS -Werror)
 add_mod(tests/ui/exports/form OPTIONS -Werror TESTS exports_tests)
+add_mod(tests/app/arena OPTIONS -Werror TESTS app_tests)
 add_mod(tests/mods/first)
 add_mod(tests/mods/second)
 add_mod(tests/mods/sounds OPTIONS -Werror)

@@ -2,6 +2,7 @@
 
 #include "app/deadline.h"
 #include "app/event_loop.h"
+#include "app/game_choice.h"
 #include "app/game_entry.h"
 #include "app/host/pc_host.h"
 #include "app/host/virtual_pads.h"
@@ -122,7 +123,9 @@ try {
                                              std::bind_front(&TexturePacks::set_mod_packs, &host.texture_packs));
     mods.scan_mods();
 
-    if (settings.boot) zarn::start_game(game_entry.game_id);  // before the first picture, which would show the launcher
+    // Before the first picture, which would show the launcher.
+    if (settings.game || settings.game_mode) handle_command_line(settings, mods);
+    else if (settings.boot) zarn::start_game(game_entry.game_id);
     WindowMenus& menus = *new WindowMenus(host.input, mods, game_entry);
     host.overlay = &menus;
     frame_start_hook = zarnui::run_mod_callbacks;

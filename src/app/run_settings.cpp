@@ -2,6 +2,7 @@
 
 #include "base/log.h"
 
+#include <array>
 #include <span>
 
 namespace dravik {
@@ -14,10 +15,13 @@ struct Option {
     const char* name;
     std::size_t value_count;
     void (*apply)(RunSettings& settings, Values values);
+    bool lists_values = false;  // it tells who names none which there are
 };
 
 constexpr Option options[] = {
     {"--boot", 0, [](RunSettings& settings, Values) { settings.boot = true; }},
+    {"--game", 1, [](RunSettings& settings, Values values) { settings.game = values[0]; }, true},
+    {"--game-mode", 1, [](RunSettings& settings, Values values) { settings.game_mode = values[0]; }, true},
     {"--show-console", 0, [](RunSettings& settings, Values) { settings.show_console = true; }},
     {"--stacks", 0, [](RunSettings& settings, Values) { settings.diagnostics.stacks = true; }},
     {"--probes", 0, [](RunSettings& settings, Values) { settings.diagnostics.probes = true; }},
@@ -67,7 +71,8 @@ RunSettings read_command_line(const std::vector<std::string>& arguments)
             if (arguments[i] != option.name) continue;
             is_known = true;
             if (i + option.value_count >= arguments.size()) {
-                base::log("%s: a value is missing", option.name);
+                if (option.lists_values) option.apply(settings, std::array<std::string, 1>{});
+                else base::log("%s: a value is missing", option.name);
                 continue;
             }
             option.apply(settings, Values(arguments).subspan(i + 1, option.value_count));

@@ -9,9 +9,10 @@
 namespace dravik {
 
 struct RunSettings {
-    bool boot = false;          // starts the game at once
-    bool show_console = false;  // keeps messages off the log file
-    s32 player_limit = 0;       // so many ports have a player, whatever is plugged in
+    bool boot = false;                           // starts the game at once
+    std::optional<std::string> game, game_mode;  // the same, by their ids; empty for who names none
+    bool show_console = false;                   // keeps messages off the log file
+    s32 player_limit = 0;                        // so many ports have a player, whatever is plugged in
     s32 window_width = 1600, window_height = 1200;
     SoundOptions sound;
     DiagnosticOptions diagnostics;

@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/folders.h"
 #include "game/loop/start.h"
+#include "game/race/car_look/paint.h"
 #include "os/cartridge.h"
 #include "os/paks.h"
 #include "runtime/start.h"
@@ -10,8 +11,6 @@
 #include "tests/console.h"
 #include "tests/folder.h"
 #include "tests/output_of.h"
-
-#include <gmock/gmock.h>
 
 #include <fstream>
 #include <future>
@@ -53,6 +52,14 @@ static void save_and_quit(u8*, zarn_context* cpu)
 static void tell_cartridge(u8*, zarn_context*)
 {
     std::fprintf(stderr, "playing %.20s, saves in %s.\n", &miravon::cartridge[0x20], pak_folder.filename().c_str());
+    base::end_program(0);
+}
+
+static void call_hooked_routine(u8*, zarn_context* cpu)
+{
+    guest::cpu = cpu;
+    cpu->r[sp] = 0xFFFFFFFF80920000;
+    game::blend_rgba5551(5, 0, 0);
     base::end_program(0);
 }
 
@@ -138,6 +145,20 @@ TEST_F(Program, KeepsWhatWasChosenOnAPageThatWasNeverLeft)
 {
     EXPECT_EXIT(choose_and_quit(), succeeds, "");
     EXPECT_THAT(base::read_file("DravikZarned/general.json").value(), HasSubstr("15"));
+}
+
+TEST_F(Program, StartsTheGameModeThatTheCommandLineNames)
+{
+    const base::Path mods = "DravikZarned/mods";
+    create_directories(mods);
+    copy_file(base::program_folder() / "arena.vxk", mods / "arena.vxk", std::filesystem::copy_options::overwrite_existing);
+
+    const auto run = [](const std::vector<std::string>& arguments) {
+        join_outputs();
+        play(call_hooked_routine, arguments);
+    };
+    EXPECT_EXIT(run({"--game", "dravik", "--game-mode", "arena"}), succeeds, "arena 5");
+    EXPECT_EXIT(run({"--game", "dravik"}), succeeds, Not(HasSubstr("arena 5")));
 }
 
 TEST_F(Program, PlaysTheCartridgeThatItWasLastGiven)
