@@ -33,7 +33,6 @@ static auto& paks = *new std::map<base::Path, Pak>;
 // bad address ends the program there, which must still be able to save.
 static std::mutex& images_mutex = *new std::mutex;
 
-constexpr u32 ports_with_paks = 0b1111;  // one bit each
 static bool has_slot(s32 port) { return ports_with_paks >> port & 1; }
 
 static s32 banks_of(s32 port)

@@ -8,6 +8,7 @@ namespace miravon {
 
 // Set before a game starts. Both may change while it runs: it then learns that its paks were exchanged.
 inline base::Path pak_folder;
+inline u32 ports_with_paks = 0b1111;                        // a bit for each that takes one
 inline s32 (*pak_banks)(s32 port) = [](s32) { return 1; };  // of 32 KiB; 0 while something else is plugged in
 
 enum PakResult : s32 {

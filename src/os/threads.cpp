@@ -345,11 +345,15 @@ void yield_hook()
     this_companion->yields = false;
 }
 
+static std::atomic<HostFunction*> thread_start = nullptr;
+void call_on_thread_start(HostFunction* function) { thread_start = function; }
+
 static void run_entry(Ptr<void(u32)> entry, u32 sp, u32 argument)
 {
     Frame registers;
     write(registers, reg::sp, sp);
     write(registers, reg::a0, argument);
+    if (HostFunction* const first = thread_start) first(memory, &registers);
     routine_at(entry.address).run(registers);
 }
 

@@ -51,6 +51,9 @@ extern Routine<s32(Ptr<OSThread> thread)> osGetThreadPri, osGetThreadId;
 extern Routine<u32(u32 mask)> set_interrupt_mask;
 constexpr u32 no_interrupts = 1;
 
+// A function of the game's port that runs on each new thread before the thread's own. Null for none.
+void call_on_thread_start(HostFunction* function);
+
 // Null in threads that are not the game's.
 Ptr<OSThread> this_thread();
 

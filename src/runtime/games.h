@@ -13,9 +13,9 @@ namespace zarn {
 using namespace guest;
 
 struct GameEntry {
-    std::string game_id;       // names the stored image
-    std::string display_name;  // for the player
-    std::string mod_game_id;   // for mods; empty when the game takes none
+    std::string game_id;           // names the stored image
+    std::string display_name;      // for the player
+    std::string mod_game_id = {};  // for mods; empty when the game takes none
     u32 entrypoint_address = 0;
 
     // Nobody knows the right image's hash, so the game looks at all that it knows of it. Images are big-endian.
@@ -26,6 +26,12 @@ struct GameEntry {
 
     // Told when the player's image of it is there, by whichever thread has found it.
     void (*image_is_known)() = [] {};
+
+    u8 pak_ports = 0b1111;            // a bit for each controller that takes a pak
+    std::string_view thumbnail = {};  // a DDS or PNG file beside the game's name, where the player chooses among its modes
+
+    HostFunction* on_init = nullptr;          // once its first code is in the memory, before any mod's
+    HostFunction* on_thread_start = nullptr;  // on each of its threads, before what that runs
 };
 
 // Before the program starts. An id that is taken stays with its first game.

@@ -4,6 +4,8 @@
 #include "base/folders.h"
 #include "base/mailbox.h"
 #include "os/cartridge.h"
+#include "os/paks.h"
+#include "os/threads.h"
 #include "os/video.h"
 #include "runtime/cartridge_code.h"
 #include "runtime/games.h"
@@ -42,9 +44,8 @@ void request_exit()
 
 bool is_exit_requested() { return exit_requested; }
 
-static void run_entry(const RoutineBase& entry)
+static void run_entry(const RoutineBase& entry, Frame& registers)
 try {
-    Frame registers;
     entry.run(registers);
 } catch (const miravon::thread_terminated&) {}
 
@@ -65,13 +66,17 @@ static bool run_game(const GameEntry& game, const std::string& game_mode, const 
     }
     use_cartridge_code(std::move(code));
     miravon::switch_on(game.entrypoint_address);
+    miravon::ports_with_paks = game.pak_ports;
+    miravon::call_on_thread_start(game.on_thread_start);
+    Frame registers;
+    if (game.on_init) game.on_init(memory, &registers);
     const std::optional<u32> mods_end =
         game.mod_game_id.empty() ? mods_start : load_mods(game.mod_game_id, game_mode, mods_start);
     if (!mods_end) return false;
     init_heap(*mods_end);
     start_saves(base::data_folder / (is_real ? "saves" : "demonstration_saves"), game.game_id);
     miravon::game_is_running = true;
-    run_entry(routine_at(game.entrypoint_address));
+    run_entry(routine_at(game.entrypoint_address), registers);
     return true;
 }
 

@@ -82,11 +82,25 @@ static base::Path file_of(const Config& config, bool is_mod_config)
     return (is_mod_config ? base::data_folder / "mod_config" : base::data_folder) / (config.id + ".json");
 }
 
+void Config::set_option_serializer(std::string_view id, std::function<json(const ConfigValue&)> serializer)
+{
+    const std::lock_guard lock(mutex);
+    if (Option* const option = find(id)) option->serializer = std::move(serializer);
+}
+
+void Config::set_option_deserializer(std::string_view id, std::function<ConfigValue(const json&)> deserializer)
+{
+    const std::lock_guard lock(mutex);
+    if (Option* const option = find(id)) option->deserializer = std::move(deserializer);
+}
+
 json Config::values_to_json() const
 {
     json values = json::object();
     for (const Option& option : options)
-        if (json member = to_json(option, option.applied); !member.is_null()) values[option.id] = std::move(member);
+        if (json member = option.serializer ? option.serializer(option.applied) : to_json(option, option.applied);
+            !member.is_null())
+            values[option.id] = std::move(member);
     if (!is_mod_config) return values;
     return {{"mod_id", id}, {"mod_version", mod_version}, {"zarn_version", base::program_version}, {"storage", values}};
 }
@@ -107,7 +121,8 @@ void Config::take_values(const json& values, Changes& changes)
 {
     const std::lock_guard lock(mutex);
     for (Option& option : options) {
-        option.applied = option.pending = from_json(option, member_of(values, option.id));
+        const json& member = member_of(values, option.id);
+        option.applied = option.pending = option.deserializer ? option.deserializer(member) : from_json(option, member);
         changes.add(option, option.pending, OptionChangeContext::Load);
     }
     for (std::size_t i = 0; i < options.size(); ++i) update_dependents(i);

@@ -50,7 +50,7 @@ void Config::add_option(ConfigOption option)
 {
     const std::lock_guard lock(mutex);
     const ConfigValue value = option.default_value();
-    options.push_back({std::move(option), value, value, {}});
+    options.push_back({std::move(option), value, value, {}, {}, {}});
 }
 
 void Config::add_option_change_callback(std::string_view id, OptionChangeCallback callback)

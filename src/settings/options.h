@@ -92,6 +92,10 @@ public:
     void add_option(ConfigOption option);
     void add_option_change_callback(std::string_view id, OptionChangeCallback callback);
 
+    // How the option stands in the file, in place of what its kind does there.
+    void set_option_serializer(std::string_view id, std::function<nlohmann::json(const ConfigValue&)> serializer);
+    void set_option_deserializer(std::string_view id, std::function<ConfigValue(const nlohmann::json&)> deserializer);
+
     // The option is disabled or hidden while another, its source, holds one of these values.
     void add_option_disable_dependency(std::string_view id, std::string_view source, std::vector<ConfigValue> values);
     void add_option_hide_dependency(std::string_view id, std::string_view source, std::vector<ConfigValue> values);
@@ -122,6 +126,8 @@ private:
     struct Option : ConfigOption {
         ConfigValue applied, pending;  // the same in a group without confirmation
         std::vector<OptionChangeCallback> callbacks;
+        std::function<nlohmann::json(const ConfigValue&)> serializer;
+        std::function<ConfigValue(const nlohmann::json&)> deserializer;
     };
     struct Dependency {
         std::size_t dependent, source;

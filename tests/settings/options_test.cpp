@@ -93,6 +93,23 @@ TEST_F(Options, TakeWhatTheyCanFromTheirFile)
     EXPECT_EQ(shown_errors, "");
 }
 
+TEST_F(Options, MayStandInTheirFileInAFormOfTheirOwn)
+{
+    for (const char* const size : {"7.0", "3.0"}) {
+        Config config("Test", "test", false);
+        declare(config);
+        config.set_option_serializer("size", [](const ConfigValue& value) { return text_of(value) + " feet"; });
+        config.set_option_deserializer("size", [](const nlohmann::json& member) -> ConfigValue {
+            return member.is_string() ? std::stod(member.get<std::string>()) : 7;
+        });
+        EXPECT_TRUE(config.load_config());
+        EXPECT_EQ(text_of(config.get_option_value("size")), size);
+        config.set_option_value("size", 3.0);
+        EXPECT_TRUE(config.save_config());
+        EXPECT_THAT(read("test.json"), HasSubstr("\"size\": \"3.0 feet\""));
+    }
+}
+
 TEST_F(Options, SurviveADamagedFile)
 {
     const std::string good = R"({"size": 7})";

@@ -23,7 +23,7 @@ Launcher::Launcher(Screens& screens, ConfigModal& settings, ModLibrary& mods, co
     : screens(screens),
       settings(settings),
       game_id(game.game_id),
-      game_modes(screens, mods, game.display_name, [this](const std::string& mode) { start(mode); })
+      game_modes(screens, mods, game, [this](const std::string& mode) { start(mode); })
 {
     const ContextScope scope(context);
     Element* const page = context.get_root_element()->create_child();

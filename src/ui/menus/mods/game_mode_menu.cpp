@@ -31,9 +31,9 @@ private:
 
 }
 
-GameModeMenu::GameModeMenu(Screens& screens, ModLibrary& mods, std::string game_name,
+GameModeMenu::GameModeMenu(Screens& screens, ModLibrary& mods, const zarn::GameEntry& game,
                            std::function<void(const std::string&)> on_selected)
-    : Modal(screens, ThemeColor::ModalOverlay), mods(mods), game_name(std::move(game_name)), on_selected(std::move(on_selected))
+    : Modal(screens, ThemeColor::ModalOverlay), mods(mods), game(game), on_selected(std::move(on_selected))
 {
     constexpr float bar_height = 112;
     const ContextScope scope(context);
@@ -67,7 +67,7 @@ void GameModeMenu::open()
 {
     const ContextScope scope(context);
     option_list->clear_children();
-    Element* latest = add_option("", game_name, "");
+    Element* latest = add_option("", game.display_name, mods.get_game_thumbnail_source(game));
     for (const ModDetails& mod : mods.in_order()) {
         if (!mod.manifest.custom_gamemode || !mods.is_active(mod)) continue;
         Element* const option = add_option(mod.id(), mod.manifest.display_name, mods.get_mod_thumbnail_source(mod));

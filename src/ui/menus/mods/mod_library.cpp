@@ -10,13 +10,22 @@ bool ModLibrary::is_active(const ModDetails& mod) const
     return manager.is_mod_enabled(mod.id()) || manager.is_mod_auto_enabled(mod.id());
 }
 
-std::string ModLibrary::get_mod_thumbnail_source(const ModDetails& mod)
+std::string ModLibrary::show_file(const std::string& source, const auto& read_file)
 {
-    const std::string source = "?/mods/" + mod.id() + "/thumb";
     if (!thumbnail_sources.insert(source).second) return source;
-    const std::string file = manager.get_mod_thumbnail(mod.id());
+    const auto file = read_file();
     images.queue_image_from_bytes(source, {reinterpret_cast<const uint8_t*>(file.data()), file.size()});
     return source;
+}
+
+std::string ModLibrary::get_mod_thumbnail_source(const ModDetails& mod)
+{
+    return show_file("?/mods/" + mod.id() + "/thumb", [&] { return manager.get_mod_thumbnail(mod.id()); });
+}
+
+std::string ModLibrary::get_game_thumbnail_source(const zarn::GameEntry& game)
+{
+    return show_file("?/game/" + game.game_id + "/thumb", [&] { return game.thumbnail; });
 }
 
 void ModLibrary::rescan()

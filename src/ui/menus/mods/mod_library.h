@@ -2,6 +2,7 @@
 #pragma once
 
 #include "mods/mod_context.h"
+#include "runtime/games.h"
 #include "ui/elements/image.h"
 #include "ui/layout/painting/images.h"
 
@@ -23,6 +24,7 @@ public:
 
     // The source for an `Image`, which stays clear for a mod without a thumbnail. It lasts until the next scan.
     std::string get_mod_thumbnail_source(const ModDetails& mod);
+    std::string get_game_thumbnail_source(const zarn::GameEntry& game);
 
     void rescan();
     int scan_count() const { return scans; }
@@ -31,6 +33,8 @@ private:
     Images& images;
     std::set<std::string> thumbnail_sources;
     int scans = 0;
+
+    std::string show_file(const std::string& source, const auto& read_file);
 };
 
 Image* add_thumbnail(Element* parent, float size);
