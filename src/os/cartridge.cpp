@@ -1,7 +1,9 @@
 #include "os/cartridge.h"
 
 #include "base/errors.h"
+#include "base/log.h"
 #include "guest/table.h"
+#include "os/save_memory.h"
 
 #include <algorithm>
 
@@ -28,16 +30,30 @@ void switch_on(u32 entry_address, u32 installed_memory)
     memory_size = installed_memory;
 }
 
+constexpr u32 save_memory_start = 0x08000000, cartridge_start = 0x10000000;
+
+void do_dma(Ptr<MessageQueue> queue, Ptr<void> memory, u32 physical_address, u32 size, s32 direction)
+{
+    const bool is_read = direction == dma_read;
+    if (physical_address >= cartridge_start) {
+        if (!is_read) base::fail("ROM DMA write unimplemented");
+        copy_from_cartridge(physical_address - cartridge_start, memory, size);
+    } else if (physical_address >= save_memory_start) {
+        if (!sram_allowed()) base::fail("Attempted to use SRAM saving with other save type");
+        (is_read ? save_read_bytes : save_write_bytes)(memory.as<u8>(), physical_address - save_memory_start, size);
+    } else {
+        return base::log("[WARN] PI DMA %s unknown region, phys address 0x%08X", is_read ? "read from" : "write to",
+                         physical_address);
+    }
+    enqueue_external_message({.queue = queue});
+}
+
 GAME_ROUTINE(0x80008630, s32, osPiStartDma)
 (Ptr<void>, s32, s32 direction, u32 device_address, Ptr<void> memory, u32 size, Ptr<MessageQueue> queue)
 {
-    if (direction != dma_read) base::fail("ROM DMA write unimplemented");
-    copy_from_cartridge(device_address & 0x0FFFFFFF, memory, size);
-    enqueue_external_message({.queue = queue});
+    do_dma(queue, memory, (device_address & 0x0FFFFFFF) | cartridge_start, size, direction);
     return 0;
 }
-
-constexpr u32 cartridge_start = 0x10000000;
 
 GAME_ROUTINE(0x800081D0, s32, osPiReadIo)(u32 device_address, Ptr<u32> word)
 {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/files.h"
-#include "guest/routine.h"
+#include "runtime/saves.h"
 
 #include <map>
 #include <stop_token>
@@ -27,6 +27,7 @@ struct GameEntry {
     // Told when the player's image of it is there, by whichever thread has found it.
     void (*image_is_known)() = [] {};
 
+    SaveType save_type = SaveType::None;
     u8 pak_ports = 0b1111;            // a bit for each controller that takes a pak
     std::string_view thumbnail = {};  // a DDS or PNG file beside the game's name, where the player chooses among its modes
 

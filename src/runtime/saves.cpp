@@ -9,6 +9,7 @@ namespace zarn {
 
 // Only game threads come here, one at a time, and before them the thread that starts the game.
 static base::Path saves_folder, save_file;
+static SaveType save_type;
 
 static void choose(const base::Path& path)
 {
@@ -19,11 +20,13 @@ static void choose(const base::Path& path)
         base::report_error("The folder " + folder.string() + " can't be created, so the game can't save: " + error.message());
     save_file = path;
     miravon::pak_folder = folder;
+    miravon::use_save_file(path, save_type);
 }
 
-void start_saves(const base::Path& folder, const std::string& game_id)
+void start_saves(const base::Path& folder, const std::string& game_id, SaveType type)
 {
     saves_folder = folder;
+    save_type = type;
     choose(saves_folder / (game_id + ".bin"));
 }
 

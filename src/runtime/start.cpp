@@ -74,7 +74,7 @@ static bool run_game(const GameEntry& game, const std::string& game_mode, const 
         game.mod_game_id.empty() ? mods_start : load_mods(game.mod_game_id, game_mode, mods_start);
     if (!mods_end) return false;
     init_heap(*mods_end);
-    start_saves(base::data_folder / (is_real ? "saves" : "demonstration_saves"), game.game_id);
+    start_saves(base::data_folder / (is_real ? "saves" : "demonstration_saves"), game.game_id, game.save_type);
     miravon::game_is_running = true;
     run_entry(routine_at(game.entrypoint_address), registers);
     return true;

@@ -52,7 +52,7 @@ TEST_F(GameStart, GoesAsThePortOfTheGameSays)
         .decompress_code = [](auto) { return std::vector<u8>{0}; },
         .pak_ports = 0b10,
         .on_init = [](u8*, zarn_context* cpu) { trace += "init, ", cpu->r[sp] = 0xFFFFFFFF80920000; },
-        .on_thread_start = [](u8*, zarn_context* cpu) { trace += "start, ", ++cpu->r[reg::a0]; },
+        .on_thread_start = [](u8*, zarn_context* cpu) { ++cpu->r[reg::a0]; },
     });
     std::ofstream(folder.path / "image") << "\x80\x37\x12\x40" << std::string(8192, 'x');
     ASSERT_EQ(zarn::select_rom(folder.path / "image", "small").error, zarn::RomValidationError::Valid);
@@ -61,7 +61,7 @@ TEST_F(GameStart, GoesAsThePortOfTheGameSays)
     std::thread([] { zarn::run_chosen_game({}); }).join();
     run(create_thread(thread, 5, 1));
     game_is_running = false;
-    EXPECT_EQ(trace, "init, entry, start, thread 2");
+    EXPECT_EQ(trace, "init, entry, thread 2");
     EXPECT_TRUE(found_paks[0] != PakOk && found_paks[1] == PakOk);
     ports_with_paks = 0b1111;
     call_on_thread_start(nullptr);
