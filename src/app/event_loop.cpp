@@ -1,5 +1,6 @@
 #include "app/event_loop.h"
 
+#include "runtime/start.h"
 #include "settings/settings.h"
 
 #include <utility>
@@ -41,7 +42,9 @@ bool EventLoop::handle_events()
     SDL_Event event;
     for (int wait = longest_wait; !is_quitting && SDL_WaitEventTimeout(&event, wait); wait = 0) handle_event(event);
     input.finish_events();
-    SDL_ShowCursor(menus.should_show_cursor());
+    const bool aims = get_mouse_sensitivity() > 0 && !input.game_input_blocked && zarn::is_game_started();
+    SDL_ShowCursor(!aims && menus.should_show_cursor());
+    if (SDL_GetRelativeMouseMode() != SDL_bool(aims)) SDL_SetRelativeMouseMode(SDL_bool(aims));
     return !is_quitting;
 }
 

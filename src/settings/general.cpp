@@ -13,6 +13,17 @@ static std::vector<OptionRow> general_options()
           "rumble.</b>",
           percent(25)},
          {sets(rumble_strength)}},
+        {{"gyro_sensitivity", "Gyro Sensitivity",
+          "Controls the sensitivity of gyro aiming when using items in first person for controllers that support it.<b>Setting "
+          "this to zero will disable gyro.</b><br /><br /><b>Note: To recalibrate controller gyro, set the controller down on "
+          "a still, flat surface for 5 seconds.</b>",
+          percent(25)}},
+        {{"mouse_sensitivity", "Mouse Sensitivity",
+          "Controls the sensitivity of mouse aiming when using items in first person. <b>Setting this to zero will disable "
+          "mouse aiming.</b><br /><br /><b>Note: This option does not allow mouse buttons to activate items. Mouse aiming is "
+          "intended to be used with inputs that are mapped to mouse movement, such as gyro on Steam Deck.</b>",
+          percent(0)},
+         {sets(mouse_sensitivity)}},
         {{"joystick_deadzone", "Joystick Deadzone", "Applies a deadzone to joystick inputs.", percent(5)},
          {sets(joystick_deadzone)}},
         {{"background_input_mode", "Background Input Mode",
@@ -77,11 +88,26 @@ static std::vector<OptionRow> general_options()
     };
 }
 
+Config& create_general_tab(const GeneralTabOptions& wanted)
+{
+    std::vector<OptionRow> rows = general_options();
+    const std::pair<const char*, bool> choices[] = {{"rumble_strength", wanted.has_rumble_strength},
+                                                    {"gyro_sensitivity", wanted.has_gyro_sensitivity},
+                                                    {"mouse_sensitivity", wanted.has_mouse_sensitivity}};
+    for (const auto& [id, is_wanted] : choices)
+        if (!is_wanted) std::erase_if(rows, [&](const OptionRow& row) { return row.option.id == id; });
+    return make_config("General", "general", false, std::move(rows));
+}
+
 Config& general_config()
 {
-    static Config& config = make_config("General", "general", false, general_options());
+    static Config& config = create_general_tab({.has_rumble_strength = true});
     return config;
 }
+
+bool has_rumble_strength_option() { return general_config().has_option("rumble_strength"); }
+bool has_mouse_sensitivity_option() { return general_config().has_option("mouse_sensitivity"); }
+double get_mouse_sensitivity() { return mouse_sensitivity; }
 
 static std::vector<OptionRow> sound_options()
 {

@@ -101,6 +101,12 @@ void Config::update_dependents(std::size_t source)
     }
 }
 
+bool Config::has_option(std::string_view id) const
+{
+    const std::lock_guard lock(mutex);
+    return find(id) != nullptr;
+}
+
 std::vector<ConfigOption> Config::get_options() const
 {
     const std::lock_guard lock(mutex);

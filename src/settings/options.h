@@ -100,6 +100,8 @@ public:
     void add_option_disable_dependency(std::string_view id, std::string_view source, std::vector<ConfigValue> values);
     void add_option_hide_dependency(std::string_view id, std::string_view source, std::vector<ConfigValue> values);
 
+    bool has_option(std::string_view id) const;
+
     // Asking for an option that is not there throws std::out_of_range.
     std::vector<ConfigOption> get_options() const;
     ConfigOption get_option(std::string_view id) const;

@@ -14,6 +14,15 @@ Config& general_config();
 Config& graphics_config();  // what the player chooses there is pending until it is saved
 Config& sound_config();
 
+// What a game has a use for. This one only rumbles.
+struct GeneralTabOptions {
+    bool has_rumble_strength = false, has_gyro_sensitivity = false, has_mouse_sensitivity = false;
+};
+Config& create_general_tab(const GeneralTabOptions& wanted);
+bool has_rumble_strength_option();
+bool has_mouse_sensitivity_option();
+double get_mouse_sensitivity();  // in percent; 0 without the option
+
 // Reads all settings. Once, when the folder is known and everyone who follows the settings has said so.
 void load_settings();
 
@@ -35,7 +44,7 @@ inline std::atomic<bool> single_player_mode;  // every controller drives player 
 inline std::atomic<bool> rewind_enabled, save_ghosts_on, race_players_up_to_four, race_position_always;
 inline std::atomic<bool> cursor_always_shown, cursor_shown_while_moving;
 inline std::atomic<bool> debug_mode, background_input;
-inline std::atomic<double> rumble_strength, joystick_deadzone, main_volume;  // in percent
+inline std::atomic<double> rumble_strength, mouse_sensitivity, joystick_deadzone, main_volume;  // in percent
 
 enum class Resolution : std::uint32_t { Original, Double, OfWindow };
 enum class FrameRate : std::uint32_t { OfGame, OfDisplay, Manual };

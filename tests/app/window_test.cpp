@@ -2,6 +2,8 @@
 
 #include "app/event_loop.h"
 #include "base/folders.h"
+#include "runtime/start.h"
+#include "settings/settings.h"
 #include "tests/app/no_menus.h"
 
 #include <gtest/gtest.h>
@@ -61,6 +63,26 @@ TEST_F(Window, FillsTheScreenWhenThePlayerWants)
     EXPECT_TRUE(fills_screen());
     press(SDL_SCANCODE_RETURN, KMOD_RALT);
     EXPECT_FALSE(fills_screen());
+}
+
+// For a game in which one aims, while no menu lies over it.
+TEST_F(Window, KeepsTheMouseThatAims)
+{
+    const auto report = [&] {
+        Config& general = create_general_tab({.has_mouse_sensitivity = true});
+        const auto is_kept = [&](double sensitivity, bool has_menu) {
+            general.set_option_value("mouse_sensitivity", sensitivity);
+            input.game_input_blocked = has_menu;
+            std::ignore = events.handle_events();
+            return SDL_GetRelativeMouseMode() ? '1' : '0';
+        };
+        std::string answers{is_kept(50, false)};
+        zarn::start_game("");
+        answers += {is_kept(50, false), is_kept(50, true), is_kept(50, false), is_kept(0, false)};
+        std::fprintf(stderr, "%s\n", answers.c_str());
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(report(), testing::ExitedWithCode(0), "01010\n");
 }
 
 TEST_F(Window, IsWhollyOnASmallScreen)

@@ -60,6 +60,23 @@ TEST_F(Settings, HaveTheirDefaultsInForce)
     EXPECT_EQ(pak_banks_for_game(), 62);
 }
 
+TEST_F(Settings, AreOnlyThoseThatTheGameHasAUseFor)
+{
+    const auto first_options = [](const Config& config) {
+        std::string ids;
+        for (const ConfigOption& option : config.get_options()) {
+            if (option.id == "joystick_deadzone") break;
+            ids += option.id + ' ';
+        }
+        return ids;
+    };
+    EXPECT_EQ(first_options(general_config()), "debug_mode rumble_strength ");
+    EXPECT_TRUE(has_rumble_strength_option() && !has_mouse_sensitivity_option());
+    EXPECT_EQ(first_options(create_general_tab({true, true, true})),
+              "debug_mode rumble_strength gyro_sensitivity mouse_sensitivity ");
+    EXPECT_EQ(first_options(create_general_tab({})), "debug_mode ");
+}
+
 TEST_F(Settings, OfThePictureHoldOnceTheyAreApplied)
 {
     Config& graphics = graphics_config();
