@@ -8,6 +8,9 @@ namespace cartridge {
 
 constexpr u16 finer_texels = 4;  // for each of the cartridge's, across and down
 
+// Places and sizes are in pixels of the console, of which each has so many texels across and down.
+Image smooth(s32 width, s32 height, s32 texels, const Painter& colour_at);
+
 struct FinerImage {
     Image image;  // as the cartridge has it
     Image finer;  // in colours of 32 bits

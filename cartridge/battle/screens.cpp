@@ -2,6 +2,7 @@
 
 #include "cartridge/battle/arms.h"
 #include "cartridge/elements.h"
+#include "cartridge/finer.h"
 #include "cartridge/hud/images.h"
 #include "cartridge/lettering/shapes.h"
 #include "cartridge/texts.h"
@@ -84,21 +85,23 @@ template <class Table> static void put_places(const Table& variable, HudPlace (*
 }
 
 // A slanted slot, with room for the bar between the margins.
-static Image health_image(bool is_frame)
+static Image health_image(bool is_frame, s32 texels)
 {
-    return paint(
-        bar_width, bar_height, PixelFormat::Colour, PixelSize::Bits32,
-        [=](f32 x, f32 y) {
-            const f32 down = y - bar_height / 2.0f, aside = std::abs(x - bar_width / 2 + 0.4f * down);
-            const f32 inside =
-                std::min(bar_width / 2 - health_bar_margin + bar_ends - aside, bar_height / 2.0f - std::abs(down));
-            if (is_frame) return inside < 0 ? rgb(0x0A0A20, 0) : inside < 1 ? rgb(0xC8C8F0, 0.8f) : rgb(0x0A0A20, 0.7f);
-            const s32 column = s32(x) - health_bar_margin;
-            const f32 light = column < 4 ? 1 : (column % 8 == 7 ? 0.6f : 1) * (0.85f - 0.07f * down);
-            return Colour{.alpha = f32(inside >= 2)} * light;
-        },
-        4);
+    return smooth(bar_width, bar_height, texels, [=](f32 x, f32 y) {
+        const f32 down = y - bar_height / 2.0f, aside = std::abs(x - bar_width / 2 + 0.4f * down);
+        const f32 inside = std::min(bar_width / 2 - health_bar_margin + bar_ends - aside, bar_height / 2.0f - std::abs(down));
+        if (is_frame) return inside < 0 ? rgb(0x0A0A20, 0) : inside < 1 ? rgb(0xC8C8F0, 0.8f) : rgb(0x0A0A20, 0.7f);
+        const s32 column = s32(x) - health_bar_margin;
+        const f32 light = column < 4 ? 1 : (column % 8 == 7 ? 0.6f : 1) * (0.85f - 0.07f * down);
+        return Colour{.alpha = f32(inside >= 2)} * light;
+    });
 }
+
+static const FinerPack finer_bar("race screen", [] {
+    std::vector<FinerImage> all;
+    for (const bool is_frame : {true, false}) all.push_back({health_image(is_frame, 1), health_image(is_frame, finer_texels)});
+    return all;
+});
 
 // Dark, so that the score can be read on it.
 static Model emblem(const Colour& colour)
@@ -112,7 +115,7 @@ static std::string emblem_name(s32 team) { return "emblem " + std::to_string(tea
 
 static ModelFile battle_pictures()
 {
-    ModelFile file{.images = {{bar_frame, health_image(true)}, {bar_filling, health_image(false)}}};
+    ModelFile file{.images = {{bar_frame, health_image(true, 1)}, {bar_filling, health_image(false, 1)}}};
     for (s32 team = 0; team < most_fighters; ++team) file.models[emblem_name(team)] = emblem(player_colours[team]);
     return file;
 }
@@ -152,14 +155,14 @@ static void put_icons()
     for (s32 team = 0; team < most_fighters; ++team) emblems[team] = free_text(emblem_name(team));
 
     put(weapon_icon_colour, 0xFFFFFFFF);
-    put(weapon_icon_scale, 0.11f);
-    put(wave_icon_scale, 0.11f * wave_icon_depth / icon_depth);
+    put(weapon_icon_scale, 0.1f);
+    put(wave_icon_scale, 0.1f * wave_icon_depth / icon_depth);
     put(power_icon_scale, 0.07f);
     put(large_emblem_scale, 12 / pixels_in_foot(240) / emblem_radius);
     put(small_emblem_scale, 11 / pixels_in_foot(160) / emblem_radius);
     put_places(score_places, [](const View& view) { return view.at_edge(14, 13); });
     put_places(power_icon_places, [](const View& view) { return view.at_edge(14, 36); });
-    put_places(weapon_icon_places, [](const View& view) { return view.at_edge(23, -9); });
+    put_places(weapon_icon_places, [](const View& view) { return view.at_edge(27, -14); });
 }
 
 // The first bar without a player ends the group, so the texts come before the bars.

@@ -23,13 +23,7 @@ using namespace game;
 constexpr Colour night = rgb(0x0A0A20), clear = rgb(0x0A0A20, 0), white = rgb(0xFFFFFF), amber = rgb(0xFFB030);
 constexpr const char* coins[] = {"gold icon", "silver icon"};
 constexpr f32 coin_radius = 16;
-
-// Places and sizes are in pixels of the console, of which each has so many texels across and down.
-static Image smooth(s32 width, s32 height, s32 texels, const Painter& colour_at)
-{
-    const auto colour_of_texel = [&](f32 x, f32 y) { return colour_at(x / f32(texels), y / f32(texels)); };
-    return paint(u16(width * texels), u16(height * texels), PixelFormat::Colour, PixelSize::Bits32, colour_of_texel, 4);
-}
+constexpr s32 odometer_cell = 8, flag_size = 10;
 
 // A row of lamps that grow to the right: above as they are dark, below as they shine.
 static Image gauge(s32 lamps, s32 height)
@@ -48,15 +42,17 @@ static Image gauge(s32 lamps, s32 height)
 }
 
 // Two drums with the digits from 0 to 9, and 0 again.
-static Image odometer(s32 cell)
+static Image odometer(s32 texels)
 {
+    const s32 cell = odometer_cell * texels;
     std::vector<Shape> digits;
-    for (char digit = '0'; digit <= '9'; ++digit) digits.push_back(display_shape(digit, {4, cell - 2, 1}));
-    return smooth(2 * cell, 11 * cell, 1, [&](f32 x, f32 y) {
+    for (char digit = '0'; digit <= '9'; ++digit)
+        digits.push_back(display_shape(digit, {4 * texels, cell - 2 * texels, texels, texels}));
+    return paint(u16(2 * cell), u16(11 * cell), PixelFormat::Colour, PixelSize::Bits32, [&](f32 x, f32 y) {
         const s32 column = s32(x) % cell;
-        const f32 ink = digits[std::size_t(s32(y) / cell % 10)].at(column - 1, s32(y) % cell - cell + 1);
-        if (column == 0 && x > 1) return night;
-        return x < f32(cell) ? mix(rgb(0x0A0A20, 0.8f), white, ink) : mix(amber, night, ink);
+        const f32 ink = digits[std::size_t(s32(y) / cell % 10)].at(column - texels, s32(y) % cell - cell + texels);
+        if (x < f32(cell)) return mix(rgb(0x0A0A20, 0.8f), white, ink);
+        return column < texels ? night : mix(amber, night, ink);
     });
 }
 
@@ -153,7 +149,7 @@ namespace {
 struct Picture {
     const char* name;
     Image image;
-    s32 frames = 1;  // below each other, of which the game loads one
+    s32 lines = 0, step = lines;  // where the game loads only so many, which begin at a multiple of the step
 };
 
 }
@@ -166,28 +162,32 @@ static std::vector<Picture> pictures(s32 texels)
         {image::small_radar, radar(small_radar_size, 1, texels)},  // the game makes it faint
         {image::blips, markers(5, 0.3f, texels)},
         {image::dots, markers(7, 0.9f, texels)},
-        {image::flag, waving_flag(10, texels), finish_flag_cells},
+        {image::flag, waving_flag(flag_size, texels), flag_size},
+        {image::odometer, odometer(texels), odometer_cell, 1},
         {image::warning, warning_sign(texels)},
         {image::side_board, board(80, 220, {40, 12}, 70, texels)},
         {image::corner_board, board(160, 110, {116, 22}, 72, texels)},
     };
 }
 
-static Image frame_of(const Picture& picture, s32 frame)
+static Image lines_of(const Image& image, s32 first, s32 count)
 {
-    Image part = picture.image;
-    const auto size = s64(part.pixels.size()) / picture.frames;
-    part.height = u16(part.height / picture.frames);
-    part.pixels = {picture.image.pixels.begin() + frame * size, picture.image.pixels.begin() + (frame + 1) * size};
+    const auto size = s64(image.pixels.size()) / image.height;
+    Image part{image.width, u16(count), image.format, image.pixel_size, {}, image.flags};
+    part.pixels = {image.pixels.begin() + first * size, image.pixels.begin() + (first + count) * size};
     return part;
 }
 
 static const FinerPack finer_pictures("race screen", [] {
     std::vector<FinerImage> all;
     const std::vector<Picture> coarse = pictures(1), finer = pictures(finer_texels);
-    for (std::size_t i = 0; i < coarse.size(); ++i)
-        for (s32 frame = 0; frame < coarse[i].frames; ++frame)
-            all.push_back({frame_of(coarse[i], frame), frame_of(finer[i], frame)});
+    for (std::size_t i = 0; i < coarse.size(); ++i) {
+        const auto& [name, image, part, step] = coarse[i];
+        const s32 lines = part ? part : image.height;
+        for (s32 first = 0; first + lines <= image.height; first += step ? step : lines)
+            all.push_back(
+                {lines_of(image, first, lines), lines_of(finer[i].image, first * finer_texels, lines * finer_texels)});
+    }
     return all;
 });
 
@@ -197,7 +197,6 @@ static ModelFile paint_all(Ptr<u16> on_nothing, Ptr<u16> on_a_square)
     for (const Picture& picture : pictures(1)) file.images[picture.name] = picture.image;
     file.images[image::gauge] = gauge(13, 10);
     file.images[image::small_gauge] = gauge(8, 7);
-    file.images[image::odometer] = odometer(8);
     file.images[image::map] = empty_map(64, on_nothing);
     file.images[image::small_map] = empty_map(32, on_a_square);
     for (const char digit : {'1', '2', '3'}) file.images[std::string("count ") + digit] = countdown_number(digit);

@@ -1,5 +1,6 @@
 // Whole races of the three kinds that have tracks of their own.
 
+#include "cartridge/battle/arms.h"
 #include "game/battle/shots/shots.h"
 #include "game/core/clock.h"
 #include "game/core/settings.h"
@@ -12,6 +13,7 @@
 #include "game/race/tricks/combos.h"
 #include "game/scene/model_handles.h"
 #include "game/scene/models.h"
+#include "game/scene/viewports.h"
 #include "game/scene/views.h"
 #include "game/vehicle/placement.h"
 #include "game/vehicle/progress.h"
@@ -22,6 +24,10 @@
 #include <numbers>
 
 using namespace game;
+
+namespace game::battle {
+extern Routine<s32()> update_weapon_icons;
+}
 
 namespace {
 
@@ -135,6 +141,36 @@ TEST_F(Arenas, FourFightWithEveryWeaponUntilOneHasWon)
         EXPECT_EQ(standings[0], 0);
         EXPECT_TRUE(icons_of(0, "emblem 0").empty());
     });
+}
+
+TEST_F(Arenas, ATurningWeaponStaysInItsView)
+{
+    cartridge::ModelFile arms;
+    add_arms(arms);
+    for (const auto& [count, focal_length] : {std::pair(1, 160.0f), {2, 120}, {4, 80}}) {
+        play([&] {
+            ASSERT_TRUE(enter(RaceMode::Battle, first_battle_track, count));
+            for (s32 kind = 0; kind < cartridge::weapon_models; ++kind) {
+                const std::string name = cartridge::weapon_model_name(kind);
+                players[0].weapon = kind;
+                pass(0.1f);
+                const NodeTransform &icon = *icons_of(0, name).at(0)->transform, &camera = views[0].camera;
+                f32 lowest = 0, farthest_left = 999;
+                for (icon_spin_angle = 0; icon_spin_angle < 2 * half_turn; icon_spin_angle += 0.1f) {
+                    battle::update_weapon_icons();
+                    for (const auto& corners : arms.models.at(name)[0].mesh.triangles)
+                        for (const cartridge::Corner& corner : corners) {
+                            const Vec3 place = out_of_axes(corner.position, icon.rotation) + icon.position;
+                            const Vec3 seen = into_axes(place - camera.position, camera.rotation);
+                            lowest = std::max(lowest, viewports[0].centre_y - focal_length * seen.y / seen.z);
+                            farthest_left = std::min(farthest_left, viewports[0].centre_x + focal_length * seen.x / seen.z);
+                        }
+                }
+                EXPECT_LT(lowest, viewports[0].rectangle->bottom) << name << " in " << count << " views";
+                EXPECT_GT(farthest_left, viewports[0].rectangle->left) << name << " in " << count << " views";
+            }
+        });
+    }
 }
 
 TEST_F(Arenas, WhoWrecksAnotherJustBeforeTheTimeRunsOutHasWon)
