@@ -1,11 +1,21 @@
 #include "cartridge/contents.h"
 
 #include "base/errors.h"
+#include "cartridge/packing.h"
 #include "game/core/data/resources.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace cartridge {
+
+using game::Packing;
+
+bool is_second_cartridge()
+{
+    static const bool is_second = std::getenv("DRAVIK_SECOND_CARTRIDGE");
+    return is_second;
+}
 
 static std::vector<const Subject*>& subjects()
 {
@@ -116,11 +126,12 @@ void put_on_cartridge(u32 offset, const File& file)
     work.contents.files[offset] = file.bytes;
 }
 
-// Equal files stand on the cartridge once.
-static u32 place_file(const File& file)
+// Equal files stand on the cartridge once. Packed ones are read from any place, others only from even ones.
+static u32 place_file(const File& file, Packing packing)
 {
     const auto same = std::ranges::find_if(work.contents.files, [&](const auto& other) { return other.second == file.bytes; });
     if (same != work.contents.files.end()) return same->first;
+    if (is_second_cartridge()) work.next_file = (work.next_file | 3) + (packing == Packing::None ? 3 : 2);
     const u32 place = std::exchange(work.next_file, work.next_file + file.size());
     put_on_cartridge(place, file);
     return place;
@@ -130,14 +141,18 @@ void put_resource(u32 number, File file, Bank bank)
 {
     constexpr u32 resources = game::file::count;
     if (number >= resources) base::fail("Cartridge: %s adds resource %u of %u", work.subject->name, number, resources);
-    file.align(32);
     const auto put_number = [=](const auto& table, auto value) {
         put<decltype(value)>(address_of(table[number]).address, value);
     };
-    put_number(game::file_places, place_file(file));
+    const Packing packing =
+        is_second_cartridge() ? Packing(number % 4) : Packing::None;  // the game inflates the fourth kind, too
+    if (!is_second_cartridge()) file.align(32);
     put_number(game::file_sizes, file.size());
-    put_number(game::file_packings, game::Packing::None);
+    put_number(game::file_packings, packing);
     put_number(game::file_bank_types, u8(bank));
+    if (packing == Packing::Lzss) file.bytes = pack_lzss(file.bytes);
+    else if (packing != Packing::None) file.bytes = pack_deflate(file.bytes);
+    put_number(game::file_places, place_file(file, packing));
 }
 
 // Reads a block out of the console's memory and clears it there.

@@ -88,6 +88,9 @@ private:
     }
 };
 
+// Whether data are written for the tests' second cartridge. README.md tells what is different there.
+bool is_second_cartridge();
+
 // What the game loads by number.
 enum class Bank : u8 { Data, Models };  // images and models come in chunks
 void put_resource(u32 number, File file, Bank bank = Bank::Data);

@@ -2,11 +2,10 @@
 
 #include "base/errors.h"
 #include "cartridge/contents.h"
+#include "cartridge/packing.h"
 
 #include <algorithm>
 #include <string>
-
-#include <zlib.h>
 
 namespace cartridge {
 
@@ -16,21 +15,6 @@ void write_to_memory(Section overlay)
     for (std::size_t i = 0; i < blocks.size(); ++i)
         if (blocks[i].section == Section::Resident || blocks[i].section == overlay)
             std::ranges::copy(contents.words[i], &*Ptr<u32>(blocks[i].address));
-}
-
-static std::vector<u8> pack(const std::vector<u8>& bytes)
-{
-    z_stream stream{};
-    deflateInit2(&stream, Z_BEST_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY);
-    std::vector<u8> packed(deflateBound(&stream, bytes.size()));
-    stream.next_in = const_cast<u8*>(bytes.data());
-    stream.avail_in = u32(bytes.size());
-    stream.next_out = packed.data();
-    stream.avail_out = u32(packed.size());
-    deflate(&stream, Z_FINISH);
-    packed.resize(stream.total_out);
-    deflateEnd(&stream);
-    return packed;
 }
 
 static void check_size(const Block& block, std::size_t size, const Claims& claims)
@@ -54,7 +38,7 @@ std::vector<u8> build_image()
     for (std::size_t i = 0; i < blocks.size(); ++i) {
         File block;
         for (const u32 word : contents.words[i]) block.add<u32>(word);
-        if (blocks[i].offset != boot_offset) block.bytes = pack(block.bytes);
+        if (blocks[i].offset != boot_offset) block.bytes = pack_deflate(block.bytes);
         check_size(blocks[i], block.bytes.size(), contents.claims[i]);
         copy(blocks[i].offset, block.bytes);
     }

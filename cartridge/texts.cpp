@@ -4,6 +4,7 @@
 
 #include "cartridge/data.h"
 #include "cartridge/hud/hints.h"
+#include "game/core/data/files.h"
 #include "game/hud/hints.h"
 
 #include <map>
@@ -86,10 +87,12 @@ class TextFile {
 public:
     void add_texts(const std::vector<std::string>& added)
     {
-        file.add<u32>(u32(added.size()));
+        constexpr u32 unread_half = 0xABCD0000, no_place = 0xFFFFFFFF;
+        file.add<u32>(u32(added.size()) | (is_second_cartridge() ? unread_half : 0));
         for (const std::string& text : added) {
-            texts.emplace_back(file.size(), text);
-            file.add<u32>(0);
+            const bool has_place = !is_second_cartridge() || !text.empty();
+            if (has_place) texts.emplace_back(file.size(), text);
+            file.add<u32>(has_place ? 0 : no_place);
         }
     }
 
@@ -111,13 +114,24 @@ public:
     }
 };
 
-static const Subject texts_subject("texts", [] {
+// A language is as long-winded as its number says.
+static std::string worded(const std::string& text, u32 language)
+{
+    if (!is_second_cartridge() || text.empty() || text.find('%') != text.npos) return text;
+    std::string all = text;
+    for (u32 i = 0; i < 2 + language; ++i) all += ' ' + text;
+    return all;
+}
+
+static File text_file(u32 language)
+{
     const Words::Texts& texts = all_texts();
+    const auto unworded = [](const std::string& number) { return is_second_cartridge() ? "" : number; };
     TextFile file;
     std::vector<std::string> single, grouped, options;
-    for (u32 i = 0; i < text_count; ++i) single.push_back(texts.contains(i) ? texts.at(i) : std::to_string(i));
+    for (u32 i = 0; i < text_count; ++i) single.push_back(texts.contains(i) ? texts.at(i) : unworded(std::to_string(i)));
     for (u32 i = 0; i < group_count * texts_in_group; ++i)
-        grouped.push_back(std::to_string(i / texts_in_group) + '.' + std::to_string(i % texts_in_group));
+        grouped.push_back(unworded(std::to_string(i / texts_in_group) + '.' + std::to_string(i % texts_in_group)));
     for (const auto& [group, words] : all_groups()) std::ranges::copy(words, grouped.begin() + group * texts_in_group);
     for (u32 i = 0; i < hints.size(); ++i) grouped[game::hint_titles * texts_in_group + i] = hints[i].title;
     options.resize(option_count * (values_of_option + 1));
@@ -125,13 +139,21 @@ static const Subject texts_subject("texts", [] {
         if (!all_options().contains(i)) continue;
         std::ranges::copy(all_options().at(i), options.begin() + i * (values_of_option + 1));
     }
+    for (std::vector<std::string>* const all : {&single, &grouped, &options})
+        for (std::string& text : *all) text = worded(text, language);
     file.add_texts(single);
     file.add_steps(group_count, texts_in_group);
     file.add_texts(grouped);
     file.add_steps(1, 0);
     file.add_steps(option_count, values_of_option + 1);
     file.add_texts(options);
-    put_resource(0, file.complete());
+    return file.complete();
+}
+
+static const Subject texts_subject("texts", [] {
+    const u32 languages = is_second_cartridge() ? 6 : 1;
+    for (u32 language = 0; language < languages; ++language) put_resource(game::file::texts + language, text_file(language));
+    put<u8>(0x8002E860, languages - 1);  // the one that is loaded first, into whose room the others must fit
 });
 
 }

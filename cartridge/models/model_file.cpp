@@ -133,7 +133,7 @@ static File model_headers(File& file, const ModelFile& contents)
     return headers;
 }
 
-static void write_chunks(File& file, std::initializer_list<Chunk> chunks)
+static void write_chunks(File& file, const std::vector<Chunk>& chunks)
 {
     File list;
     for (const Chunk& chunk : chunks) {
@@ -160,10 +160,16 @@ File ModelFile::write() const
         add_name(palette_headers, name).add<u32>(0, pixels.size());
         for (const Colour& colour : colours) pixels.add<u16>(colour.pixel());
     }
-    write_chunks(file, {{"OBHD", model_headers(file, *this), u32(models.size())},
-                        {"TXHD", image_headers, u32(images.size())},
-                        {"PLHD", palette_headers, u32(palettes.size())},
-                        {"IMAG", pixels, pixels.size()}});
+    const File model_list = model_headers(file, *this);
+    std::vector<Chunk> chunks{{"OBHD", model_list, u32(models.size())},
+                              {"TXHD", image_headers, u32(images.size())},
+                              {"PLHD", palette_headers, u32(palettes.size())},
+                              {"IMAG", pixels, pixels.size()}};
+    const GraphicsCommand load = gfx::set_image(nullptr, 0, 1);
+    const File loads = File().add<u32>(load.high, load.low);
+    constexpr u32 past_end = 0x10000;
+    if (is_second_cartridge()) chunks.push_back({"TXLD", loads, past_end});
+    write_chunks(file, chunks);
     return file;
 }
 

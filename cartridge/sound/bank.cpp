@@ -41,15 +41,16 @@ u16 Bank::add_sample(const Sample& sample)
 {
     const u16 id = sample_ids.emplace_back(u16(sample_ids.size() + 1));
     const u32 length = u32(sample.values.size());
-    const u32 format = sample.compressed ? Adpcm : Pcm;
-    add_record(sample_directory, SampleEntry{id, 0, samples.size(), 0, u32(sample.key) << 24 | sample.rate,
-                                             format << 24 | length, sample.loop_start, sample.loop_length});
+    const bool compressed = sample.compressed || is_second_cartridge();
+    add_record(sample_directory,
+               SampleEntry{id, 0, samples.size(), 0, u32(sample.key) << 24 | sample.rate,
+                           u32(compressed ? Adpcm : Pcm) << 24 | length, sample.loop_start, sample.loop_length});
 
     std::vector<s16> values = sample.values;
     const bool ends_with_loop = sample.loop_length && sample.loop_start + sample.loop_length == length;
     for (u32 i = 0; i < read_past_end; ++i) values.push_back(ends_with_loop ? values[sample.loop_start + i] : s16(0));
 
-    if (sample.compressed) append(samples, encode_adpcm(values));
+    if (compressed) append(samples, encode_adpcm(values));
     else
         for (const s16 value : values) samples.add<s16>(value);
     samples.align(sample_alignment);
@@ -106,12 +107,26 @@ void Bank::add_group(u16 id, GroupType type, const std::array<File, 3>& lists)
     add_chunk(groups, id, type, append(group, body));
 }
 
+// The same for every key.
+u16 Bank::add_behind_keymap(u16 macro)
+{
+    Keymap keymap;
+    keymap.fill({.object = add_layers({{.macro = macro}})});
+    return add_keymap(keymap);
+}
+
 void Bank::add_effects(u16 group, const std::map<u16, Effect>& effects)
 {
     File list = file_of(EffectList{u16(effects.size()), 0});
-    for (const auto& [id, effect] : effects)
-        add_record(list,
-                   EffectEntry{id, effect.object, effect.limit, effect.priority, effect.volume, effect.pan, effect.key, 0, 0});
+    std::map<u16, u16> keymaps;  // by the macros behind them
+    for (const auto& [id, effect] : effects) {
+        u16 object = effect.object;
+        if (is_second_cartridge() && object < first_keymap) {
+            if (!keymaps.contains(object)) keymaps[object] = add_behind_keymap(object);
+            object = keymaps[object];
+        }
+        add_record(list, EffectEntry{id, object, effect.limit, effect.priority, effect.volume, effect.pan, effect.key, 0, 0});
+    }
     add_group(group, EffectGroup, {list, {}, {}});
 }
 

@@ -90,6 +90,7 @@ public:
     Files files() const;
 
 private:
+    u16 add_behind_keymap(u16 macro);
     u16 add_object(game::synth::ObjectKind kind, u16 first_id, const File& data);
     void add_group(u16 id, game::synth::GroupType type, const std::array<File, 3>& lists);
 

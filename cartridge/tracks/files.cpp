@@ -22,11 +22,12 @@ struct Resource {
 static std::vector<Resource> generate()
 {
     std::vector<Resource> all;
+    const Bank world_bank = is_second_cartridge() ? Bank::Models : Bank::Data;  // they come in chunks as well
     for (const Track& track : tracks()) {
         Scenery scenery = scenery_of(track);
         add_object_models(scenery.file);
         all.push_back({file::track_models + track.number, scenery.file.write(), Bank::Models});
-        all.push_back({file::track_world + track.number, world_file(track.name, scenery, pickups_of(track))});
+        all.push_back({file::track_world + track.number, world_file(track.name, scenery, pickups_of(track)), world_bank});
         all.push_back({file::track_collision + track.number, collision_file(faces_of(track))});
         all.push_back({file::track_sections + track.number, route_file(track.course, track.layout)});
         if (track.layout == Layout::Circuit)

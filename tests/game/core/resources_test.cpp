@@ -59,15 +59,16 @@ TEST_F(Resources, AreLoadedOnceAndShared)
     const Resource five = load(5), movable = load(5, Storage::Movable);
     EXPECT_TRUE(load(5) == five && movable != five && resource_find(5, Storage::Any) == five);
     EXPECT_TRUE(*five->address().as<u32>() == 55 && *movable->address().as<u32>() == 55);
-    EXPECT_TRUE(resource_load(5, true, false, Storage::Fixed, nullptr) == Resource{2});
+    const Resource afresh = resource_load(5, true, false, Storage::Fixed, nullptr);
+    EXPECT_TRUE(afresh != five && afresh != movable);
     EXPECT_TRUE(five->size == 32 && resource_is_ready(five) && resource_bank_count == 0);
 
-    load(6);
+    const Resource six = load(6);
     resource_retain(five);
     resource_release(five);
     EXPECT_FALSE(five->kept);
     unload_resource_group(5);
-    EXPECT_TRUE(!resource_find(5, Storage::Any) && resource_find(6, Storage::Any) == Resource{3});
+    EXPECT_TRUE(!resource_find(5, Storage::Any) && resource_find(6, Storage::Any) == six);
 
     for (u8 id = 7; id < 70; ++id) load(id);
     EXPECT_EXIT(load(5), testing::ExitedWithCode(1), "No room for resource 5: 64 are loaded");
@@ -141,11 +142,11 @@ TEST_F(Resources, ModelsFindTheirPartsInMemory)
     const auto named = [&](u32 place) { return address(place) & 0xFFFFFF; };
     const auto word = [&](u32 place) { return u32(file[place / 4]); };
 
-    EXPECT_TRUE(resource->ready && resource_bank_count == 1 && path_headers->count == 0);
-    const auto [objects, count] = model_object_headers[0];
+    EXPECT_TRUE(resource->ready && resource_bank_count == resource.number + 1 && path_headers->count == 0);
+    const auto [objects, count] = model_object_headers[resource.number];
     EXPECT_TRUE(objects.address == address(0x80) && count == 1 && objects->slots[1].commands.address == address(0x240));
-    EXPECT_EQ(model_texture_headers[0].headers->image.address, address(0x184));
-    EXPECT_EQ(model_palette_headers[0].headers->colours.address, address(0x188));
+    EXPECT_EQ(model_texture_headers[resource.number].headers->image.address, address(0x184));
+    EXPECT_EQ(model_palette_headers[resource.number].headers->colours.address, address(0x188));
     EXPECT_EQ(word(0x164), 0x06000000 | named(0x190));
     EXPECT_EQ(word(0x204), named(0x280));
     EXPECT_EQ(word(0x214), 0x99u) << "no branch follows";
@@ -165,7 +166,7 @@ TEST_F(Resources, ModelsFindTheirPartsInMemory)
     load(101);
     EXPECT_EQ(triangles(), plain);
     resource_unload(resource);
-    EXPECT_EQ(model_object_headers[0].count, 0u);
+    EXPECT_EQ(model_object_headers[resource.number].count, 0u);
 
     track_mirror_flag = 1;
     player_count = 2;

@@ -77,7 +77,7 @@ TEST_F(CarSetupScreen, TheCarIsDrivenAsItWasSetUpAndTheProfileRemembersIt)
         const f32 speed = figures[0][0];
         change(Engine, pad_left);
         EXPECT_LT(figures[0][0], speed);
-        EXPECT_TRUE(Node(parts[1].node)->model_handle == find_model(put(first_text, "engine2")));
+        EXPECT_EQ(u16(Node(parts[1].node)->model_handle), find_model(put(first_text, "engine2")));
         change(Wings, pad_left);
         change(FirstPaint, pad_right);
         EXPECT_THAT(shown_places(), ElementsAre(5, 2 * car_types + 5));
