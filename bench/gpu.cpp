@@ -72,18 +72,16 @@ static void compare_vertices(RenderWorker& worker, const ShaderLibrary& library)
     // What isn't looked at here is zero: there are no lights, no fog, no motion.
     const auto set = worker.device.createDescriptorSet(rspProcessSet);
     std::vector<std::unique_ptr<rhi::RenderBuffer>> buffers;
-    const auto bind = [&](uint32_t binding, const void* data, std::size_t size, rhi::Format format = rhi::Format::Unknown) {
-        buffers.push_back(worker.device.createBuffer({size, rhi::Heap::Upload, rhi::Storage | rhi::Formatted}));
+    const auto bind = [&](uint32_t binding, const void* data, std::size_t size) {
+        buffers.push_back(worker.device.createBuffer({size, rhi::Heap::Upload, rhi::Storage}));
         std::memset(buffers.back()->map(), 0, size);
         if (data) std::memcpy(buffers.back()->map(), data, size);
-        if (format == rhi::Format::Unknown) set->setBuffer(binding, *buffers.back());
-        else set->setBuffer(binding, *buffers.back(), format);
+        set->setBuffer(binding, *buffers.back());
     };
-    bind(1, positions.data(), vertexCount * sizeof(Float3), rhi::Format::R32_FLOAT);
-    for (const uint32_t binding : {2u, 3u, 4u}) bind(binding, nullptr, vertexCount * sizeof(Float3), rhi::Format::R32_FLOAT);
-    bind(5, nullptr, vertexCount * 4, rhi::Format::R8_UINT);
-    bind(6, nullptr, vertexCount * 4, rhi::Format::R8_SINT);
-    for (uint32_t binding = 7; binding <= 12; ++binding) bind(binding, nullptr, vertexCount * 2, rhi::Format::R16_UINT);
+    bind(1, positions.data(), vertexCount * sizeof(Float3));
+    for (const uint32_t binding : {2u, 3u, 4u}) bind(binding, nullptr, vertexCount * sizeof(Float3));
+    bind(5, nullptr, vertexCount * 4);
+    for (uint32_t binding = 7; binding <= 12; ++binding) bind(binding, nullptr, vertexCount * 2);
     bind(13, &viewport, sizeof viewport);
     for (const uint32_t binding : {14u, 15u, 16u}) bind(binding, nullptr, 64);
     bind(17, &projection, sizeof projection);
@@ -99,7 +97,7 @@ static void compare_vertices(RenderWorker& worker, const ShaderLibrary& library)
     });
     std::vector<Float4> result(vertexCount);
     const double loop = measure([&] { transform(positions, projection, result); });
-    const float found = static_cast<const Float4*>(buffers[18]->map())[777][0];
+    const float found = static_cast<const Float4*>(buffers[17]->map())[777][0];
     if (std::abs(found - result[777][0]) > 0.01f) give_up("wrong vertices");
     report("100,000 vertices on the GPU", gpu, "us", beside("in a loop, without light and fog", loop));
 }

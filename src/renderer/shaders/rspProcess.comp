@@ -6,18 +6,17 @@
 // What the console's signal processor does with vertices: it moves, lights and fogs them, and makes texture coordinates.
 layout(local_size_x = 64) in;
 layout(push_constant) uniform Push { RSPProcessCB push; };
-layout(set = 0, binding = bindPositions) uniform textureBuffer positions;
-layout(set = 0, binding = bindVelocities) uniform textureBuffer velocities;
-layout(set = 0, binding = bindTexcoords) uniform textureBuffer texcoords;
-layout(set = 0, binding = bindTexcoordVelocities) uniform textureBuffer texcoordVelocities;
-layout(set = 0, binding = bindColors) uniform utextureBuffer colors;
-layout(set = 0, binding = bindNormals) uniform itextureBuffer normals;
-layout(set = 0, binding = bindViewProjIndices) uniform utextureBuffer viewProjIndices;
-layout(set = 0, binding = bindWorldIndices) uniform utextureBuffer worldIndices;
-layout(set = 0, binding = bindFogIndices) uniform utextureBuffer fogIndices;
-layout(set = 0, binding = bindLightIndices) uniform utextureBuffer lightIndices;
-layout(set = 0, binding = bindLightCounts) uniform utextureBuffer lightCounts;
-layout(set = 0, binding = bindLookAtIndices) uniform utextureBuffer lookAtIndices;
+layout(set = 0, binding = bindPositions, std430) readonly buffer Positions { float positions[]; };
+layout(set = 0, binding = bindVelocities, std430) readonly buffer Velocities { float velocities[]; };
+layout(set = 0, binding = bindTexcoords, std430) readonly buffer Texcoords { float texcoords[]; };
+layout(set = 0, binding = bindTexcoordVelocities, std430) readonly buffer TexcoordVelocities { float texcoordVelocities[]; };
+layout(set = 0, binding = bindColors, std430) readonly buffer Colors { uint colors[]; };
+layout(set = 0, binding = bindViewProjIndices, std430) readonly buffer ViewProjIndices { uint viewProjIndices[]; };
+layout(set = 0, binding = bindWorldIndices, std430) readonly buffer WorldIndices { uint worldIndices[]; };
+layout(set = 0, binding = bindFogIndices, std430) readonly buffer FogIndices { uint fogIndices[]; };
+layout(set = 0, binding = bindLightIndices, std430) readonly buffer LightIndices { uint lightIndices[]; };
+layout(set = 0, binding = bindLightCounts, std430) readonly buffer LightCounts { uint lightCounts[]; };
+layout(set = 0, binding = bindLookAtIndices, std430) readonly buffer LookAtIndices { uint lookAtIndices[]; };
 layout(set = 0, binding = bindViewports, std430) readonly buffer Viewports { RSPViewport viewports[]; };
 layout(set = 0, binding = bindFogs, std430) readonly buffer Fogs { RSPFog fogs[]; };
 layout(set = 0, binding = bindLights, std430) readonly buffer Lights { RSPLight lights[]; };
@@ -28,9 +27,12 @@ layout(set = 0, binding = bindScreenPositions, std430) writeonly buffer ScreenPo
 layout(set = 0, binding = bindScreenTexcoords, std430) writeonly buffer ScreenTexcoords { vec2 screenTexcoords[]; };
 layout(set = 0, binding = bindScreenColors, std430) writeonly buffer ScreenColors { vec4 screenColors[]; };
 
-// Vertices lie number by number in their buffers.
-#define fetch2(buffer, place) vec2(texelFetch(buffer, place).r, texelFetch(buffer, place + 1).r)
-#define fetch3(buffer, place) vec3(fetch2(buffer, place), texelFetch(buffer, place + 2).r)
+// Vertices lie number by number in their buffers, several small numbers in a word. GPUs may see no more than 65,536 numbers in a
+// buffer that has a format, and a race of four has more.
+#define fetch2(numbers, place) vec2(numbers[place], numbers[place + 1])
+#define fetch3(numbers, place) vec3(fetch2(numbers, place), numbers[place + 2])
+#define fetch16(words, place) bitfieldExtract(words[place / 2], place % 2 * 16, 16)
+#define fetch8(words, place) bitfieldExtract(words[place / 4], place % 4 * 8, 8)
 
 // A matrix holds rows where GLSL expects columns, so this turns a direction into the model's own space.
 vec3 toModel(vec3 direction, mat4 world)
@@ -55,9 +57,9 @@ vec3 shineFrom(RSPLight light, vec3 position, vec3 normal, mat4 world)
 
 vec3 lit(int vertex, vec3 position, vec3 normal, mat4 world)
 {
-    const uint count = texelFetch(lightCounts, vertex).r;
-    if (count == 0) return vec3(fetch3(colors, vertex * 4)) / 255;
-    const uint first = texelFetch(lightIndices, vertex).r, ambient = first + count - 1;
+    const uint count = fetch8(lightCounts, vertex);
+    if (count == 0) return unpackUnorm4x8(colors[vertex]).rgb;
+    const uint first = fetch16(lightIndices, vertex), ambient = first + count - 1;
     vec3 sum = lights[ambient].col;
     for (uint i = first; i < ambient; ++i) sum += shineFrom(lights[i], position, normal, world);
     return min(sum, 1);
@@ -66,7 +68,7 @@ vec3 lit(int vertex, vec3 position, vec3 normal, mat4 world)
 vec2 texcoord(int vertex, vec3 normal, mat4 world)
 {
     const vec2 given = fetch2(texcoords, vertex * 2);
-    const uint lookAt = texelFetch(lookAtIndices, vertex).r;
+    const uint lookAt = fetch16(lookAtIndices, vertex);
     if ((lookAt & 1) == 0) return given - fetch2(texcoordVelocities, vertex * 2) * (1 - push.curFrameWeight);
 
     const RSPLookAt axes = lookAts[lookAt >> 2];
@@ -77,8 +79,8 @@ vec2 texcoord(int vertex, vec3 normal, mat4 world)
 
 float alpha(int vertex, vec4 clip)
 {
-    const uint fog = texelFetch(fogIndices, vertex).r;
-    if (fog == 0) return texelFetch(colors, vertex * 4 + 3).r / 255.0;
+    const uint fog = fetch16(fogIndices, vertex);
+    if (fog == 0) return unpackUnorm4x8(colors[vertex]).a;
     return clamp((max(clip.z, 0) / clip.w * fogs[fog - 1].mul + fogs[fog - 1].offset) / 255, 0, 1);
 }
 
@@ -86,9 +88,11 @@ void main()
 {
     if (gl_GlobalInvocationID.x >= push.vertexCount) return;
     const int vertex = int(push.vertexStart + gl_GlobalInvocationID.x);
-    const uint viewProj = texelFetch(viewProjIndices, vertex).r;
-    const mat4 world = worldTransforms[texelFetch(worldIndices, vertex).r];
-    const vec3 normal = vec3(fetch3(normals, vertex * 4)) * (1.0 / 127), position = fetch3(positions, vertex * 3);
+    const uint viewProj = fetch16(viewProjIndices, vertex);
+    const mat4 world = worldTransforms[fetch16(worldIndices, vertex)];
+    const int packed = int(colors[vertex]);  // a normal, where there is light
+    const ivec3 along = ivec3(packed << 24, packed << 16, packed << 8) >> 24;
+    const vec3 normal = vec3(along) * (1.0 / 127), position = fetch3(positions, vertex * 3);
 
     const vec3 between = position - fetch3(velocities, vertex * 3) * (1 - push.curFrameWeight);
     vec4 clip = viewProjTransforms[viewProj] * (world * vec4(between, 1));

@@ -56,31 +56,28 @@ class Vertex : public Drawing {
 protected:
     std::vector<std::unique_ptr<rhi::RenderBuffer>> buffers;
 
-    template <class T> void bind(rhi::RenderDescriptorSet& set, uint32_t binding, const std::vector<T>& values,
-                                 rhi::Format format = rhi::Format::Unknown)
+    template <class T> void bind(rhi::RenderDescriptorSet& set, uint32_t binding, std::vector<T> values)
     {
-        buffers.push_back(upload(values, format == rhi::Format::Unknown ? rhi::Storage : rhi::Formatted));
-        if (format == rhi::Format::Unknown) set.setBuffer(binding, *buffers.back());
-        else set.setBuffer(binding, *buffers.back(), format);
+        values.resize((values.size() + 3) / 4 * 4);  // whole words
+        buffers.push_back(upload(values, rhi::Storage));
+        set.setBuffer(binding, *buffers.back());
     }
 
     Processed process(const Vertices& given)
     {
-        using enum rhi::Format;
         const std::size_t count = given.positions.size();
         const auto set = device->createDescriptorSet(rspProcessSet);
-        bind(*set, 1, given.positions, R32_FLOAT);
-        bind(*set, 2, given.velocities, R32_FLOAT);
-        bind(*set, 3, given.texcoords, R32_FLOAT);
-        bind(*set, 4, given.texcoordVelocities, R32_FLOAT);
-        bind(*set, 5, given.colors, R8_UINT);
-        bind(*set, 6, given.colors, R8_SINT);
-        bind(*set, 7, given.viewProj, R16_UINT);
-        bind(*set, 8, given.world, R16_UINT);
-        bind(*set, 9, given.fog, R16_UINT);
-        bind(*set, 10, given.lights, R16_UINT);
-        bind(*set, 11, given.lightCounts, R8_UINT);
-        bind(*set, 12, given.lookAt, R16_UINT);
+        bind(*set, 1, given.positions);
+        bind(*set, 2, given.velocities);
+        bind(*set, 3, given.texcoords);
+        bind(*set, 4, given.texcoordVelocities);
+        bind(*set, 5, given.colors);
+        bind(*set, 7, given.viewProj);
+        bind(*set, 8, given.world);
+        bind(*set, 9, given.fog);
+        bind(*set, 10, given.lights);
+        bind(*set, 11, given.lightCounts);
+        bind(*set, 12, given.lookAt);
         bind(*set, 13, given.viewports);
         bind(*set, 14, given.fogs);
         bind(*set, 15, given.lightRecords);

@@ -33,8 +33,8 @@ inline const rhi::DescriptorSetDesc changesDrawSet = withRange({}, RangeType::Te
 
 // Sets of the passes over vertices.
 inline const rhi::DescriptorSetDesc rspProcessSet =
-    withRange(withRange({}, RangeType::FormattedBuffer, bindPositions, bindLookAtIndices), RangeType::StructuredBuffer,
-              bindViewports, bindScreenColors);
+    withRange(withRange({}, RangeType::StructuredBuffer, bindPositions, bindColors), RangeType::StructuredBuffer,
+              bindViewProjIndices, bindScreenColors);
 inline const rhi::DescriptorSetDesc rspModifySet{{RangeType::FormattedBuffer, bindEdits},
                                                  {RangeType::StructuredBuffer, bindEditedPositions}};
 inline const rhi::DescriptorSetDesc vertexTestZSet =

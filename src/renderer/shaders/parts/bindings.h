@@ -24,7 +24,6 @@ const uint bindVelocities = 2u;
 const uint bindTexcoords = 3u;
 const uint bindTexcoordVelocities = 4u;
 const uint bindColors = 5u;
-const uint bindNormals = 6u;
 const uint bindViewProjIndices = 7u;
 const uint bindWorldIndices = 8u;
 const uint bindFogIndices = 9u;
