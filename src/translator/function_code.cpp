@@ -151,7 +151,9 @@ bool FunctionCode::is_relocated(const Instruction& in) const
 const s32* FunctionCode::section_address(const RelocationInfo& relocation) const
 {
     const auto addresses = relocation.is_reference_symbol ? inputs.reference_section_addresses : inputs.local_section_addresses;
-    return relocation.target_section < addresses.size() ? &addresses[relocation.target_section] : nullptr;
+    const auto redirected = context.bss_to_data_section.find(relocation.target_section);
+    const u16 section = redirected == context.bss_to_data_section.end() ? relocation.target_section : redirected->second;
+    return section < addresses.size() ? &addresses[section] : nullptr;
 }
 
 void FunctionCode::run_relocated(const Instruction& in)
@@ -373,12 +375,19 @@ void FunctionCode::write_interruptions()
     }
 }
 
+void FunctionCode::trace_entry()
+{
+    code.lea(x86::rdi, x86::ptr(faults.text(function.name)));
+    code.call(imm(+[](const char* name) { base::log("%s", name); }));
+}
+
 void FunctionCode::write()
 {
     code.bind(assembly.label_of(function_index));
     write_hooks();
     enter_frame(code);
     keep_memory_and_registers();
+    if (context.trace_mode) trace_entry();
     if (!waits.empty()) code.mov(x86::dword_ptr(x86::rsp, frame_rounds), rounds_between_waits);
 
     for (std::size_t i = 0; i < flow.blocks.size(); ++i) labels.push_back(code.newLabel());

@@ -64,6 +64,7 @@ private:
     void leave();
     void run_hook(const std::map<std::size_t, u64>& slots);
     void write_hooks();
+    void trace_entry();
 
     void let_others_run();
     void wait(Wait kind);

@@ -23,6 +23,8 @@ LiveGenerator::~LiveGenerator() = default;
 
 static std::vector<Instruction> decode_all(const TranslationContext& context, const FunctionInfo& function)
 {
+    constexpr u32 jr_ra = 0x03E00008, nop = 0;
+    if (function.stubbed) return {decode(jr_ra), decode(nop)};
     const auto& relocations = context.sections[function.section_index].relocations;
     std::vector<Instruction> instructions;
     instructions.reserve(function.words.size());

@@ -40,6 +40,7 @@ struct FunctionInfo {
     std::vector<u32> words;  // as they lie in the image, big-endian
     std::string name;
     u16 section_index;
+    bool stubbed = false;  // returns at once, whatever its words are
 
     u32 end() const { return address + u32(4 * words.size()); }
 };
@@ -61,7 +62,9 @@ struct TranslationContext {
     std::vector<SectionInfo> sections;
     std::vector<FunctionInfo> functions;
     std::unordered_map<u32, std::vector<std::size_t>> functions_by_address;
+    std::unordered_map<u16, u16> bss_to_data_section;  // which section the addresses of another one are counted from
     std::vector<u8> rom;
+    bool trace_mode = false;  // logs each function's name when it is called
     CodeOrigin origin = CodeOrigin::Mod;
 };
 

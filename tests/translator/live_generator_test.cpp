@@ -105,6 +105,18 @@ TEST_F(TranslatedMod, RunsItsHooks)
     EXPECT_EQ(run(output.functions[2]), 6);
 }
 
+TEST_F(TranslatedMod, LeavesOutStubsAndTellsWhatIsCalled)
+{
+    add_function({jal_to(code_address + 16), nop, jr_ra, nop});
+    add_function({0x0000000C /* syscall */});
+    mod.functions[1].stubbed = mod.trace_mode = true;
+    const auto output = translate();
+    ASSERT_TRUE(output.good);
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(run(output.functions[0]), 0);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "func_0\nfunc_1\n");
+}
+
 // A mod only learns where its sections lie when it is loaded.
 TEST_F(TranslatedMod, FollowsItsSections)
 {
@@ -125,6 +137,9 @@ TEST_F(TranslatedMod, FollowsItsSections)
         EXPECT_EQ(u32(cpu->r[reg::t0]), address + 0x8004);
         EXPECT_EQ(cpu->r[reg::t1], 5);
     }
+    places[0] = s32(free_memory), places[1] = 0;
+    mod.bss_to_data_section[1] = 0;
+    EXPECT_EQ(u32(run(translate().functions[0])), free_memory) << "counted from the other section";
 }
 
 TEST_F(TranslatedMod, JumpsThroughItsTables)
