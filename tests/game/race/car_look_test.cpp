@@ -337,6 +337,21 @@ TEST_F(CarLook, TrailsAreTheSameAtEachFrameRateAndThinOut)
     }
 }
 
+TEST_F(CarLook, AGhostRaisesFaintDust)
+{
+    race_mode = RaceMode::Ghost;
+    park({0}, 1);
+    for (s32 car = 0; car < 2; ++car) {
+        players[car].velocity = {0, 0, 60};
+        cars[car].ground_look[RearLeft] = ground_dusty;
+    }
+    run_frames(30);
+    std::set<u32> thicknesses;
+    for (auto puff = particles->active.as<Particle>(); puff; puff = puff->next) thicknesses.insert(puff->colour & 0xFF);
+    ASSERT_EQ(thicknesses.size(), 2u);
+    EXPECT_NEAR(f32(*thicknesses.begin()) / f32(*thicknesses.rbegin()), 0.5f, 0.02f);
+}
+
 TEST_F(CarLook, BurstsRunTheirCourseAndLeaveNothingBehind)
 {
     const Instead scorching(battle::place_ground_mark, [](u8*, zarn_context*) {});  // which needs a track

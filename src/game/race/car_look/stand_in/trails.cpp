@@ -4,6 +4,7 @@
 
 #include "game/core/clock.h"
 #include "game/core/devices/pacing.h"
+#include "game/race/car_look/models.h"
 #include "game/race/car_look/objects.h"
 #include "game/scene/particles.h"
 
@@ -58,12 +59,13 @@ static void add_puff(const Plume& plume, const Vec3& place, const Vec3& velocity
     puff->colour = colour;
 }
 
-// They come at even times, whenever the frames do.
+// Puffs come at even times, whenever the frames do. A ghost's are as faint as itself.
 static void trail(const Plume& plume, s32 car, s32 number, const Vec3& place, f32 thickness)
 {
     const PlayerRecord& player = players[car];
     const f32 rate = plume.a_second * (gfx_time_under_limit ? 1 : 0.5f), now = pacing->race_time * rate + 0.37f * f32(number);
-    const u32 colour = tinted(plume.colour, player.track_colour, std::min(thickness, 1.0f));
+    const f32 solidity = f32(Node(car_models[car].body)->colour & 0xFF) / 0xFF;
+    const u32 colour = tinted(plume.colour, player.track_colour, std::min(thickness, 1.0f) * solidity);
     if (player.hidden || !(colour & 0xFF)) return;
     for (f32 due = std::floor(now); due > now - clock_frame_seconds * rate; --due) {
         const f32 seconds_ago = (now - due) / rate;
