@@ -427,6 +427,7 @@ GAME_ROUTINE(0x8000FBA0, void, osDestroyThread)(Ptr<OSThread> thread)
     if (thread->state != ThreadState::Stopped) thread_queue_remove(thread->queue, *thread);
     if (Companion* companion = companions.find(*thread)) companion->end();
     thread->companion = 0;
+    std::erase(behind, thread);
 }
 
 GAME_ROUTINE(0x80008380, void, osSetThreadPri)(Ptr<OSThread> thread, s32 priority)

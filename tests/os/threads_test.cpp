@@ -22,7 +22,7 @@ namespace test_threads {
 
 using namespace miravon;
 constexpr Section section = Section::Added;
-extern Routine<void(u32)> letter, script;
+extern Routine<void(u32)> letter, script, never_call;
 
 // Notes its letter, waits for a message, notes it again.
 GAME_ROUTINE(0x80900010, void, letter)(u32 name)
@@ -30,6 +30,18 @@ GAME_ROUTINE(0x80900010, void, letter)(u32 name)
     note(char(name));
     note(char(receive(*shared_queue).address));
     note(char(name));
+}
+
+GAME_ROUTINE(0x809000A0, void, never_call)(u32)
+{
+    for (;;) interrupt_thread();
+}
+
+static void replace(OSThread& thread, Ptr<void(u32)> entry, u32 argument)
+{
+    osDestroyThread(address_of(thread));
+    osCreateThread(thread, 1, entry, argument, thread.sp, 15);
+    osStartThread(thread);
 }
 
 static void (*steps)();
@@ -80,6 +92,12 @@ TEST_F(Threads, HandOverInTheConsolesOrder)
          [] {
              osStartThread(thread('C')), osDestroyThread(address_of(thread('C'))), osDestroyThread(address_of(thread('D')));
              try_send(*shared_queue, Message('x')), note('1'), osStartThread(thread('D'));
+         },
+         "C1"},
+        {"a thread doesn't inherit the turn of one that was destroyed in its record",
+         [] {
+             test_threads::replace(thread('C'), test_threads::never_call, 0);
+             test_threads::replace(thread('C'), test_threads::letter, 'C'), note('1');
          },
          "C1"},
         {"threads whose records a mod has spoiled are left out",
