@@ -5,8 +5,8 @@
 
 namespace miravon {
 
-// Devices answer with the message that the game chose for their event.
-enum class OSEvent : s32 { SignalProcessor = 4, Controllers = 5, Audio = 6, DisplayProcessor = 9 };
+// Devices answer with the message that the game chose for their event. Software and Reset never happen here.
+enum class OSEvent : s32 { Software = 0, SignalProcessor = 4, Controllers = 5, Audio = 6, DisplayProcessor = 9, Reset = 14 };
 extern Routine<void(OSEvent event, Ptr<MessageQueue> queue, Message message)> osSetEventMesg;
 
 constexpr u32 graphics_task = 1, audio_task = 2;

@@ -358,18 +358,22 @@ static const Row rows[] = {
         call(song, 0);
         EXPECT_TRUE(!models->ready && song->ready);
     }},
-    {"scheduler_create", {0x80000450, {a3}}, [](const Call& call) {
+    {"scheduler_create", {0x80000450, {a0, a1, a2, a3}}, [](const Call& call) {
         static u32 mode;
+        const auto record = make<Scheduler>();
         const Instead setting(miravon::osViSetMode, [](u8*, zarn_context* cpu) { mode = u32(cpu->r[a0]); });
-        call(0);
+        call(record, free_memory, 3, 0);
         const u32 first = mode;
-        call(2);
+        call(record, free_memory, 3, 2);
         EXPECT_EQ(mode - first, 2 * 0x50u);
+        EXPECT_EQ(record->thread.priority, 3);
     }},
-    {"scheduler_add_client", {0x800005D4, {a1, a2}}, [](const Call& call) {
-        const auto client = make<u32>(2);
-        call(client, free_memory);
-        EXPECT_EQ(client[1], free_memory);
+    {"scheduler_add_client", {0x800005D4, {a0, a1, a2}}, [](const Call& call) {
+        const auto record = make<Scheduler>();
+        const auto client = make<SchedulerClient>();
+        call(record, client, free_memory);
+        EXPECT_EQ(record->clients, client);
+        EXPECT_EQ(client->queue.address, free_memory);
     }},
 
     {"sound_post_volume_fade", {0x800C9210, {f20, f22, s1, s2}}, [](const Call& call) {

@@ -75,13 +75,13 @@ GAME_ROUTINE(0x80002238, void, main_thread)(u32)
     create_queue(cartridge_reads, Ptr<Message>(0x8002F160), 8);
     create_queue(main_queue, Ptr<Message>(0x8002ED10), 60);
     create_queue(wake_queue, Ptr<Message>(0x8002ECD8), 8);
-    scheduler_create(vi_mode_index_for_tv_type());
+    scheduler_create(scheduler, Ptr<void>(0x800344E0), 12, vi_mode_index_for_tv_type(), 1);
 
     load_compressed_rom_block(main_code_on_cartridge, main_code);
     game_bzero(main_variables.start, main_variables.size);
 
     const Local<SchedulerClient> client;
-    scheduler_add_client(*client, main_queue);
+    scheduler_add_client(scheduler, *client, main_queue);
     create_lock(resource_loader_idle, Ptr<Message>(0x8002F180));
     start_thread(loader_place, 8, resource_loader_thread, 3);
     start_thread(simulation_place, 5, sim_thread, 7);

@@ -48,7 +48,7 @@ GAME_ROUTINE(0x8008AA40, void, sound_frame_thread)(u32)
 {
     create_queue(frame_queue, frame_slots, 8);
     const Local<SchedulerClient> client;
-    scheduler_add_client(*client, frame_queue);
+    scheduler_add_client(scheduler, *client, frame_queue);
     sound_clock = 0;
     for (;;) {
         const MessageType type = receive(frame_queue).as<GameMessage>()->type;

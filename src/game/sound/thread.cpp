@@ -169,7 +169,7 @@ GAME_ROUTINE(0x800992AC, void, sound_thread)(u32)
 {
     create_queue(sound_thread_queue, sound_thread_messages, sound_thread_messages.size());
     const Local<SchedulerClient> client;
-    scheduler_add_client(*client, sound_thread_queue);
+    scheduler_add_client(scheduler, *client, sound_thread_queue);
     for (;;) {
         const Message message = receive(sound_thread_queue);
         SoundCommand& command = *message.as<SoundCommand>();

@@ -125,7 +125,7 @@ GAME_ROUTINE(0x800E7808, void, sim_thread)(u32)
     simulation_gate = 0;
     reset_race_clock(0);
     const Local<SchedulerClient> client;
-    scheduler_add_client(*client, retrace_queue);
+    scheduler_add_client(scheduler, *client, retrace_queue);
     for (;;) {
         // Each makes a tick, however late, or the cars would fall behind the game's clock. Only what a long stall brings beyond
         // the queue's room is lost.

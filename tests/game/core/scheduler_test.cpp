@@ -10,7 +10,8 @@ using namespace game;
 
 namespace game {
 
-extern Routine<void()> scheduler_handle_retrace, scheduler_dispatch_tasks, scheduler_handle_rsp_done, scheduler_handle_rdp_done;
+extern Routine<void(Scheduler&)> scheduler_handle_retrace, scheduler_dispatch_tasks, scheduler_handle_rsp_done,
+    scheduler_handle_rdp_done;
 
 }
 
@@ -49,10 +50,12 @@ class SchedulerSteps : public Game {
     const Global<MessageQueue> done{free_memory + 0x40000};
     std::list<Instead> no_thread;
 
-    void submit(char name, bool graphics)
+    void submit(char name)
     {
+        const bool graphics = name < 'a';
+        const u32 kind = name <= '9' ? u32(name - '0') : signal_processor | (graphics ? display_processor : 0);
         SchedulerTask& task = Ptr<SchedulerTask>(free_memory + 0x50000)[name];
-        task.flags = graphics ? signal_processor | display_processor | shows_picture : signal_processor;
+        task.flags = kind | (graphics ? shows_picture : 0);
         task.picture = Ptr<void>(u32(name));
         task.task.type = graphics ? graphics_task : 2;
         task.task.data_size = u32(name);
@@ -73,25 +76,25 @@ protected:
         model(osViGetNextFramebuffer, scheduler_models::get_next);
     }
 
-    // Capitals submit graphics tasks, small letters sound tasks. "|" is a retrace, "+" asks for a start at once, "." is the end
-    // of the signal processor's part and ":" of the display processor's.
+    // Capitals submit graphics tasks, digits those of other kinds, small letters sound tasks. "|" is a retrace, "+" asks for a
+    // start at once, "." is the end of the signal processor's part and ":" of the display processor's.
     std::string run(const std::string& steps)
     {
         current_picture = next_picture = nullptr;
         create_queue(done, Ptr<Message>(free_memory + 0x41000), 100);
-        scheduler_create(0);
+        scheduler_create(scheduler, nullptr, 12, 0, 1);
         waiting_picture = nullptr;
         last_picture_change = pacing->retraces = 0;
         trace.clear();
         for (const char step : steps) {
             if (step == '|') {
                 current_picture = next_picture;
-                scheduler_handle_retrace();
-                scheduler_dispatch_tasks();
-            } else if (step == '+') scheduler_dispatch_tasks();
-            else if (step == '.') scheduler_handle_rsp_done();
-            else if (step == ':') scheduler_handle_rdp_done();
-            else submit(step, step < 'a');
+                scheduler_handle_retrace(scheduler);
+                scheduler_dispatch_tasks(scheduler);
+            } else if (step == '+') scheduler_dispatch_tasks(scheduler);
+            else if (step == '.') scheduler_handle_rsp_done(scheduler);
+            else if (step == ':') scheduler_handle_rdp_done(scheduler);
+            else submit(step);
             while (const auto message = try_receive(done)) scheduler_models::note("done ", message->address);
         }
         return trace;
@@ -116,6 +119,13 @@ TEST_F(SchedulerSteps, TasksTakeTurns)
         {"||AB|.:|.:", "start A show A done A start B show B done B ", 60},
         {"||AB|.:", "start A show A start B done A ", 60, true},
         {"||AB|.:.:", "start A show A start B done A done B ", 60, true},
+        {"||0|.:", "start 0 show 0 done 0 "},
+        {"||2|.:", "start 2 show 2 done 2 "},
+        {"||6A|.|.:", "start 6 show 6 done 6 start A "},
+        {"||6A|.|.::", "start 6 show 6 done 6 start A done A "},
+        {"||A7|..:", "start A start 7 show A done A "},
+        {"||A7|..:|:", "start A start 7 show A done A done 7 "},
+        {"||A7|..::|", "start A start 7 show A done A done 7 "},
     };
     static u32 frame_rate;
     static bool reduced_lag;

@@ -60,7 +60,7 @@ GAME_ROUTINE(0x8008A77C, void, rumble_thread)(u32)
 {
     create_queue(retrace_queue, address_of(retrace_slot), 1);
     const Local<SchedulerClient> client;
-    scheduler_add_client(*client, retrace_queue);
+    scheduler_add_client(scheduler, *client, retrace_queue);
     for (;;) {
         receive(retrace_queue);
         const Lock lock(controller_line());

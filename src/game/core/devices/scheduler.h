@@ -16,13 +16,19 @@ struct GameMessage {
     GAP(0x02, 0x04)
 };
 
-// What a task needs, and still needs while it runs.
+// What a task needs, and in its state what it still needs.
 constexpr u32 display_processor = 1, signal_processor = 2;
-constexpr u32 shows_picture = 0x60;  // once it is done
+constexpr u32 both_processors = display_processor | signal_processor;
+constexpr u32 yield_requested = 0x10;  // in the state: sound waits for it
+constexpr u32 shows_picture = 0x60;    // in the flags: once it is done
+
+// A display list needs both processors at once. With this flag, or without the one for the display processor, it has halves: the
+// signal processor may begin while an older list is still drawn.
+constexpr u32 list_through_memory = 4;
 
 struct SchedulerTask {
     Ptr<SchedulerTask> next;
-    u32 needs;
+    u32 state;
     u32 flags;
     Ptr<void> picture;
     OSTask task;
@@ -41,7 +47,9 @@ struct Scheduler {
     GameMessage retrace;
     Pacing pacing;  // ours, in room that the game left free behind the message's type
     GameMessage reset;
-    GAP(0x24, 0x40)
+    u32 undrawn_lists;            // ours, too: those that the display processor's event is still to come for,
+    u32 undrawn_lists_to_finish;  // and how many of them it takes until display_task is done
+    GAP(0x2C, 0x40)
     MessageQueue interrupts;
     Message interrupt_slots[8];
     MessageQueue commands;
@@ -50,11 +58,12 @@ struct Scheduler {
     GAP(0x0DC, 0x260)
     Ptr<SchedulerClient> clients;
     Ptr<SchedulerTask> sound_tasks, graphics_tasks;  // that wait
-    GAP(0x26C, 0x274)
+    Ptr<SchedulerTask> last_sound_task, last_graphics_task;
     Ptr<SchedulerTask> signal_task, display_task;  // that run
     u32 ticks;
-    GAP(0x280, 0x284)
+    u32 sound_is_pending;
 };
+static_assert(sizeof(Scheduler) == 0x284);
 inline constexpr Global<Scheduler> scheduler{0x8002E8E8};
 constexpr u32 scheduler_address = 0x8002E8E8;  // for those that lie in it
 inline constexpr Global<Pacing> pacing{scheduler_address + u32(offsetof(Scheduler, pacing))};
@@ -64,8 +73,9 @@ inline constexpr Global<MessageQueue> main_queue{0x8002ECF8};
 inline constexpr Global<s16> gfx_tasks_in_flight{0x8002EB70};
 inline const Live<u32> last_graphics_time{0x80124F70};  // how long the last picture took, in the processor's ticks
 
-extern Routine<void(u8 video_mode)> scheduler_create;
-extern Routine<void(SchedulerClient& client, MessageQueue& queue)> scheduler_add_client;
+extern Routine<void(Scheduler& scheduler, Ptr<void> stack_end, s32 priority, u8 video_mode, u8 retraces_per_message)>
+    scheduler_create;
+extern Routine<void(Scheduler& scheduler, SchedulerClient& client, MessageQueue& queue)> scheduler_add_client;
 
 // Tasks start with the next retrace, or at once.
 void submit_task(SchedulerTask& task, bool at_once);
