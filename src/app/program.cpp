@@ -83,7 +83,7 @@ try {
     base::end_program(0);
 }
 
-void run_program(const std::vector<std::string>& arguments)
+void run_program(const std::vector<std::string>& arguments, const void* window_handle)
 try {
     install_crash_handlers();
     // Never destroyed: threads that don't end in time use them until the process is gone.
@@ -118,7 +118,8 @@ try {
 
     start_video();
     attach_virtual_pads(settings, host.clock);
-    create_window(settings.window_width, settings.window_height);
+    if (window_handle) adopt_window(window_handle);
+    else create_window(settings.window_width, settings.window_height);
     auto& mods = *new zarn::mods::ModContext({game_entry.mod_game_id},
                                              std::bind_front(&TexturePacks::set_mod_packs, &host.texture_packs));
     mods.scan_mods();

@@ -6,6 +6,7 @@
 
 namespace dravik {
 
-[[noreturn]] void run_program(const std::vector<std::string>& arguments);
+// In a window of its own, or in one that is there already: on X11 the handle is its number.
+[[noreturn]] void run_program(const std::vector<std::string>& arguments, const void* window_handle = nullptr);
 
 }

@@ -91,6 +91,13 @@ void create_window(int width, int height)
     base::fail("Failed to create window: %s", SDL_GetError());
 }
 
+void adopt_window(const void* handle)
+{
+    SDL_SetHint(SDL_HINT_VIDEO_FOREIGN_WINDOW_VULKAN, "1");
+    window = SDL_CreateWindowFrom(handle);
+    if (!window) base::fail("Failed to use the window: %s", SDL_GetError());
+}
+
 void update_window_mode()
 {
     const bool shall_fill = full_screen, fills = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;

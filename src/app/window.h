@@ -11,6 +11,7 @@ namespace dravik {
 void start_video();
 inline SDL_Window* window = nullptr;
 void create_window(int width, int height);
+void adopt_window(const void* handle);
 
 // Full screen or not, as the settings say.
 void update_window_mode();

@@ -14,6 +14,7 @@
 
 #include <fstream>
 #include <future>
+#include <iostream>
 #include <thread>
 
 namespace test_program {
@@ -139,6 +140,22 @@ TEST_F(Program, EndsFromEveryState)
     EXPECT_EXIT(quit(start_spinning_thread), succeeds, "without waiting longer for the game's threads");
     EXPECT_EXIT(play(save_and_quit, {"--boot"}), succeeds, Not(HasSubstr("hung")));
     EXPECT_TRUE(std::filesystem::exists("DravikZarned/demonstration_saves/controllerpak_1.mpk"));
+}
+
+// The screen's own stands for some other program's.
+TEST_F(Program, DrawsInAWindowThatIsThereAlready)
+{
+    const auto run = [] {
+        std::uintptr_t handle = 0;
+        output_of("xwininfo -root | awk '/Window id/ {print $4}'") >> std::hex >> handle;
+        std::thread([] {
+            wait_for_launcher();
+            std::cerr << output_of("xwininfo -root -children | grep -i zarned | wc -l").str();
+            zarn::request_exit();
+        }).detach();
+        dravik::run_program({"--show-console"}, reinterpret_cast<const void*>(handle));
+    };
+    EXPECT_EXIT(run(), succeeds, "\n0\n") << "it has no window of its own";
 }
 
 TEST_F(Program, KeepsWhatWasChosenOnAPageThatWasNeverLeft)
