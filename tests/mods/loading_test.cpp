@@ -641,7 +641,7 @@ TEST_F(Played, AModReachesEachStepOfTheGamesSounds)
         EXPECT_EQ(game::sound_sequences.active->count, 1u);
         pass(1);
         EXPECT_FALSE(game::flag_sound_record_by_handle(sequence)) << "it is over";
-        for (u32 step = 0; step < 24; ++step) EXPECT_GT(ask(CallsOf, step), 0) << step;
+        for (u32 step = 0; step < 30; ++step) EXPECT_GT(ask(CallsOf, step), 0) << step;
     });
 }
 

@@ -1,7 +1,7 @@
 /* Follows the game's sounds through its library, and brings one of its own. */
 #include "zarn.h"
 
-static u32 calls[24];
+static u32 calls[30];
 #define COUNT(step, address) \
     HOOK(BOOT, address) void count_##step(void) { ++calls[step]; }
 
@@ -29,6 +29,12 @@ COUNT(20, 0x80014B3C) /* hw_voice_release */
 COUNT(21, 0x80014C18) /* hw_voice_get_position */
 COUNT(22, 0x80014BD8) /* sound_effect_install */
 COUNT(23, 0x80014BF8) /* sound_effect_remove */
+COUNT(24, 0x80019F48) /* start_layer */
+COUNT(25, 0x80019ED0) /* legato_note_on */
+COUNT(26, 0x80011C1C) /* hw_voice_reset */
+COUNT(27, 0x80011C84) /* hw_voice_key_on */
+COUNT(28, 0x80014C60) /* sample_buffer_wrap_copy */
+COUNT(29, 0x80014624) /* synth_lock */
 
 /* Routines that do nothing, by which the test reaches the mod. */
 REPLACE(MAIN, 0x800C2418) u32 calls_of(u32 step) { return calls[step]; }

@@ -27,4 +27,7 @@ GAME_ROUTINE(0x800145DC, void, audio_mutex_unlock)()
     if (depth > 0 && owner == this_thread() && --depth == 0) try_send(token_queue, nullptr);
 }
 
+GAME_ROUTINE(0x80014624, void, synth_lock)() { audio_mutex_lock(); }
+GAME_ROUTINE(0x80014650, void, synth_unlock)() { audio_mutex_unlock(); }
+
 }

@@ -12,19 +12,23 @@ constexpr s32 no_handle = -1;  // of a sound, a song, a stream or speech
 
 extern Routine<void()> audio_mutex_init, audio_mutex_lock, audio_mutex_unlock;
 
+// By these the library's frame takes it.
+extern Routine<void()> synth_lock, synth_unlock;
+
 }
 
 namespace game::synth {
 
-class LibraryLock {
+template <const auto& take, const auto& give_back> class LockBy {
 public:
-    [[nodiscard]] LibraryLock() { audio_mutex_lock(); }
-    LibraryLock(const LibraryLock&) = delete;
-    ~LibraryLock() noexcept(false)
+    [[nodiscard]] LockBy() { take(); }
+    LockBy(const LockBy&) = delete;
+    ~LockBy() noexcept(false)
     {
-        if (!std::uncaught_exceptions()) audio_mutex_unlock();
+        if (!std::uncaught_exceptions()) give_back();
     }
 };
+using LibraryLock = LockBy<audio_mutex_lock, audio_mutex_unlock>;
 
 // How the game's threads enter the library. Gives what the work gives, or -1; for work that gives nothing, whether it ran.
 template <class Work, class... Arguments> s32 when_running(const Work& work, Arguments... arguments)

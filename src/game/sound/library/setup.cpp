@@ -24,13 +24,13 @@ constexpr s32 failed = -1;
 
 static RunState<Blocks> working_memory;
 
-static u32 blocks_per_voice(u32 flags)
+GAME_ROUTINE(0x80014374, u32, output_mode_from_flags)(u32 flags)
 {
     constexpr std::pair<u32, u32> choices[] = {
         {LargeSampleCache, 2}, {LargerSampleCache, 3}, {LargestSampleCache, 4}, {SmallSampleCache, 0}};
-    for (const auto& [flag, index] : choices)
-        if (flags & flag) return sample_blocks_per_voice[index];
-    return sample_blocks_per_voice[1];
+    for (const auto& [flag, mode] : choices)
+        if (flags & flag) return mode;
+    return 1;
 }
 
 // Counted for a console with 50 retraces a second.
@@ -56,7 +56,8 @@ static void describe_library(u8 voices, u8 music_limit, u8 effect_limit)
 
 static bool take_memory(u32 voices, u32 flags)
 {
-    const u32 blocks = voices * blocks_per_voice(flags), codebooks = voices * sound_frames_in(codebook_reserves);
+    const u32 blocks = voices * sample_blocks_per_voice[output_mode_from_flags(flags)],
+              codebooks = voices * sound_frames_in(codebook_reserves);
     start_frames(*working_memory, sound_frames_in(list_reserves));
     start_transfers(*working_memory, blocks + codebooks);
     start_sound_frames(*working_memory, blocks, codebooks);
@@ -87,6 +88,7 @@ GAME_ROUTINE(0x800108E0, s32, sound_reinit)(u32 rate, u8 voices, u8 music_limit,
 
     describe_library(voices, music_limit, effect_limit);
     start_voices(voices, music_limit, effect_limit);
+    set_song_tempo_rate(usual_tempo, no_byte);
     sound3d_init();
     for (auto& variable : macro_global_vars) variable = 0;
     sound_library_running = 1;
@@ -121,5 +123,10 @@ GAME_ROUTINE(0x80010980, void, sound_exit)()
 GAME_ROUTINE(0x80010A00, u8, sound_is_initialised)() { return sound_library_running; }
 
 GAME_ROUTINE(0x80010A14, Ptr<SynthInfo>, sound_get_info)() { return sound_library_running ? address_of(synth_info) : nullptr; }
+
+// What else the game's library answers. Nobody in it asks.
+extern Routine<u32()> sound_return_zero, sound_static_address;
+GAME_ROUTINE(0x800146AC, u32, sound_return_zero)() { return 0; }
+GAME_ROUTINE(0x80014E00, u32, sound_static_address)() { return 0x8002C604; }
 
 }

@@ -23,6 +23,7 @@ extern Routine<s32(u32 rate, u8 voices, u8 music_limit, u8 effect_limit, u16 del
 extern Routine<void()> sound_exit, sound_exit_keep_thread;
 
 extern Routine<u8()> sound_is_initialised;
+extern Routine<u32(u32 flags)> output_mode_from_flags;
 
 struct SynthInfo {
     u32 rate;
@@ -40,7 +41,7 @@ namespace game::synth {
 
 inline const Live<u8> has_long_frames{0x80038290};
 
-inline constexpr Global<u16[5]> sample_blocks_per_voice{0x8002C5D0};
+inline constexpr Global<u16[5]> sample_blocks_per_voice{0x8002C5D0};  // by the mode of the flags
 
 // How many retraces' worth there is room for, with usual frames and with long ones.
 inline constexpr Global<f32[2]> list_reserves{0x8002D8B8}, codebook_reserves{0x8002D8C0};

@@ -38,20 +38,17 @@ static f32 loudness(Level level) { return interpolate(volume_curve, s32(std::min
 // How much of a sound goes to the side where places end.
 static f32 share(Level place) { return interpolate(pan_curve, place >= surround_level ? full_level : std::max(place, 0), 22); }
 
-Gains compute_voice_gains(const Mix& mix)
+GAME_ROUTINE(0x8001E0E0, void, compute_voice_gains)
+(Ptr<s16> right, Ptr<s16> left, Level volume, Level pan, Level span, Ptr<s16> rear, Level send, Ptr<s16> effects)
 {
     const GainFactors& factors = gain_factors;
-    const auto gain = [&](f32 part) { return s16(truncate(part * factors.master)); };
-    const f32 volume = loudness(mix.volume);
-    const f32 front = volume * share(surround_level - mix.span);
-    const bool is_surround = mix.pan == surround_level;
-
-    Gains gains;
-    gains[orvane::Left] = gain(front * (is_surround ? factors.surround_left : share(surround_level - mix.pan)));
-    gains[orvane::Right] = gain(front * (is_surround ? factors.surround_right : share(mix.pan)));
-    gains[orvane::Rear] = gain(volume * share(mix.span) * factors.rear);
-    gains[orvane::Effects] = gain(factors.effects * loudness(mix.send));
-    return gains;
+    const auto gain = [&](f32 part) { return truncate(part * factors.master); };
+    const f32 loud = loudness(volume), front = loud * share(surround_level - span);
+    const bool is_surround = pan == surround_level;
+    *left = gain(front * (is_surround ? factors.surround_left : share(surround_level - pan)));
+    *right = gain(front * (is_surround ? factors.surround_right : share(pan)));
+    *rear = gain(loud * share(span) * factors.rear);
+    *effects = gain(factors.effects * loudness(send));
 }
 
 GAME_ROUTINE(0x8001E7BC, s16, sine_lookup)(u32 phase)
@@ -68,5 +65,9 @@ u16 sound_random()
     sound_random_state = sound_random_state * factor;
     return u16(sound_random_state >> 6);
 }
+
+GAME_ROUTINE(0x8001E930, void, ms_to_macro_time)(u32& time) { time = u32(from_milliseconds(s32(time))); }
+
+GAME_ROUTINE(0x8001E688, f64, trunc_double_unsigned)(f64 value) { return u32(std::max(truncate(value), -1)); }
 
 }

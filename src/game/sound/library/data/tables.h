@@ -32,6 +32,7 @@ constexpr Level full_level = to_level(127), surround_level = to_level(128);
 // Times count 256ths of a millisecond.
 constexpr s32 from_milliseconds(s32 milliseconds) { return milliseconds << 8; }
 constexpr s32 to_milliseconds(s32 time) { return time >> 8; }
+extern Routine<void(u32& time)> ms_to_macro_time;  // for the waits of macros
 
 // At which key a sample plays as it was recorded, and at what rate.
 struct Tuning {
@@ -46,15 +47,15 @@ extern Routine<s32(u32 rate)> sample_rate_to_pitch;
 extern Routine<s32(u8 key, Tuning tuning)> note_to_pitch;
 extern Routine<u16(u16 pitch)> scale_by_semitone_step;
 
-struct Mix {
-    Level volume, pan;
-    Level span = 0;  // from the front to the rear
-    Level send = 0;  // to the echo
-};
 using Gains = std::array<s16, orvane::channel_count>;
-Gains compute_voice_gains(const Mix& mix);
+extern Routine<void(Ptr<s16> right, Ptr<s16> left, Level volume, Level pan, Level span, Ptr<s16> rear, Level send,
+                    Ptr<s16> effects)>
+    compute_voice_gains;
 
 extern Routine<s16(u32 phase)> sine_lookup;  // 4096 steps are a period
 u16 sound_random();
+
+// A whole number, or the highest of 32 bits for what is below 0 or beyond 31.
+extern Routine<f64(f64 value)> trunc_double_unsigned;
 
 }

@@ -28,14 +28,16 @@ static Transfers transfers;  // outlives the library, since the threads that wai
 Ticket request_transfer(Ptr<void> destination, u32 cartridge_address, u32 size)
 {
     transfers.requests.push_back({(size + transfer_unit - 1) / transfer_unit * transfer_unit, cartridge_address, destination});
-    return transfers.listed + transfers.requests.size();
+    return last_ticket();
 }
+
+Ticket last_ticket() { return transfers.listed + transfers.requests.size(); }
 
 bool has_arrived(Ticket ticket) { return ticket <= transfers.arrived; }
 
 void start_transfers(Blocks& blocks, u32 most_added)
 {
-    const Ticket last = transfers.listed + transfers.requests.size();
+    const Ticket last = last_ticket();
     transfers = {.list = blocks.take<RomDmaRequest>(most_added + requests_in_a_list), .listed = last, .arrived = last};
     create_queue(list_done, address_of(list_done_slot), 1);
 }

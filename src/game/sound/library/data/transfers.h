@@ -15,6 +15,7 @@ namespace game::synth {
 
 using Ticket = u64;
 Ticket request_transfer(Ptr<void> destination, u32 cartridge_address, u32 size);
+Ticket last_ticket();
 bool has_arrived(Ticket ticket);
 
 void start_transfers(Blocks& blocks, u32 most_added);

@@ -106,19 +106,19 @@ static u32 fill_list()
 
 GAME_ROUTINE(0x80013DEC, void, synth_frame)()
 {
-    when_running([] {
-        wait_for_mixer();  // its list is the one to be filled, and it may read what the hook writes
-        if (const Ptr<void()> hook = pre_frame_hook) hook();
-        sound3d_frame_update();
+    const LockBy<synth_lock, synth_unlock> lock;
+    if (!sound_library_running) return;
+    wait_for_mixer();  // its list is the one to be filled, and it may read what the hook writes
+    if (const Ptr<void()> hook = pre_frame_hook) hook();
+    sound3d_frame_update();
 
-        begin_transfer_list();
-        const u32 frame_count = fill_list();
-        run_transfer_list();
+    begin_transfer_list();
+    const u32 frame_count = fill_list();
+    run_transfer_list();
 
-        stream_frame_update();
-        stream_copy_guard_samples();
-        start_mixer(frame_count);
-    });
+    stream_frame_update();
+    stream_copy_guard_samples();
+    start_mixer(frame_count);
 }
 
 }

@@ -93,6 +93,7 @@ u64 last_output_buffer() { return output.handed_over; }
 
 namespace game {
 
-GAME_ROUTINE(0x800205E4, void, set_sound_hw_flag)() { synth::audio_halt = 1; }
+GAME_ROUTINE(0x80014D1C, void, sound_set_pause_flag)() { synth::audio_halt = 1; }
+GAME_ROUTINE(0x800205E4, void, set_sound_hw_flag)() { sound_set_pause_flag(); }
 
 }

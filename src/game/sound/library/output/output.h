@@ -7,7 +7,7 @@
 
 namespace game {
 
-extern Routine<void()> set_sound_hw_flag;  // for a reset of the console: nothing more is handed over
+extern Routine<void()> set_sound_hw_flag, sound_set_pause_flag;  // for a reset of the console: nothing more is handed over
 
 }
 

@@ -18,9 +18,11 @@ constexpr u16 frames_to_take_over = 20;
 
 namespace {
 
-// Pan and span go from -1 to 1: from left to right, from behind to ahead.
 struct Heard {
-    f32 volume = 0, pan = 0, span = 0, doppler = 1;
+    f32 volume = 0, pan = 0, height = 0, span = 0, doppler = 1;
+
+    explicit Heard(const SoundEmitter& emitter) { sound3d_compute_params(emitter, volume, doppler, pan, height, span); }
+    void apply_to(const SoundEmitter& emitter) const { sound3d_apply_params(emitter, volume, pan, height, span, doppler); }
 };
 
 // Who plays and who wants to, among the emitters of each group.
@@ -76,37 +78,47 @@ static std::optional<f32> doppler(const SoundEmitter& emitter, const SoundListen
 }
 
 // The volumes of all listeners add up; of their directions the mean is taken.
-static Heard hear(const SoundEmitter& emitter)
+GAME_ROUTINE(0x8001C860, void, sound3d_compute_params)
+(const SoundEmitter& emitter, f32& volume, f32& doppler_factor, f32& pan, f32& height, f32& span)
 {
-    Heard heard;
+    volume = 0;
+    doppler_factor = 1;
+    Vec3 direction{};
     f32 listeners = 0;
     for (Ptr<SoundListener> listener = first_listener; listener; listener = listener->next, ++listeners) {
         const f32 distance = length(emitter.position - listener->position);
         if (emitter.range < distance) continue;
         const f32 way = distance > 0 ? distance / emitter.range : 0;
         const f32 loss = (1 - emitter.curve) * way + emitter.curve * way * way;
-        heard.volume += listener->gain * (emitter.far_volume + (emitter.near_volume - emitter.far_volume) * (1 - loss));
-        heard.doppler = doppler(emitter, *listener, distance).value_or(heard.doppler);
+        volume += listener->gain * (emitter.far_volume + (emitter.near_volume - emitter.far_volume) * (1 - loss));
+        if (emitter.flags & SoundEmitter::Parked) continue;
+        doppler_factor = doppler(emitter, *listener, distance).value_or(doppler_factor);
 
         const Vec3 place = transform_point_3x4(listener->view, emitter.position);
         if (distance == 0 || !(length(place) > 0)) continue;
-        heard.pan += place.x / length(place);
-        if (place.z >= 0) heard.span += place.z < listener->front_distance ? place.z / listener->front_distance : 1;
-        else heard.span += place.z > -listener->rear_distance ? place.z / listener->rear_distance : -1;
+        direction.x += place.x / length(place);
+        direction.y += place.y / length(place);
+        if (place.z >= 0) direction.z += place.z < listener->front_distance ? place.z / listener->front_distance : 1;
+        else direction.z += place.z > -listener->rear_distance ? place.z / listener->rear_distance : -1;
     }
-    heard.pan /= std::max(listeners, 1.0f);
-    heard.span /= std::max(listeners, 1.0f);
-    return heard;
+    if (listeners == 0) return;
+    pan = direction.x / listeners;
+    height = direction.y / listeners;
+    span = direction.z / listeners;
 }
 
-static void apply(const SoundEmitter& emitter, const Heard& heard)
+GAME_ROUTINE(0x8001CC9C, u32, clamp_to_127)(u8 value) { return std::min<u32>(value, full_volume); }
+GAME_ROUTINE(0x8001CCC0, u32, clamp_to_16383)(u32 value) { return std::min<u32>(value, controller::highest); }
+
+GAME_ROUTINE(0x8001CCDC, void, sound3d_apply_params)
+(const SoundEmitter& emitter, f32 volume, f32 pan, f32, f32 span, f32 doppler)
 {
-    const auto limited = [](f32 value, u32 highest) { return std::min(u32(truncate(value)), highest); };
-    const f32 volume = emitter.flags & SoundEmitter::FadesIn ? heard.volume * emitter.fade_gain : heard.volume;
-    handle_set_volume(emitter.handle, limited(std::max(volume, 0.0f) * full_volume, full_volume));
-    handle_set_pan(emitter.handle, limited((heard.pan + 1) * centre_pan, right_pan));
-    handle_set_span(emitter.handle, limited((1 - heard.span) * centre_pan, right_pan));
-    handle_set_pitch_factor(emitter.handle, limited(heard.doppler * controller::centre, controller::highest));
+    const auto limited = [](f32 value) { return clamp_to_127(std::clamp(truncate(value), 0, 0xFF)); };
+    if (emitter.flags & SoundEmitter::FadesIn) volume *= emitter.fade_gain;
+    handle_set_volume(emitter.handle, limited(volume * full_volume));
+    handle_set_pan(emitter.handle, limited((pan + 1) * centre_pan));
+    handle_set_span(emitter.handle, limited((1 - span) * centre_pan));
+    handle_set_pitch_factor(emitter.handle, clamp_to_16383(u32(truncate(doppler * controller::centre))));
 }
 
 static bool start(SoundEmitter& emitter)
@@ -154,14 +166,14 @@ void Contest::decide()
             if (!start(*emitter)) continue;
             emitter->fade_gain = 0;
             emitter->flags |= SoundEmitter::FadesIn;
-            apply(*emitter, heard);
+            heard.apply_to(*emitter);
             if (!group.playing.empty()) group.playing.erase(group.playing.begin());
         }
 }
 
 static void update(SoundEmitter& emitter, Contest& contest)
 {
-    const Heard heard = hear(emitter);
+    const Heard heard(emitter);
     u32& flags = emitter.flags;
     const bool falls_silent = heard.volume == 0 && flags & SoundEmitter::StopsWhenSilent;
     const auto end_sound = [&](u32 if_kept) { flags |= flags & SoundEmitter::Kept ? if_kept : SoundEmitter::WantsRemoval; };
@@ -182,7 +194,7 @@ static void update(SoundEmitter& emitter, Contest& contest)
     if (falls_silent) {
         handle_key_off(std::exchange(emitter.handle, no_handle));
         end_sound(SoundEmitter::Parked);
-    } else apply(emitter, heard);
+    } else heard.apply_to(emitter);
     if (flags & SoundEmitter::FadesIn && (emitter.fade_gain += emitter_rules->fade_step) >= 1) flags &= ~SoundEmitter::FadesIn;
 }
 
@@ -192,11 +204,25 @@ GAME_ROUTINE(0x8001E0C0, void, sound3d_init)()
     first_listener = nullptr;
 }
 
+GAME_ROUTINE(0x8001D084, void, sound3d_unlink_emitter)(Ptr<SoundEmitter> emitter)
+{
+    unlink<SoundEmitter>(first_emitter, emitter);
+    emitter->flags &= SoundEmitter::CallersFlags;
+    handle_key_off(emitter->handle);
+}
+
+GAME_ROUTINE(0x8001D5C0, void, listener_build_view)(SoundListener& listener)
+{
+    const Vec3 &forward = listener.forward, &down = listener.down, right = listener.right = cross(down, forward);
+    listener.view = invert_matrix_3x4(
+        {{{right.x, down.x, forward.x}, {right.y, down.y, forward.y}, {right.z, down.z, forward.z}}, listener.position});
+}
+
 GAME_ROUTINE(0x8001DDE0, void, sound3d_frame_update)()
 {
     Contest contest;
     for (Ptr<SoundEmitter> emitter = first_emitter; emitter; emitter = emitter->next)
-        if (emitter->flags & SoundEmitter::WantsRemoval) sound3d_remove_emitter(emitter);
+        if (emitter->flags & SoundEmitter::WantsRemoval) sound3d_unlink_emitter(emitter);
         else update(*emitter, contest);
     contest.decide();
 }
@@ -228,7 +254,7 @@ GAME_ROUTINE(0x8001D1F4, s32, sound3d_add_emitter)
         added.louder_frames = 0;
 
         if (emitter) link<SoundEmitter>(first_emitter, emitter);
-        else if (const Heard heard = hear(added); heard.volume != 0 && start(added)) apply(added, heard);
+        else if (const Heard heard(added); heard.volume != 0 && start(added)) heard.apply_to(added);
         return added.handle;
     });
 }
@@ -273,11 +299,7 @@ GAME_ROUTINE(0x8001D0F0, s32, sound3d_update_emitter)
 
 GAME_ROUTINE(0x8001D4CC, s32, sound3d_remove_emitter)(Ptr<SoundEmitter> emitter)
 {
-    return when_running([&] {
-        unlink<SoundEmitter>(first_emitter, emitter);
-        emitter->flags &= SoundEmitter::CallersFlags;
-        handle_key_off(emitter->handle);
-    });
+    return when_running(sound3d_unlink_emitter, emitter);
 }
 
 GAME_ROUTINE(0x8001D578, void, sound3d_remove_all)()
@@ -308,9 +330,8 @@ GAME_ROUTINE(0x8001D660, s32, sound3d_update_listener)
         listener.velocity = velocity;
         listener.forward = forward;
         listener.gain = share_of(gain);
-        const Vec3 down = listener.down = up * -1, right = listener.right = cross(down, forward);
-        listener.view = invert_matrix_3x4(
-            {{{right.x, down.x, forward.x}, {right.y, down.y, forward.y}, {right.z, down.z, forward.z}}, position});
+        listener.down = up * -1;
+        listener_build_view(listener);
     });
 }
 

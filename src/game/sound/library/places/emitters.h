@@ -85,4 +85,15 @@ inline constexpr Global<EmitterRules> emitter_rules{0x8002D900};
 
 extern Routine<void()> sound3d_init, sound3d_frame_update;
 
+// What the listeners hear. Pan, height and span go from -1 to 1: from left to right, from below and from behind.
+extern Routine<void(const SoundEmitter& emitter, f32& volume, f32& doppler, f32& pan, f32& height, f32& span)>
+    sound3d_compute_params;
+extern Routine<void(const SoundEmitter& emitter, f32 volume, f32 pan, f32 height, f32 span, f32 doppler)> sound3d_apply_params;
+
+extern Routine<void(Ptr<SoundEmitter> emitter)> sound3d_unlink_emitter;
+extern Routine<void(SoundListener& listener)> listener_build_view;  // from its position, forward and down
+
+extern Routine<u32(u8 value)> clamp_to_127;
+extern Routine<u32(u32 value)> clamp_to_16383;
+
 }

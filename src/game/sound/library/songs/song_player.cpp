@@ -7,7 +7,8 @@
 
 namespace game::synth {
 
-constexpr u32 usual_tempo = 120;
+const Live<u32[song_slots + 1]> tempo_rates{0x8004FA20};
+
 constexpr u32 most_notes = 256;  // of all songs together
 constexpr u32 most_programs = 255;
 constexpr u32 most_at_once = 1024;  // entries of a list in one tick; those of damaged data may be due for ever
@@ -26,11 +27,16 @@ static RunState<Songs> state;
 std::span<Song> songs() { return state->slots; }
 u8 Song::slot() const { return u8(this - songs().data()); }
 
+static u32& tempo_rate_of(u8 slot) { return tempo_rates[std::min<u32>(slot, song_slots)]; }
+
+constexpr u32 rate_at(u32 tempo) { return tempo * (ticks_per_beat * 32) / 240; }
+
+GAME_ROUTINE(0x80019A60, void, set_song_tempo_rate)(u32 tempo, u8 slot) { tempo_rate_of(slot) = rate_at(tempo); }
+
 u32 tempo_rate(u8 slot)
 {
-    const auto rate_of = [](u32 tempo) { return tempo * (ticks_per_beat * 32) / 240; };
-    const u32 rate = slot < song_slots ? rate_of(songs()[slot].tempo) : 0;
-    return rate ? rate : rate_of(usual_tempo);
+    const u32 rate = tempo_rate_of(slot);
+    return rate ? rate : rate_at(usual_tempo);
 }
 
 constexpr u32 ticks_of(SongTime time) { return u32(time >> 16); }
@@ -42,29 +48,38 @@ static u32 part_of(const Song& song, u32 offset) { return offset ? song.data + o
 static const Channel& channel_of(const Song& song, u8 number) { return *find_channel({number, song.slot()}); }
 
 // Of two entries with one number the later counts.
-static std::optional<ProgramEntry> find_program(u32 list, u8 number)
+GAME_ROUTINE(0x8001785C, void, build_program_map)(Ptr<u8> map, u32 programs)
 {
-    std::optional<ProgramEntry> found;
+    for (u32 number = 0; number < program_numbers; ++number) map[number] = no_byte;
     for (u32 i = 0; i < most_programs; ++i) {
-        const ProgramEntry entry = read<ProgramEntry>(list, i);
-        if (entry.number == no_byte) break;
-        if (entry.number == number) found = entry;
+        const u8 number = read<ProgramEntry>(programs, i).number;
+        if (number == no_byte) break;
+        if (number < program_numbers) map[number] = i;
     }
-    return found;
 }
 
-static void set_program(Song& song, u8 channel, u8 number)
+GAME_ROUTINE(0x80017720, void, set_channel_program)(s32 handle, u8 program, u8 channel)
 {
+    const s32 slot = find_song_slot(handle);
+    if (slot < 0 || channel >= song_channels || program >= program_numbers) return;
+    Song& song = songs()[u32(slot) % song_slots];
     const u32 list = channel == drum_channel ? song.orchestra.drums : song.orchestra.programs;
-    if (const auto entry = find_program(list, number)) song.programs[channel] = entry;
+    const Local<u8> map(program_numbers);
+    build_program_map(map, list);
+    if (map[program] != no_byte) song.programs[channel] = read<ProgramEntry>(list, map[program]);
 }
 
 static void set_up_channels(Song& song)
 {
-    for (const u32 list : {song.orchestra.programs, song.orchestra.drums})
-        for (u8 number = 0; number < Event::ValueMark; ++number)
-            if (const auto entry = find_program(list, number); entry && entry->channel < song_channels)
-                song.programs[entry->channel] = entry;
+    const Local<u8> map(program_numbers);
+    for (const u32 list : {song.orchestra.programs, song.orchestra.drums}) {
+        build_program_map(map, list);
+        for (u32 number = 0; number < program_numbers; ++number) {
+            if (map[number] == no_byte) continue;
+            const ProgramEntry entry = read<ProgramEntry>(list, map[number]);
+            if (entry.channel < song_channels) song.programs[entry.channel] = entry;
+        }
+    }
 
     const SongEntry entry = read<SongEntry>(song.orchestra.setup);
     for (u8 number = 0; number < song_channels; ++number) {
@@ -72,7 +87,7 @@ static void set_up_channels(Song& song)
         reset_channel_controllers(number, song.slot());
         if (!song.orchestra.setup) continue;
         const ChannelSetup& setup = entry.channels[number];
-        set_program(song, number, setup.program);
+        set_channel_program(song.handle, setup.program, number);
         channel.set(controller::Volume, setup.volume);
         channel.set(controller::Pan, setup.pan);
         channel.set(controller::Reverb, setup.reverb);
@@ -89,6 +104,12 @@ static s32 next_song_handle()
     }
 }
 
+static void set_tempo(Song& song, u32 tempo)
+{
+    song.tempo = tempo;
+    set_song_tempo_rate(tempo, song.slot());
+}
+
 Song* begin_song(const Orchestra& orchestra, u32 data)
 {
     const auto free = std::ranges::find(songs(), false, &Song::is_used);
@@ -96,7 +117,7 @@ Song* begin_song(const Orchestra& orchestra, u32 data)
 
     const SongHeader header = read<SongHeader>(data);
     Song& song = *free = {true, true, next_song_handle(), data, orchestra};
-    song.tempo = header.tempo;
+    set_tempo(song, header.tempo);
     song.next_tempo_change = part_of(song, header.tempo_changes);
     for (u32 i = 0; i < song_tracks; ++i) {
         const u32 entries = part_of(song, read<Big<u32>>(data + header.tracks, i));
@@ -112,7 +133,7 @@ static void follow_tempo(Song& song, s32 samples)
     for (u32 i = 0; i < most_at_once && song.next_tempo_change; ++i) {
         const TempoChange change = read<TempoChange>(song.next_tempo_change);
         if (change.tick == end_of_tempo_changes || change.tick > due_until(song, song.tempo_clock)) break;
-        song.tempo = change.tempo;
+        set_tempo(song, change.tempo);
         song.next_tempo_change += u32(sizeof change);
     }
     const u32 seconds = u32((samples << 16) / synth_output_rate);
@@ -132,7 +153,7 @@ static void start_pattern(Song& song, u32 track, const TrackEntry& entry)
                                   .channel = channel,
                                   .transpose = entry.transpose,
                                   .velocity_offset = entry.velocity_offset};
-    if (entry.program != no_byte) set_program(song, channel, entry.program);
+    if (entry.program != no_byte) set_channel_program(song.handle, entry.program, channel);
     if (entry.volume != no_byte) channel_of(song, channel).set(controller::Volume, entry.volume);
 }
 
@@ -186,7 +207,7 @@ static void play_note(Song& song, u8 number, const Event& event, u16 length)
 
 static void play_value(Song& song, u8 channel, u8 meaning, u8 value)
 {
-    if (meaning == Event::Program) set_program(song, channel, value);
+    if (meaning == Event::Program) set_channel_program(song.handle, value, channel);
     else if (meaning == Event::Pressure) channel_of(song, channel).set(controller::Pressure, value);
     else if (meaning != Event::Trigger) channel_of(song, channel).set(u8(meaning - Event::ControllerMark), value);
     else if (std::exchange(song.waits_for_trigger, false)) run_transition(song.transition);

@@ -83,7 +83,15 @@ std::span<Song> songs();
 Song* begin_song(const Orchestra& orchestra, u32 data);  // null when all slots are used
 void play_songs(s32 samples);                            // as far as they get in that many of the output
 
-// The ticks in 8 seconds: of a slot's song, else at 120 beats a minute.
+// The ticks in 8 seconds: of a slot's song, or with no_byte of what belongs to none.
+constexpr u32 usual_tempo = 120;
+extern Routine<void(u32 tempo, u8 slot)> set_song_tempo_rate;
 u32 tempo_rate(u8 slot);
+
+// For each program's number its place in a list of them, or no_byte.
+constexpr u32 program_numbers = 128;
+extern Routine<void(Ptr<u8> map, u32 programs)> build_program_map;
+
+extern Routine<void(s32 song, u8 program, u8 channel)> set_channel_program;
 
 }

@@ -5,11 +5,18 @@
 
 namespace game::synth {
 
+GAME_ROUTINE(0x80017644, s32, find_song_slot)(s32 handle)
+{
+    for (const Song& song : songs())
+        if (sound_library_running && song.is_used && song.handle == (handle & ~deferred_song))
+            return song.slot() | (handle & deferred_song);
+    return no_handle;
+}
+
 static Song* find_slot(s32 handle)
 {
-    for (Song& song : songs())
-        if (sound_library_running && song.is_used && song.handle == (handle & ~deferred_song)) return &song;
-    return nullptr;
+    const s32 slot = find_song_slot(handle);
+    return slot == no_handle ? nullptr : &songs()[u32(slot) % song_slots];
 }
 
 // A handle names a song or the change that waits in it, never both.

@@ -88,6 +88,9 @@ extern Routine<void(s32 handle, u32 low_tracks, u32 high_tracks)> song_set_track
 extern Routine<void(u8 volume, u16 milliseconds, s32 handle, FadeEnd end)> song_fade_unlocked;
 extern Routine<void()> stop_all_songs;
 
+// A song's place among the eight, with the mark of a deferred song if the handle has it, or -1.
+extern Routine<s32(s32 handle)> find_song_slot;
+
 struct Transition;
 void run_transition(const Transition& transition);
 

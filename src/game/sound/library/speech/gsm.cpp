@@ -14,29 +14,17 @@ struct Block {
     std::array<s32, pulse_count> pulses;
 };
 
-struct Parameters {
-    std::array<s32, order> area_ratios;
-    std::array<Block, block_count> blocks;
-};
-
 using Coefficients = std::array<s32, order>;
 
 }
 
+// How many bits of a frame each parameter has. Mods may give more.
+constexpr std::array<u32, order> ratio_bits{6, 6, 5, 5, 4, 4, 3, 3};
+constexpr u32 lag_bits = 7, gain_bits = 2, grid_bits = 2, maximum_bits = 6, pulse_bits = 3;
+static s32 low_bits(s32 value, u32 count) { return value & ((1 << count) - 1); }
+
 static s32 saturated(s32 value) { return s16(value) == value ? value : value < 0 ? -0x8000 : 0x7FFF; }
 static s32 product(s32 a, s32 b) { return (a * b + 0x4000) >> 15; }
-
-template <class Take> static Parameters unpack(Take take_bits)
-{
-    constexpr std::array<u32, order> ratio_bits{6, 6, 5, 5, 4, 4, 3, 3};
-    Parameters frame;
-    for (u32 i = 0; i < order; ++i) frame.area_ratios[i] = take_bits(ratio_bits[i]);
-    for (Block& block : frame.blocks) {
-        block = {take_bits(7), take_bits(2), take_bits(2), take_bits(6), {}};
-        for (s32& pulse : block.pulses) pulse = take_bits(3);
-    }
-    return frame;
-}
 
 static std::array<s32, block_samples> gsm_rpe_decode(const Block& block)
 {
@@ -77,7 +65,7 @@ static s32 reflection_of(s32 area_ratio)
 }
 
 // Over its first samples a frame goes from the filter of the frame before to its own.
-static void gsm_short_term_synthesis(GsmDecoderState& state, const s32* residual, Ptr<s16> output)
+static void gsm_short_term_synthesis(GsmDecoderState& state, Ptr<s16> residual, Ptr<s16> output)
 {
     constexpr std::array<u32, 4> stretch_ends{13, 27, 40, speech_frame_samples};
     constexpr s32 emphasis_factor = 28180, kept_bits = ~7;
@@ -108,19 +96,47 @@ static void gsm_short_term_synthesis(GsmDecoderState& state, const s32* residual
     state.emphasis = emphasis;
 }
 
-static void gsm_decoder(GsmDecoderState& state, const Parameters& frame, Ptr<s16> output)
+GAME_ROUTINE(0x80026360, void, gsm_decode_lars)
+(GsmDecoderState& state, Ptr<s16> area_ratios, Ptr<s16> residual, Ptr<s16> output)
+{
+    for (u32 i = 0; i < order; ++i)
+        state.area_ratios[state.next_ratios & 1][i] = decode_area_ratio(i, low_bits(area_ratios[i], ratio_bits[i]));
+    gsm_short_term_synthesis(state, residual, output);
+    state.next_ratios = state.next_ratios ^ 1;
+}
+
+GAME_ROUTINE(0x80026558, void, gsm_decoder)
+(GsmDecoderState& state, Ptr<s16> area_ratios, Ptr<s16> lags, Ptr<s16> gains, Ptr<s16> grids, Ptr<s16> maxima, Ptr<s16> pulses,
+ Ptr<s16> output)
 {
     [[maybe_unused]] static const bool reported = (base::log("[gsm] first speech frame"), true);
 
     std::array<s32, history_samples + speech_frame_samples> samples;
     s32* const residual = &samples[history_samples];
     std::copy_n(std::end(state.residual) - history_samples, history_samples, samples.begin());
-    for (u32 i = 0; i < block_count; ++i) gsm_long_term_synthesis(state, frame.blocks[i], residual + i * block_samples);
+    for (u32 i = 0; i < block_count; ++i, pulses = pulses + pulse_count) {
+        Block block{
+            lags[i], low_bits(gains[i], gain_bits), low_bits(grids[i], grid_bits), low_bits(maxima[i], maximum_bits), {}};
+        for (u32 pulse = 0; pulse < pulse_count; ++pulse) block.pulses[pulse] = low_bits(pulses[pulse], pulse_bits);
+        gsm_long_term_synthesis(state, block, residual + i * block_samples);
+    }
     std::copy_n(residual, speech_frame_samples, state.residual);
+    gsm_decode_lars(state, area_ratios, address_of(state.residual), output);
+}
 
-    for (u32 i = 0; i < order; ++i) state.area_ratios[state.next_ratios & 1][i] = decode_area_ratio(i, frame.area_ratios[i]);
-    gsm_short_term_synthesis(state, residual, output);
-    state.next_ratios = state.next_ratios ^ 1;
+template <class Take> static void decode(GsmDecoderState& state, Ptr<s16> output, Take take_bits)
+{
+    const Local<s16> area_ratios(order), lags(block_count), gains(block_count), grids(block_count), maxima(block_count),
+        pulses(block_count * pulse_count);
+    for (u32 i = 0; i < order; ++i) area_ratios[i] = take_bits(ratio_bits[i]);
+    for (u32 i = 0; i < block_count; ++i) {
+        lags[i] = take_bits(lag_bits);
+        gains[i] = take_bits(gain_bits);
+        grids[i] = take_bits(grid_bits);
+        maxima[i] = take_bits(maximum_bits);
+        for (u32 pulse = 0; pulse < pulse_count; ++pulse) pulses[i * pulse_count + pulse] = take_bits(pulse_bits);
+    }
+    gsm_decoder(state, area_ratios, lags, gains, grids, maxima, pulses, output);
 }
 
 GAME_ROUTINE(0x800268D0, void, gsm_decode_frame)(SpeechReader& reader, Ptr<s16> output)
@@ -141,7 +157,7 @@ GAME_ROUTINE(0x800268D0, void, gsm_decode_frame)(SpeechReader& reader, Ptr<s16> 
         for (u32 i = 0; i < speech_frame_samples; ++i) output[i] = 0;
     } else {
         state.speech_frames -= 1;
-        gsm_decoder(state, unpack(take_bits), output);
+        decode(state, output, take_bits);
     }
 }
 
@@ -152,7 +168,7 @@ GAME_ROUTINE(0x80026640, s32, gsm_decode_packed)(GsmDecoderState& state, Ptr<u8>
         const u32 byte = position / 8, end = (position += count) - 8 * byte;
         return (frame[byte] << 8 | frame[byte + 1]) >> (16 - end) & ((1 << count) - 1);
     };
-    gsm_decoder(state, unpack(take_bits), output);
+    decode(state, output, take_bits);
     return 0;
 }
 

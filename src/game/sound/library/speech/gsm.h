@@ -1,7 +1,7 @@
 // The decoder of speech: GSM 06.10 at full rate.
 #pragma once
 
-#include "guest/routine.h"
+#include "os/messages.h"
 
 namespace game {
 
@@ -29,12 +29,20 @@ struct SpeechReader {
     GsmDecoderState decoder;
     GAP(0x190, 0x1A0)
     u32 ring[ring_words];
-    GAP(0x11A0, 0x11C8)
+    GAP(0x11A0, 0x11AC)
+    MessageQueue read_done;
+    Message read_done_slot;
     u32 bit_position;  // from the start of the clip
     GAP(0x11CC, 0x1228)
 };
 
 extern Routine<void(SpeechReader& reader, Ptr<s16> output)> gsm_decode_frame;
 extern Routine<s32(GsmDecoderState& state, Ptr<u8> frame, Ptr<s16> output)> gsm_decode_packed;  // of the usual 33 bytes
+
+// From the parameters of a frame, of which the first are of the whole and the others of each quarter, and from its residual.
+extern Routine<void(GsmDecoderState& state, Ptr<s16> area_ratios, Ptr<s16> lags, Ptr<s16> gains, Ptr<s16> grids,
+                    Ptr<s16> maxima, Ptr<s16> pulses, Ptr<s16> output)>
+    gsm_decoder;
+extern Routine<void(GsmDecoderState& state, Ptr<s16> area_ratios, Ptr<s16> residual, Ptr<s16> output)> gsm_decode_lars;
 
 }

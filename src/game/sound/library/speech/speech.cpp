@@ -84,12 +84,25 @@ constexpr u32 ring_length(u32 rate)
 
 static Ptr<s16> take_ring(Blocks& memory, u32 length) { return memory.take<u8>(sound_stream_buffer_size(length)).as<s16>(); }
 
+GAME_ROUTINE(0x80025264, s32, speech_find_channel)(s32 id)
+{
+    for (const Speaker& speaker : speech.speakers)
+        if (speech_is_ready && speaker.state != Speaker::Free && speaker.id == id) return s32(index_of(speaker));
+    return no_handle;
+}
+
 static Speaker* find_speaker(s32 id)
 {
-    for (Speaker& speaker : speech.speakers)
-        if (speech_is_ready && speaker.state != Speaker::Free && speaker.id == id) return &speaker;
-    return nullptr;
+    const s32 channel = speech_find_channel(id);
+    return channel == no_handle ? nullptr : &speech.speakers[u32(channel) % speech.speakers.size()];
 }
+
+// One lock for all, or a thread that has the one could wait for who has the other.
+GAME_ROUTINE(0x800250F0, s32, speech_lock)() { return audio_mutex_lock(), 0; }
+GAME_ROUTINE(0x80025120, void, speech_unlock)() { audio_mutex_unlock(); }
+GAME_ROUTINE(0x80025150, s32, speech_frame_lock)() { return audio_mutex_lock(), 0; }
+GAME_ROUTINE(0x8002517C, void, speech_frame_unlock)() { audio_mutex_unlock(); }
+using SpeechLock = LockBy<speech_lock, speech_unlock>;
 
 static void leave(Speaker& speaker)
 {
@@ -97,16 +110,26 @@ static void leave(Speaker& speaker)
     speaker.memory.give_back();
 }
 
-static void stop(Speaker& speaker)
+GAME_ROUTINE(0x800254D4, void, speech_channel_stop)(u32 channel)
 {
-    if (speaker.state != Speaker::Free) speaker.state = Speaker::Stopping;
+    if (channel >= speech.speakers.size()) return;
+    const SpeechLock lock;
+    Speaker& speaker = speech.speakers[channel];
+    if (speaker.state == Speaker::Starting) leave(speaker);
+    if (speaker.state == Speaker::Playing) speaker.state = Speaker::Stopping;
+}
+
+GAME_ROUTINE(0x8002506C, void, speech_dma_request)(u32 source, Ptr<void> destination, u32 size, Ptr<MessageQueue> done)
+{
+    audio_dma_request(destination, source, size);
+    send(*done, nullptr);
 }
 
 static u32 decoded_bytes(const SpeechReader& reader) { return reader.bit_position / 32 * 4; }
 
 static void read_on(Speaker& speaker, SpeechReader& reader)
 {
-    if (speaker.reading && has_arrived(*speaker.reading)) {
+    if (speaker.reading && has_arrived(*speaker.reading) && try_receive(reader.read_done)) {
         if (speaker.read_bytes == 0) {
             const ClipHeader& header = *address_of(reader.ring).as<ClipHeader>();
             speaker.frames_left = header.frames;
@@ -118,8 +141,9 @@ static void read_on(Speaker& speaker, SpeechReader& reader)
     }
     const u32 place = speaker.read_bytes;
     if (speaker.reading || place >= speaker.clip_bytes || place + piece_bytes - decoded_bytes(reader) > ring_bytes) return;
-    speaker.reading = request_transfer(address_of(reader.ring[place % ring_bytes / 4]), speaker.clip + place,
-                                       std::min(piece_bytes, speaker.clip_bytes - place));
+    speech_dma_request(speaker.clip + place, address_of(reader.ring[place % ring_bytes / 4]),
+                       std::min(piece_bytes, speaker.clip_bytes - place), address_of(reader.read_done));
+    speaker.reading = last_ticket();
 }
 
 static void decode_on(Speaker& speaker, SpeechReader& reader)
@@ -155,13 +179,15 @@ static void serve(Speaker& speaker)
     if (speaker.state == Speaker::Starting) {
         if (speaker.written > 0 && speaker.written + 2 * speech_frame_samples >= speaker.length) start_stream(speaker);
     } else if (speaker.state == Speaker::Playing) {
-        if ((speaker.end && speaker.played >= *speaker.end) || !stream_sounds(speaker.stream)) stop(speaker);
+        if ((speaker.end && speaker.played >= *speaker.end) || !stream_sounds(speaker.stream))
+            speech_channel_stop(index_of(speaker));
     } else if (++speaker.passes_since_stop == passes_to_stop) sound_stream_stop(std::exchange(speaker.stream, no_handle));
     else if (speaker.passes_since_stop == passes_to_leave) leave(speaker);
 }
 
 GAME_ROUTINE(0x8002574C, void, speech_stream_callback)()
 {
+    const LockBy<speech_frame_lock, speech_frame_unlock> lock;
     for (Speaker& speaker : speech.speakers)
         if (speech_is_ready && speaker.state != Speaker::Free) serve(speaker);
 }
@@ -187,7 +213,7 @@ GAME_ROUTINE(0x80025C68, void, speech_stream_init)(u32 flags)
 GAME_ROUTINE(0x80025DC0, void, speech_stream_exit)()
 {
     if (!speech_is_ready) return;
-    std::ranges::for_each(speech.speakers, stop);
+    for (u32 channel = 0; channel < speech.speakers.size(); ++channel) speech_channel_stop(channel);
     for (const Speaker& speaker : speech.speakers)
         while (speaker.state != Speaker::Free && sound_library_running && pre_frame_hook) yield_hook();
 
@@ -224,7 +250,7 @@ GAME_ROUTINE(0x80025AB4, s32, speech_set_bank)(u32 bank, u32 clips)
 
 GAME_ROUTINE(0x800252AC, s32, speech_start)(u32 clip, u32 rate, u8 priority, u8 volume, u8 pan, u8 span, u8 send)
 {
-    const LibraryLock lock;
+    const SpeechLock lock;
     const auto speaker = std::ranges::find(speech.speakers, Speaker::Free, &Speaker::state);
     if (!speech_is_ready || clip >= speech.clip_count || speaker == speech.speakers.end()) return no_handle;
 
@@ -244,6 +270,7 @@ GAME_ROUTINE(0x800252AC, s32, speech_start)(u32 clip, u32 rate, u8 priority, u8 
 
     SpeechReader& reader = speech_readers[index_of(*speaker)];
     game_bzero(address_of(reader), sizeof reader);
+    create_queue(reader.read_done, address_of(reader.read_done_slot), 1);
     reader.decoder.lag = GsmDecoderState::shortest_lag;
     while (speech.next_id == no_handle || find_speaker(speech.next_id)) ++speech.next_id;
     speaker->state = Speaker::Starting;
@@ -252,17 +279,17 @@ GAME_ROUTINE(0x800252AC, s32, speech_start)(u32 clip, u32 rate, u8 priority, u8 
 
 GAME_ROUTINE(0x80025594, s32, speech_stop)(s32 id)
 {
-    const LibraryLock lock;
-    Speaker* speaker = find_speaker(id);
-    if (speaker) speaker->state == Speaker::Starting ? leave(*speaker) : stop(*speaker);
-    return speaker != nullptr;
+    const SpeechLock lock;
+    const s32 channel = speech_find_channel(id);
+    if (channel != no_handle) speech_channel_stop(channel);
+    return channel != no_handle;
 }
 
 GAME_ROUTINE(0x800255F0, s32, speech_is_active)(s32 id) { return find_speaker(id) != nullptr; }
 
 GAME_ROUTINE(0x80025670, s32, speech_set_mix)(s32 id, u8 volume, u8 pan, u8 span, u8 send)
 {
-    const LibraryLock lock;
+    const SpeechLock lock;
     Speaker* speaker = find_speaker(id);
     if (!speaker) return 0;
     speaker->mix = {volume, pan, span, send};

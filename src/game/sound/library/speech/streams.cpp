@@ -32,15 +32,27 @@ GAME_ROUTINE(0x8001C3CC, void, stream_frame_update)()
         std::optional<Stream>& stream = (*streams)[voice.index()];
         if (!stream) continue;
         const u32 to = u32(hw_voice_get_position(voice.index())), from = std::exchange(stream->filled_to, to);
-        if (to > from) stream->fill(stream->ring + from, to - from, nullptr, 0, stream->user);
-        if (to < from) stream->fill(stream->ring + from, stream->length - from, stream->ring, to, stream->user);
+        const Ptr<s16> ring = stream->ring, first = ring + from;
+        if (to > from && stream->fill(first, to - from, nullptr, 0, stream->user)) sample_buffer_flush(first, to - from);
+        if (to < from && stream->fill(first, stream->length - from, ring, to, stream->user)) {
+            sample_buffer_flush(first, stream->length - from);
+            sample_buffer_flush(ring, to);
+        }
     }
 }
 
 GAME_ROUTINE(0x8001C508, void, stream_copy_guard_samples)()
 {
     for (const std::optional<Stream>& stream : *streams)
-        for (u32 i = 0; stream && i < guard_samples; ++i) stream->ring[stream->length + i] = stream->ring[i];
+        if (stream) sample_buffer_wrap_copy(stream->ring, stream->length);
+}
+
+// The console's caches have nothing to write back here.
+GAME_ROUTINE(0x80014C40, void, sample_buffer_flush)(Ptr<s16>, u32) {}
+
+GAME_ROUTINE(0x80014C60, void, sample_buffer_wrap_copy)(Ptr<s16> ring, u32 length)
+{
+    for (u32 i = 0; i < guard_samples; ++i) ring[length + i] = ring[i];
 }
 
 }

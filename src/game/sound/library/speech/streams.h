@@ -23,5 +23,6 @@ namespace game::synth {
 bool stream_sounds(s32 stream);  // not after all voices were stopped
 
 extern Routine<void()> stream_frame_update, stream_copy_guard_samples;
+extern Routine<void(Ptr<s16> ring, u32 length)> sample_buffer_flush, sample_buffer_wrap_copy;
 
 }

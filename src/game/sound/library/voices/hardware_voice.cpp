@@ -40,16 +40,20 @@ bool Envelope::advance(bool key_held)
     return true;
 }
 
-void HardwareVoice::load(const Sample& sample, u32 start)
+void HardwareVoice::reset()
 {
-    state = State::Silent;
-    playing = sample;
+    silence();
     key_held = true;
     pitch = pitch_one;
-    position = start;
-    earlier_positions.fill(start);
     gains = {};
     entry_bit = 0;
+}
+
+void HardwareVoice::load(const Sample& sample, u32 start)
+{
+    playing = sample;
+    position = start;
+    earlier_positions.fill(start);
 }
 
 void HardwareVoice::trigger()
@@ -64,7 +68,7 @@ void HardwareVoice::set_pitch(u16 wanted) { pitch = std::min(wanted, highest_pit
 void HardwareVoice::stop()
 {
     if (is_active()) cut_off_bit |= entry_bit;
-    state = State::Silent;
+    silence();
 }
 
 void HardwareVoice::begin_list() { earlier_positions = {u32(position), earlier_positions[0]}; }

@@ -56,11 +56,13 @@ public:
     Envelope envelope;
     Gains gains{};
 
-    void load(const Sample& sample, u32 start);  // it is silent until it is triggered
+    void reset();  // it is silent until it is triggered
+    void load(const Sample& sample, u32 start);
     void trigger();
     void set_pitch(u16 wanted);
     void release_key() { key_held = false; }
     void stop();  // at once
+    void silence() { state = State::Silent; }
     bool is_active() const { return state != State::Silent; }
     u8 times_triggered() const { return triggers; }  // goes round
 

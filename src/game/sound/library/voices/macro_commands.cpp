@@ -18,8 +18,10 @@ constexpr bool is_set(u8 flag) { return flag & 1; }
 
 static u32 time_of(const Voice& voice, Duration duration)
 {
-    if (is_set(duration.in_milliseconds)) return u32(from_milliseconds(duration.count));
-    return (u32(duration.count) << 16) / tempo_rate(voice.slot) * 1000 >> 5;
+    u32 time = duration.count;
+    if (is_set(duration.in_milliseconds)) ms_to_macro_time(time);
+    else time = (time << 16) / tempo_rate(voice.slot) * 1000 >> 5;
+    return time;
 }
 
 static bool has_sample(const Voice& voice) { return voice.wants_trigger || hw_voice_is_active(voice.index()); }

@@ -6,21 +6,19 @@
 
 namespace game::synth {
 
-// On a channel that glides, the voices that sound go to the new key and make up its sound.
-static s32 continue_legato(const Note& note)
+// The voices that sound on the channel go to the new key and make up its sound.
+GAME_ROUTINE(0x80019C8C, s32, legato_retrigger)(u8 key, u8 number, u8 slot)
 {
-    Channel* const channel = find_channel(note.channel);
-    if (!channel || !get_channel_portamento_flag(note.channel.number, note.channel.slot)) return no_handle;
-
+    Channel* const channel = find_channel({number, slot});
     s32 handle = no_handle;
     for (Voice& voice : voices()) {
         const bool sounds = voice.place && !voice.is_starting && voice.is_keyed_on && hw_voice_is_active(voice.index());
-        if (voice.channel != channel || !sounds || voice.is_let_go()) continue;
+        if (!channel || voice.channel != channel || !sounds || voice.is_let_go()) continue;
         voice.glide.pitch = pitch_of(voice);
         voice.glide.elapsed = 0;
         voice.glide.is_on = voice.glide.is_legato = true;
         voice.previous_key = u8(voice.key);
-        voice.key = s16(voice.previous_key + note.key - std::exchange(voice.start_key, note.key));
+        voice.key = s16(voice.previous_key + key - std::exchange(voice.start_key, key));
         voice.cents = 0;
 
         if (handle == no_handle) handle = next_sound_handle();
@@ -29,6 +27,11 @@ static s32 continue_legato(const Note& note)
         channel->set_last_key(u8(voice.key));
     }
     return handle;
+}
+
+GAME_ROUTINE(0x80019ED0, s32, legato_note_on)(u8 key, u8 channel, u8 slot)
+{
+    return get_channel_portamento_flag(channel, slot) ? legato_retrigger(key & highest_key, channel, slot) : no_handle;
 }
 
 static Note changed(Note note, u16 object, s8 transpose, u8 pan, s16 priority_offset)
@@ -40,8 +43,11 @@ static Note changed(Note note, u16 object, s8 transpose, u8 pan, s16 priority_of
     return note;
 }
 
-static s32 start_layers(const Note& note)
+GAME_ROUTINE(0x80019F48, s32, start_layer)
+(u32 program, u16 sound_id, u8 key, u8 volume, u8 pan, u8 channel, u8 slot, u16 step, u8 track, u8 group)
 {
+    Note note = note_of(program, key, volume, pan, {channel, slot}, step, track, group);
+    note.sound_id = sound_id;
     const Local<u16> count;
     const u32 entries = lookup_layer(note.object, count);
     s32 handle = no_handle;
@@ -51,7 +57,7 @@ static s32 start_layers(const Note& note)
 
         Note layer = changed(note, entry.macro, entry.transpose, entry.pan, entry.priority_offset);
         layer.volume = u8(note.volume * entry.volume / full_volume);
-        if (const s32 legato = continue_legato(layer); legato != no_handle) return legato;
+        if (const s32 legato = legato_note_on(layer.key, channel, slot); legato != no_handle) return legato;
         Voice* const voice = layer.object < first_keymap ? find_voice(start_macro(layer, false)) : nullptr;
         if (!voice) continue;
         if (handle == no_handle) handle = next_sound_handle();
@@ -62,8 +68,11 @@ static s32 start_layers(const Note& note)
 
 static s32 start_macro_or_layers(const Note& note)
 {
-    if (note.object >= first_keymap) return start_layers(note);
-    const s32 legato = continue_legato(note);
+    const auto [channel, slot] = note.channel;
+    if (note.object >= first_keymap)
+        return start_layer(note.program(), note.sound_id, note.marked_key(), note.volume, note.pan, channel, slot,
+                           note.first_step, note.track, note.volume_group);
+    const s32 legato = legato_note_on(note.key, channel, slot);
     return legato != no_handle ? legato : start_macro(note, true);
 }
 

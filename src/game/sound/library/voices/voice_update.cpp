@@ -107,6 +107,16 @@ static Level loudness(const Voice& voice)
     return voice.channel ? (volume >> 7) * (voice.parameter(ToVolume) >> 7) : volume;
 }
 
+namespace {
+
+struct Mix {
+    Level volume, pan;
+    Level span = 0;  // from the front to the rear
+    Level send = 0;  // to the echo
+};
+
+}
+
 static Mix mix_of(const Voice& voice)
 {
     const auto limited = [](Level level) { return std::clamp(level, 0, full_level); };

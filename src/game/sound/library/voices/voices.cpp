@@ -134,10 +134,8 @@ GAME_ROUTINE(0x80024988, s32, start_voice_macro)
 
 s32 start_macro(const Note& note, bool wants_handle)
 {
-    const u8 mark = note.voice_class == VoiceClass::Effect ? effect_key : 0;
-    return start_voice_macro(program_word(note.object, note.priority, note.limit), note.sound_id, note.key | mark, note.volume,
-                             note.pan, note.channel.number, note.channel.slot, note.first_step, note.track, wants_handle,
-                             note.volume_group);
+    return start_voice_macro(note.program(), note.sound_id, note.marked_key(), note.volume, note.pan, note.channel.number,
+                             note.channel.slot, note.first_step, note.track, wants_handle, note.volume_group);
 }
 
 Voice* allocate_stream_voice(u8 priority)

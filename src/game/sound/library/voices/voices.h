@@ -10,6 +10,10 @@ namespace game::synth {
 
 enum class VoiceClass : u8 { Music, Effect };  // each has its own limit and its own master volume
 
+// The first word of a ProgramEntry.
+constexpr u32 program_word(u16 object, u8 priority, u8 limit) { return u32(object << 16 | priority << 8 | limit); }
+constexpr u8 effect_key = 0x80;  // a mark on the key: the note is an effect
+
 // What a sound is started with.
 struct Note {
     u16 object;  // a macro, a keymap or layers
@@ -21,11 +25,10 @@ struct Note {
     u8 volume_group = usual_effect_group;
     u16 first_step = 0;
     u16 sound_id = object;  // what the limit counts: the object that was asked for
-};
 
-// The first word of a ProgramEntry.
-constexpr u32 program_word(u16 object, u8 priority, u8 limit) { return u32(object << 16 | priority << 8 | limit); }
-constexpr u8 effect_key = 0x80;  // a mark on the key: the note is an effect
+    u32 program() const { return program_word(object, priority, limit); }
+    u8 marked_key() const { return voice_class == VoiceClass::Effect ? key | effect_key : key; }
+};
 Note note_of(u32 program, u8 key, u8 volume, u8 pan, ChannelId channel, u16 step, u8 track, u8 group);
 
 struct MacroPlace {
