@@ -36,10 +36,13 @@ static bool growBuffer(rhi::RenderDevice& device, std::unique_ptr<rhi::RenderBuf
 bool WorkloadBuffers::makeRoom(rhi::RenderDevice& device, const Workload& workload)
 {
     constexpr u32 usage = rhi::Storage | rhi::Vertex;
+    const u64 worldSize = findsWorld ? vertexCount * sizeof(Float4) : 0;
     return growBuffer(device, screenPositions, vertexCount * sizeof(Float4), usage) &&
            growBuffer(device, screenTexcoords, vertexCount * sizeof(Float2), usage) &&
            growBuffer(device, screenColors, vertexCount * sizeof(Float4), usage) &&
-           growBuffer(device, testedFaces, workload.testZIndexCount * sizeof(u32), rhi::Storage | rhi::Index);
+           growBuffer(device, testedFaces, workload.testZIndexCount * sizeof(u32), rhi::Storage | rhi::Index) &&
+           growBuffer(device, world.positions, worldSize, usage) && growBuffer(device, world.normals, worldSize, usage) &&
+           growBuffer(device, world.velocities, worldSize, usage);
 }
 
 bool WorkloadBuffers::createSets(rhi::RenderDevice& device)
@@ -48,14 +51,15 @@ bool WorkloadBuffers::createSets(rhi::RenderDevice& device)
         if (!set) set = device.createDescriptorSet(desc);
         return set != nullptr;
     };
-    return create(processSet, rspProcessSet) && create(modifySet, rspModifySet) && create(common, commonSet) &&
-           create(tmem, tmemPoolSet) && create(vertexTest, vertexTestZSet);
+    return create(processSet, rspProcessSet) && create(worldSet, rspWorldSet) && create(modifySet, rspModifySet) &&
+           create(common, commonSet) && create(tmem, tmemPoolSet) && create(vertexTest, vertexTestZSet);
 }
 
 bool WorkloadBuffers::prepare(rhi::RenderDevice& device, const Workload& workload, const Records& records)
 {
     vertexCount = u32(workload.positions.size());
     editCount = u32(workload.modifyPositions.size());
+    findsWorld = !records.moving.prevWorldTransforms.empty();
     if (!makeRoom(device, workload) || !createSets(device) || !uploadArrays(device, workload, records)) return false;
     processSet->setBuffer(bindScreenPositions, *screenPositions);
     processSet->setBuffer(bindScreenTexcoords, *screenTexcoords);
@@ -64,6 +68,9 @@ bool WorkloadBuffers::prepare(rhi::RenderDevice& device, const Workload& workloa
     vertexTest->setBuffer(bindTestedPositions, *screenPositions);
     vertexTest->setBuffer(bindFaces, *faces.deviceBuffer);
     vertexTest->setBuffer(bindTestedFaces, *testedFaces);
+    worldSet->setBuffer(bindWorldPositions, *world.positions);
+    worldSet->setBuffer(bindWorldNormals, *world.normals);
+    worldSet->setBuffer(bindWorldVelocities, *world.velocities);
     return true;
 }
 
@@ -90,6 +97,7 @@ bool WorkloadBuffers::uploadArrays(rhi::RenderDevice& device, const Workload& wo
         {*processSet, bindLookAts, records.moving.lookAts, Storage},
         {*processSet, bindViewProjTransforms, records.moving.viewProjTransforms, Storage},
         {*processSet, bindWorldTransforms, records.moving.worldTransforms, Storage},
+        {*worldSet, bindPrevWorldTransforms, records.moving.prevWorldTransforms, Storage},
         {*modifySet, bindEdits, workload.modifyPositions, Formatted, R32_UINT},
         {*common, bindFrameParams, frame, Constant},
         {*common, bindRDPParams, workload.rdpParams, Storage},
@@ -110,19 +118,37 @@ bool WorkloadBuffers::uploadArrays(rhi::RenderDevice& device, const Workload& wo
         const BoundArray& array = arrays[i];
         if (array.format == Unknown) array.set.setBuffer(array.binding, *bound[i].deviceBuffer);
         else array.set.setBuffer(array.binding, *bound[i].deviceBuffer, array.format);
+        const bool isShared =
+            &array.set == processSet.get() && std::ranges::count(rspWorldSet, array.binding, &rhi::DescriptorRange::binding);
+        if (isShared) worldSet->setBuffer(array.binding, *bound[i].deviceBuffer);
     }
     return true;
 }
 
-void WorkloadBuffers::record(rhi::RenderCommandList& list, const ShaderLibrary& library, float frameWeight)
+constexpr u32 group = 64;  // of a pass over vertices
+
+void WorkloadBuffers::recordWorld(rhi::RenderCommandList& list, const ShaderLibrary& library, const RSPProcessCB& vertices)
 {
-    constexpr u32 group = 64;
+    rhi::RenderBuffer* const results[] = {world.positions.get(), world.normals.get(), world.velocities.get()};
+    for (rhi::RenderBuffer* const result : results) list.barrier(*result, BufferAccess::Write, rhi::Compute);
+    list.setPipeline(*library.rspWorld);
+    list.setDescriptorSet(0, *worldSet);
+    list.setPushConstants(vertices);
+    list.dispatch((vertexCount + group - 1) / group);
+    for (rhi::RenderBuffer* const result : results) list.barrier(*result, BufferAccess::Read, rhi::Graphics | rhi::Compute);
+}
+
+void WorkloadBuffers::record(rhi::RenderCommandList& list, const ShaderLibrary& library, float prevFrameWeight,
+                             float frameWeight)
+{
     if (vertexCount == 0) return;
+    const RSPProcessCB vertices{0, vertexCount, prevFrameWeight, frameWeight};
+    if (findsWorld) recordWorld(list, library, vertices);
     rhi::RenderBuffer* const results[] = {screenPositions.get(), screenTexcoords.get(), screenColors.get()};
     for (rhi::RenderBuffer* const result : results) list.barrier(*result, BufferAccess::Write, rhi::Compute);
     list.setPipeline(*library.rspProcess);
     list.setDescriptorSet(0, *processSet);
-    list.setPushConstants(RSPProcessCB{0, vertexCount, 0, frameWeight});
+    list.setPushConstants(vertices);
     list.dispatch((vertexCount + group - 1) / group);
 
     if (editCount) {

@@ -7,6 +7,11 @@
 
 namespace Vantor {
 
+// Places, normals and motions in the world, since the frame that was drawn before. Four numbers each for every vertex.
+struct WorldVertices {
+    std::unique_ptr<rhi::RenderBuffer> positions, normals, velocities;
+};
+
 class WorkloadBuffers {
 public:
     // What comes from elsewhere.
@@ -24,7 +29,9 @@ public:
     void recordUploads(rhi::RenderCommandList& list) { uploader.record(list); }
 
     // Then moves and lights the vertices, as they were when this share of the way from the previous frame was done.
-    void record(rhi::RenderCommandList& list, const ShaderLibrary& library, float frameWeight);
+    void record(rhi::RenderCommandList& list, const ShaderLibrary& library, float prevFrameWeight, float frameWeight);
+
+    const WorldVertices* worldVertices() const { return findsWorld ? &world : nullptr; }
 
     enum class Vertices { None, Indexed, Tested, Rasterised };
     void bindVertices(rhi::RenderCommandList& list, Vertices kind) const;
@@ -36,6 +43,7 @@ private:
     bool makeRoom(rhi::RenderDevice& device, const Workload& workload);
     bool createSets(rhi::RenderDevice& device);
     bool uploadArrays(rhi::RenderDevice& device, const Workload& workload, const Records& records);
+    void recordWorld(rhi::RenderCommandList& list, const ShaderLibrary& library, const RSPProcessCB& vertices);
 
     BufferUploader uploader;
     std::vector<BufferPair> bound;  // the arrays that shaders find in sets
@@ -43,8 +51,10 @@ private:
 
     // The device writes them.
     std::unique_ptr<rhi::RenderBuffer> screenPositions, screenTexcoords, screenColors, testedFaces;
-    std::unique_ptr<rhi::RenderDescriptorSet> processSet, modifySet;
+    WorldVertices world;
+    std::unique_ptr<rhi::RenderDescriptorSet> processSet, worldSet, modifySet;
     u32 vertexCount = 0, editCount = 0;
+    bool findsWorld = false;
 };
 
 }

@@ -138,7 +138,7 @@ bool WorkloadRenderer::draw(const Workload& workload, const MovingRecords& betwe
         timestamps.mark(GpuWork::Setup);
         buffers.recordUploads(*worker.list);
         timestamps.mark(GpuWork::Uploads);
-        buffers.record(*worker.list, library, settings.frameWeight);
+        buffers.record(*worker.list, library, settings.prevFrameWeight, settings.frameWeight);
         timestamps.mark(GpuWork::Vertices);
         const DrawSources sources{library, resources.shaders, workload, settings, buffers, tileTextures};
         u32 callLimit = settings.callLimit;

@@ -16,6 +16,9 @@ public:
     bool draw(const Workload& workload, const DrawSettings& settings) { return draw(workload, workload, settings); }
     bool draw(const Workload& workload, const MovingRecords& between, const DrawSettings& settings);
 
+    // Of the last workload. Null unless the records in between said where its matrices were before.
+    const WorldVertices* worldVertices() const { return buffers.worldVertices(); }
+
     DrawnImages images;
     std::vector<PictureScale> pictures;  // of the last workload's framebuffer pairs; without a width where nothing is drawn
     std::optional<GpuTimes> gpuTimes;    // of the last workload, when it was measured

@@ -151,12 +151,16 @@ bool FrameMatcher::match(Workload& workload, const Workload& previous)
            hasSpeed(workload.texcoordVelocities);
 }
 
-const MovingRecords& FrameMatcher::interpolate(const Workload& workload, f32 weight)
+const MovingRecords& FrameMatcher::interpolate(const Workload& workload, f32 weight, std::optional<f32> prevWeight)
 {
     between = workload;
     if (weight < 1)
         for (const auto& [index, way] : motions.cameras) between.viewProjTransforms[index] = way.interpolate(weight);
     for (const auto& [index, way] : motions.worlds) between.worldTransforms[index] = way.interpolate(weight);
+    if (prevWeight) {
+        between.prevWorldTransforms = workload.worldTransforms;
+        for (const auto& [index, way] : motions.worlds) between.prevWorldTransforms[index] = way.interpolate(*prevWeight);
+    }
     for (const u32 index : motions.tiles) frame.tiles[index].interpolate(between.rdpTiles[index], weight);
     for (const auto& [index, from] : motions.lookAts) {
         RSPLookAt& lookAt = between.lookAts[index];

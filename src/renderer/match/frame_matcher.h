@@ -23,7 +23,8 @@ public:
     bool match(Workload& workload, const Workload& previous);
 
     // Of the workload that was matched last, until the next call. A weight of 0 stands for the one before it, 1 for itself.
-    const MovingRecords& interpolate(const Workload& workload, f32 weight);
+    // With the weight of the frame that was drawn before, it also tells where all was then.
+    const MovingRecords& interpolate(const Workload& workload, f32 weight, std::optional<f32> prevWeight = {});
 
     const Matches& lastMatches() const { return matches; }
 

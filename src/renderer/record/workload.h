@@ -244,9 +244,10 @@ FixedRect computeViewportRect(const RSPViewport& viewport, const std::array<s16,
 
 // The lists of a workload that a frame in between has its own of.
 struct MovingRecords {
-    std::vector<Matrix> viewProjTransforms;  // for each projection
-    std::vector<Matrix> worldTransforms;     // for each matrix that moves vertices
-    std::vector<RDPTile> rdpTiles;           // for each tile of each draw call
+    std::vector<Matrix> viewProjTransforms;   // for each projection
+    std::vector<Matrix> worldTransforms;      // for each matrix that moves vertices
+    std::vector<Matrix> prevWorldTransforms;  // the same, in the frame that was drawn before; only for who asks for it
+    std::vector<RDPTile> rdpTiles;            // for each tile of each draw call
     std::vector<RSPLookAt> lookAts;
 };
 

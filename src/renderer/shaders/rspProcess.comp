@@ -2,17 +2,12 @@
 #extension GL_GOOGLE_include_directive : require
 #include "parts/bindings.h"
 #include "parts/records.glsl"
+#include "parts/vertices.glsl"
 
 // What the console's signal processor does with vertices: it moves, lights and fogs them, and makes texture coordinates.
-layout(local_size_x = 64) in;
-layout(push_constant) uniform Push { RSPProcessCB push; };
-layout(set = 0, binding = bindPositions, std430) readonly buffer Positions { float positions[]; };
-layout(set = 0, binding = bindVelocities, std430) readonly buffer Velocities { float velocities[]; };
 layout(set = 0, binding = bindTexcoords, std430) readonly buffer Texcoords { float texcoords[]; };
 layout(set = 0, binding = bindTexcoordVelocities, std430) readonly buffer TexcoordVelocities { float texcoordVelocities[]; };
-layout(set = 0, binding = bindColors, std430) readonly buffer Colors { uint colors[]; };
 layout(set = 0, binding = bindViewProjIndices, std430) readonly buffer ViewProjIndices { uint viewProjIndices[]; };
-layout(set = 0, binding = bindWorldIndices, std430) readonly buffer WorldIndices { uint worldIndices[]; };
 layout(set = 0, binding = bindFogIndices, std430) readonly buffer FogIndices { uint fogIndices[]; };
 layout(set = 0, binding = bindLightIndices, std430) readonly buffer LightIndices { uint lightIndices[]; };
 layout(set = 0, binding = bindLightCounts, std430) readonly buffer LightCounts { uint lightCounts[]; };
@@ -22,17 +17,9 @@ layout(set = 0, binding = bindFogs, std430) readonly buffer Fogs { RSPFog fogs[]
 layout(set = 0, binding = bindLights, std430) readonly buffer Lights { RSPLight lights[]; };
 layout(set = 0, binding = bindLookAts, std430) readonly buffer LookAts { RSPLookAt lookAts[]; };
 layout(set = 0, binding = bindViewProjTransforms, std430) readonly buffer ViewProjTransforms { mat4 viewProjTransforms[]; };
-layout(set = 0, binding = bindWorldTransforms, std430) readonly buffer WorldTransforms { mat4 worldTransforms[]; };
 layout(set = 0, binding = bindScreenPositions, std430) writeonly buffer ScreenPositions { vec4 screenPositions[]; };
 layout(set = 0, binding = bindScreenTexcoords, std430) writeonly buffer ScreenTexcoords { vec2 screenTexcoords[]; };
 layout(set = 0, binding = bindScreenColors, std430) writeonly buffer ScreenColors { vec4 screenColors[]; };
-
-// Vertices lie number by number in their buffers, several small numbers in a word. GPUs may see no more than 65,536 numbers in a
-// buffer that has a format, and a race of four has more.
-#define fetch2(numbers, place) vec2(numbers[place], numbers[place + 1])
-#define fetch3(numbers, place) vec3(fetch2(numbers, place), numbers[place + 2])
-#define fetch16(words, place) bitfieldExtract(words[place / 2], place % 2 * 16, 16)
-#define fetch8(words, place) bitfieldExtract(words[place / 4], place % 4 * 8, 8)
 
 // A matrix holds rows where GLSL expects columns, so this turns a direction into the model's own space.
 vec3 toModel(vec3 direction, mat4 world)
@@ -90,12 +77,9 @@ void main()
     const int vertex = int(push.vertexStart + gl_GlobalInvocationID.x);
     const uint viewProj = fetch16(viewProjIndices, vertex);
     const mat4 world = worldTransforms[fetch16(worldIndices, vertex)];
-    const int packed = int(colors[vertex]);  // a normal, where there is light
-    const ivec3 along = ivec3(packed << 24, packed << 16, packed << 8) >> 24;
-    const vec3 normal = vec3(along) * (1.0 / 127), position = fetch3(positions, vertex * 3);
+    const vec3 normal = normalAt(vertex) * (1.0 / 127), position = fetch3(positions, vertex * 3);
 
-    const vec3 between = position - fetch3(velocities, vertex * 3) * (1 - push.curFrameWeight);
-    vec4 clip = viewProjTransforms[viewProj] * (world * vec4(between, 1));
+    vec4 clip = viewProjTransforms[viewProj] * (world * positionAt(vertex, push.curFrameWeight));
     if (clip.w == 0) clip.w = 0.000001;
     screenColors[vertex] = vec4(lit(vertex, position, normal, world), alpha(vertex, clip));
     screenTexcoords[vertex] = texcoord(vertex, normal, world);

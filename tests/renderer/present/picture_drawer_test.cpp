@@ -130,4 +130,96 @@ TEST_F(Recorder, DrawsFourEvenStepsBetweenTwoFrames)
     }
 }
 
+// Asks where vertices are in the world.
+class Surveyor : public FrameWatcher {
+    rhi::RenderDevice& device;
+
+    std::vector<Float4> download(rhi::RenderBuffer& buffer, std::size_t count) const
+    {
+        std::vector<Float4> values(count);
+        const auto copy = device.createBuffer({count * sizeof(Float4), rhi::Heap::Readback});
+        RenderWorker worker(device);
+        {
+            const RenderWorkerScope scope(worker);
+            worker.list->barrier(buffer, rhi::BufferAccess::Read, rhi::Copy);
+            worker.list->copyBuffer(*copy, 0, buffer, 0, copy->size);
+        }
+        std::memcpy(values.data(), copy->map(), copy->size);
+        return values;
+    }
+
+    u32 displayRate() const override { return 0; }
+    bool wantsWorldVertices() const override { return true; }
+    void noteWorkload(const Workload&, const Matches*) override {}
+    void noteShown(const ShownPixels&) override {}
+    void noteDrawn(const DrawnFrame& frame) override
+    {
+        knows = frame.world != nullptr;
+        if (!knows) return;
+        const std::size_t count = frame.workload.positions.size();
+        positions = download(*frame.world->positions, count);
+        normals = download(*frame.world->normals, count);
+        velocities = download(*frame.world->velocities, count);
+    }
+
+public:
+    explicit Surveyor(rhi::RenderDevice& device) : device(device) {}
+
+    bool knows = false;
+    std::vector<Float4> positions, normals, velocities;
+};
+
+// A mirrored kite rises, and its corners drift to the right. Its flat shadow lies still.
+TEST_F(Recorder, TellsWhoAsksWhereVerticesAreInTheWorld)
+{
+    using namespace list;
+    constexpr u32 place = free, ground = free + 64, kite = free + 128, shadow = free + 256;
+    const auto corners = [&](u32 address, s32 right) {
+        write(address,
+              {right, 0, 0, 0, 0, 0, 0x3C3C, 0x00FF, right + 64, 0, 0, 0, 0, 0, 0, 0, right, 64, 0, 0, 0, 0, 0x3C00, 0});
+    };
+    const auto frameAt = [&](s32 time) {
+        const f32 height = 4 * f32(time);
+        write(place, Matrix{{{{1, 0, 0, 0}, {0, -2, 0, 0}, {0, 0, 1, 0}, {0, height, 0, 1}}}});
+        write(ground, Matrix{{{{1, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 1, 0}, {0, -9, 0, 1}}}});
+        corners(kite, 4 * time);
+        corners(shadow, 0);
+        QueuedWorkload queued;
+        queued.gameRate = 30;
+        queued.shownAddress = picture;
+        queued.workload =
+            std::move(record(scene() + List{plain_cycle, no_texture, matrix(place, load), vertices(kite, 3), triangle(0, 1, 2),
+                                            matrix(ground, load), vertices(shadow, 3), triangle(0, 1, 2)}));
+        return queued;
+    };
+
+    const auto device = UntidyDriver::createDevice();
+    RenderResources resources(*device, {}, false);
+    const Shared<Configuration> configuration({.user = {.refreshRate = UserConfiguration::RefreshRate::Display}});
+    const Shared<DisplaySize> display({320, 240, 60});
+    Surveyor surveyor(*device);
+    PictureDrawer drawer(resources, configuration, display, &surveyor);
+    QueuedWorkload previous = frameAt(0), queued = frameAt(1);
+    drawer.begin(previous, nullptr);
+    drawer.draw(previous, 1);
+    EXPECT_FALSE(surveyor.knows) << "there was nothing before";
+
+    drawer.begin(queued, &previous.workload);
+    for (const f32 weight : {0.5f, 1.0f}) {
+        drawer.draw(queued, weight);
+        ASSERT_TRUE(surveyor.knows);
+        const std::size_t first = surveyor.positions.size() - 6;
+        EXPECT_EQ(surveyor.positions[first + 2], (Float4{4 * weight, 4 * weight - 128, 0, 1}));
+        EXPECT_EQ(surveyor.velocities[first + 2], (Float4{2, 2, 0, 0}));
+        EXPECT_EQ(surveyor.positions[first + 5], (Float4{0, -9, 0, 1}));
+        EXPECT_EQ(surveyor.velocities[first + 5], Float4{});
+
+        const f32 root = std::sqrt(5.0f);
+        const Float4 normals[] = {{2 / root, -1 / root, 0, 1}, {0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1}};
+        for (std::size_t vertex = 0; vertex < std::size(normals); ++vertex)
+            EXPECT_THAT(surveyor.normals[first + vertex], testing::Pointwise(testing::FloatNear(1e-5f), normals[vertex]))
+                << vertex;
+    }
+}
+
 }

@@ -35,6 +35,13 @@ inline const rhi::DescriptorSetDesc changesDrawSet = withRange({}, RangeType::Te
 inline const rhi::DescriptorSetDesc rspProcessSet =
     withRange(withRange({}, RangeType::StructuredBuffer, bindPositions, bindColors), RangeType::StructuredBuffer,
               bindViewProjIndices, bindScreenColors);
+inline const rhi::DescriptorSetDesc rspWorldSet =
+    withRange({{RangeType::StructuredBuffer, bindPositions},
+               {RangeType::StructuredBuffer, bindVelocities},
+               {RangeType::StructuredBuffer, bindColors},
+               {RangeType::StructuredBuffer, bindWorldIndices},
+               {RangeType::StructuredBuffer, bindWorldTransforms}},
+              RangeType::StructuredBuffer, bindPrevWorldTransforms, bindWorldVelocities);
 inline const rhi::DescriptorSetDesc rspModifySet{{RangeType::FormattedBuffer, bindEdits},
                                                  {RangeType::StructuredBuffer, bindEditedPositions}};
 inline const rhi::DescriptorSetDesc vertexTestZSet =

@@ -83,6 +83,7 @@ bool ShaderLibrary::setup(rhi::RenderDevice& device, const rhi::Multisampling& m
         {fbReadbackDepthMS, shaders::fbReadbackDepthMS, {framebufferReadbackSet, textureSet}, sizeof(FbCommonCB)},
         {rspModify, shaders::rspModify, {rspModifySet}, sizeof(RSPModifyCB)},
         {rspProcess, shaders::rspProcess, {rspProcessSet}, sizeof(RSPProcessCB)},
+        {rspWorld, shaders::rspWorld, {rspWorldSet}, sizeof(RSPProcessCB)},
         {rspVertexTestZ, shaders::rspVertexTestZ, {vertexTestZSet, framebufferSet}, sizeof(RSPVertexTestZCB)},
         {rspVertexTestZMS, shaders::rspVertexTestZMS, {vertexTestZSet, framebufferSet}, sizeof(RSPVertexTestZCB)},
         {textureDecode, shaders::textureDecode, {textureDecodeSet}, sizeof(TextureDecodeCB)},

@@ -41,7 +41,7 @@ public:
     SamplerSet linear, nearest;
 
     Pipeline boxFilter, fbUpload, fbUploadCompare, fbReinterpret, fbReadbackColor, fbReadbackDepth, fbReadbackDepthMS;
-    Pipeline idle, rspModify, rspProcess, rspVertexTestZ, rspVertexTestZMS, textureDecode;
+    Pipeline idle, rspModify, rspProcess, rspWorld, rspVertexTestZ, rspVertexTestZMS, textureDecode;
     Pipeline textureCopy, videoInterface, videoInterfacePixelScaling;
 
     // These draw into render targets, or read those that have several samples.

@@ -3,6 +3,7 @@
 
 #include "renderer/draw/draw_settings.h"
 #include "renderer/draw/placement.h"
+#include "renderer/draw/workload_buffers.h"
 #include "renderer/match/frame_matcher.h"
 
 namespace Vantor {
@@ -13,6 +14,7 @@ struct DrawnFrame {
     f32 weight;  // how far between the workload before and this one
     const DrawSettings& settings;
     std::span<const PictureScale> pictures;  // of each framebuffer pair; without a width where nothing was drawn
+    const WorldVertices* world = nullptr;    // for who wants them, when the workload was matched
 };
 
 // The game's picture in the window, before it was fitted there.
@@ -30,6 +32,7 @@ public:
     virtual ~FrameWatcher() = default;
 
     virtual u32 displayRate() const = 0;  // frames a second, in place of the display's own; 0 for these
+    virtual bool wantsWorldVertices() const { return false; }
     virtual void noteWorkload(const Workload& workload, const Matches* matches) = 0;  // null when it wasn't matched
     virtual void noteDrawn(const DrawnFrame& frame) = 0;
     virtual void noteShown(const ShownPixels& picture) = 0;

@@ -58,12 +58,16 @@ void PictureDrawer::draw(const QueuedWorkload& queued, float weight)
 {
     const TimedSection section(timings, FrameTime::RendererCpu);
     const Workload& workload = queued.workload;
-    const MovingRecords& moved = isSpread ? matcher.interpolate(workload, weight) : workload;
+    const bool findsWorld = watcher && watcher->wantsWorldVertices() && matcher.lastMatches().workload == workload.id;
+    const auto prevWeight = findsWorld ? std::optional(settings.prevFrameWeight) : std::nullopt;
+    const MovingRecords& moved = isSpread || findsWorld ? matcher.interpolate(workload, weight, prevWeight) : workload;
     const MovingRecords& between = queued.view.movement ? moveCameras(workload, moved, *queued.view.movement) : moved;
     const std::lock_guard lock(mutex);
     settings.frameWeight = weight;
-    renderer.draw(workload, between, settings);
-    if (watcher && !queued.isRepeated) watcher->noteDrawn({workload, weight, settings, renderer.pictures});
+    const bool isDrawn = renderer.draw(workload, between, settings);
+    if (watcher && !queued.isRepeated)
+        watcher->noteDrawn({workload, weight, settings, renderer.pictures, isDrawn ? renderer.worldVertices() : nullptr});
+    settings.prevFrameWeight = weight;
     if (const auto& times = renderer.gpuTimes; times && timings)
         timings->push(FrameTime::RendererGpu, std::accumulate(times->begin(), times->end(), 0.0));
 }

@@ -40,6 +40,12 @@ const uint bindScreenPositions = 19u;
 const uint bindScreenTexcoords = 20u;
 const uint bindScreenColors = 21u;
 
+// The pass that finds vertices in the world reads some of these, and has more of its own.
+const uint bindPrevWorldTransforms = 22u;
+const uint bindWorldPositions = 23u;
+const uint bindWorldNormals = 24u;
+const uint bindWorldVelocities = 25u;
+
 // The passes that change single vertices, and that test one against the depth.
 const uint bindEdits = 1u;
 const uint bindEditedPositions = 2u;
