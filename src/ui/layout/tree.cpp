@@ -21,7 +21,10 @@ void Tree::restyle(Stage& stage, Node& node, bool parent_changed, bool parent_ma
         node.style.apply(node.from_sheet, stage.dp());
         node.style.apply(node.own, stage.dp());
         node.letters = stage.fonts.extent(node.style.number(Property::FontSize));
-        if (node.content) node.content->restyle(node, stage);
+        if (node.content) {
+            node.content->restyle(node, stage);
+            needs_layout |= !node.box.fragments.empty();  // only the layout knows the lines that it shares with others
+        }
         needs_ordering = true;
     }
     for (Node* const child : node.children()) restyle(stage, *child, changes, matches);

@@ -72,6 +72,24 @@ TEST(Layout, AJustifiedTextReachesBothEdgesExceptInItsLastLine)
     EXPECT_LT(last_line, 180);
 }
 
+TEST(Layout, WordsStayInTheirLinesWhenTheirColourChanges)
+{
+    Boxes boxes;
+    Node& paragraph = boxes.add("width: 300px");
+    paragraph.set_markup("A few words before ");
+    Node& marked = boxes.add(paragraph, "display: inline");
+    marked.set_markup("it goes on in the next line");
+    const auto places = [&] {
+        boxes.frame();
+        std::vector<Point> places;
+        for (const Vertex& vertex : boxes.list.vertices) places.push_back(vertex.position);
+        return places;
+    };
+    const std::vector<Point> before = places();
+    marked.set(Property::Color, Color{255, 0, 0, 255});
+    EXPECT_EQ(places(), before);
+}
+
 TEST(Layout, PicturesKeepTheirShapeAndFollowTheirImage)
 {
     Boxes boxes;
