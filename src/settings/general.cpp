@@ -4,6 +4,9 @@
 
 namespace dravik {
 
+static std::atomic<double> mouse_sensitivity;
+double get_mouse_sensitivity() { return mouse_sensitivity; }
+
 static std::vector<OptionRow> general_options()
 {
     return {
@@ -107,7 +110,6 @@ Config& general_config()
 
 bool has_rumble_strength_option() { return general_config().has_option("rumble_strength"); }
 bool has_mouse_sensitivity_option() { return general_config().has_option("mouse_sensitivity"); }
-double get_mouse_sensitivity() { return mouse_sensitivity; }
 
 static std::vector<OptionRow> sound_options()
 {

@@ -44,7 +44,7 @@ inline std::atomic<bool> single_player_mode;  // every controller drives player 
 inline std::atomic<bool> rewind_enabled, save_ghosts_on, race_players_up_to_four, race_position_always;
 inline std::atomic<bool> cursor_always_shown, cursor_shown_while_moving;
 inline std::atomic<bool> debug_mode, background_input;
-inline std::atomic<double> rumble_strength, mouse_sensitivity, joystick_deadzone, main_volume;  // in percent
+inline std::atomic<double> rumble_strength, joystick_deadzone, main_volume;  // in percent
 
 enum class Resolution : std::uint32_t { Original, Double, OfWindow };
 enum class FrameRate : std::uint32_t { OfGame, OfDisplay, Manual };
