@@ -25,6 +25,11 @@ public:
     virtual void send_dummy_workload(Ptr<void> framebuffer) = 0;  // clears it, to have a picture before there is a game
     virtual void update_screen(const VideoRegisters& registers) = 0;
     virtual u32 get_display_framerate() const = 0;
+
+    // The console needs none of these. They are for who starts a game in another way, and for who draws beside it.
+    virtual void enable_instant_present() {}  // shows each picture as soon as it is drawn
+    virtual f32 get_resolution_scale() const { return 1; }
+    virtual void prepare_for_game() {}
 };
 
 }

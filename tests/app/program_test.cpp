@@ -17,6 +17,8 @@
 #include <iostream>
 #include <thread>
 
+#include <SDL_events.h>
+
 namespace test_program {
 
 using namespace miravon;

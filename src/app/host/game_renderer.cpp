@@ -59,7 +59,7 @@ GameRenderer::GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vant
                   overlay, frame_dumper.get(), inspector.get()),
       setup_result(set_up(application))
 {
-    application.setPresentationMode(Vantor::PresentationMode::PresentEarly);
+    enable_instant_present();
     if (setup_result == SetupResult::Success)
         update_msaa_availability(application.capabilities().habits.choosesSamplePositions, application.highestAntialiasing());
 }

@@ -9,7 +9,7 @@
 
 namespace dravik {
 
-class GameRenderer : public miravon::renderer::RendererContext {
+class GameRenderer final : public miravon::renderer::RendererContext {
     TexturePacks& texture_packs;
     Vantor::UserConfiguration choice;  // the player's, as far as it is in force
     const std::unique_ptr<Vantor::FrameDumper> frame_dumper = Vantor::FrameDumper::createFromEnvironment();
@@ -27,6 +27,8 @@ public:
     void send_dummy_workload(guest::Ptr<void> framebuffer) override;
     void update_screen(const miravon::VideoRegisters& registers) override;
     u32 get_display_framerate() const override { return application.refreshRate(); }
+    void enable_instant_present() override { application.setPresentationMode(Vantor::PresentationMode::PresentEarly); }
+    f32 get_resolution_scale() const override { return application.resolutionScale(); }
 
     Vantor::Application& get_application() { return application; }
 };

@@ -258,6 +258,13 @@ void Application::dumpTextures(const base::Path& folder)
     state.textureDump.start(folder);
 }
 
+void Application::toggleInspector()
+{
+    if (!configuration.get().user.developerMode)
+        base::log("Inspector is not available: developer mode is not enabled in the configuration.");
+    else if (tools) tools->toggle();
+}
+
 void Application::setRetraceRate(u32 rate)
 {
     syncWorker.wait();
@@ -459,6 +466,11 @@ int Application::highestAntialiasing() const
     int level = 0;
     while (level < 3 && counts & 2u << level) ++level;
     return level;
+}
+
+float Application::resolutionScale() const
+{
+    return computeDrawSettings(configuration.get().user, display.get(), {}, 1).resolutionScale[1];
 }
 
 PresentStatistics Application::getStatistics() const { return drawing->presents.getStatistics(); }

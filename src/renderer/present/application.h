@@ -48,6 +48,8 @@ public:
     void closeEditedPacks();
     void dumpTextures(const base::Path& folder);  // all that is drawn from now on; an empty path ends it
 
+    void toggleInspector();  // as F1 does
+
     // Sees the images that frames want and no pack replaces. Set before the first list, and called by the thread that finishes
     // them, so it must return at once.
     void setImageWatcher(ImageWatch::Watcher watcher) { images.watcher = std::move(watcher); }
@@ -63,6 +65,7 @@ public:
     const rhi::Capabilities& capabilities() const;
     int highestAntialiasing() const;  // 0 for none, 1 for 2 samples, 2 for 4, 3 for 8
     u32 refreshRate() const { return display.get().refreshRate; }
+    float resolutionScale() const;                  // of a picture with the console's usual lines
     float hudWidening() const { return widening; }  // of the last list's frame: by how much of its width its HUD moves apart
     PresentStatistics getStatistics() const;
 

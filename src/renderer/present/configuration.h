@@ -17,6 +17,7 @@ struct Configuration {
     EnhancementConfiguration enhancement = {};
     PresentationMode presentationMode = PresentationMode::SkipBuffering;
     bool removeBlackBorders = true;  // else the picture is a part of the console's whole screen
+    u32 presentRateCap = 0;          // frames a second, whatever the player has chosen; 0 for no limit
 
     // The keys of the developer mode.
     bool ubershadersOnly = false;     // no state gets a shader of its own

@@ -43,6 +43,8 @@ public:
     // On the thread of the events. True: nobody else gets it.
     virtual bool handleEvent(const SDL_Event& event) = 0;
 
+    virtual void toggle() = 0;  // on any thread
+
     // The rest is called by the thread that records. At each retrace, when the renderer can be changed:
     virtual void update(Application& application) = 0;
 

@@ -158,6 +158,7 @@ struct Developer final : DeveloperTools {
     }
     const DeveloperView& view() const override { return wanted; }
     bool handleEvent(const SDL_Event&) override { return false; }
+    void toggle() override {}
     void update(Application&) override {}
     void create(rhi::RenderDevice&) override {}
     void destroy() override {}

@@ -98,8 +98,8 @@ TEST_F(Recorder, DrawsFourEvenStepsBetweenTwoFrames)
         SCOPED_TRACE(sampleCount);
         state.settings.sampleCountShift = u32(std::countr_zero(sampleCount));
         RenderResources resources(*device, createMultisampling(sampleCount, true), false);
-        const Shared<Configuration> configuration({.user = {.aspectRatio = UserConfiguration::AspectRatio::Expand,
-                                                            .refreshRate = UserConfiguration::RefreshRate::Display}});
+        Shared<Configuration> configuration({.user = {.aspectRatio = UserConfiguration::AspectRatio::Expand,
+                                                      .refreshRate = UserConfiguration::RefreshRate::Display}});
         const Shared<DisplaySize> display({480, 240, 120});
         PictureDrawer drawer(resources, configuration, display);
         const Allocations allocations;
@@ -127,6 +127,9 @@ TEST_F(Recorder, DrawsFourEvenStepsBetweenTwoFrames)
         }
         QueuedWorkload still = frameAt(2);
         EXPECT_EQ(drawer.begin(still, &previous.workload), 0) << "nothing has moved";
+        configuration.change([](Configuration& changed) { changed.presentRateCap = 60; });
+        QueuedWorkload capped = frameAt(3);
+        EXPECT_EQ(drawer.begin(capped, &still.workload), 60);
     }
 }
 

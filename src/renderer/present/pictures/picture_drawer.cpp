@@ -33,7 +33,7 @@ u32 PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
 
     // Each frame needs a picture of its own until it is shown.
     constexpr u32 most_frames = 16;
-    const u32 rate = computeDisplayRate(choice.user, size.refreshRate);
+    const u32 rate = computeDisplayRate(choice.user, size.refreshRate, choice.presentRateCap);
     // Also while the game's rate isn't known, so that the matcher knows how things move once it is.
     const TimedSection section(timings, FrameTime::Matching);
     isSpread = rate > queued.gameRate && previous && queued.shownAddress && matcher.match(queued.workload, *previous);

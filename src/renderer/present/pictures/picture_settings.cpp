@@ -55,12 +55,12 @@ DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySiz
     return settings;
 }
 
-u32 computeDisplayRate(const UserConfiguration& user, u32 refreshRate)
+u32 computeDisplayRate(const UserConfiguration& user, u32 refreshRate, u32 cap)
 {
-    const u32 wanted = u32(user.refreshRateTarget);
+    const auto limited = [](u32 rate, u32 limit) { return limit ? std::min(rate, limit) : rate; };
     switch (user.refreshRate) {
-    case UserConfiguration::RefreshRate::Manual: return refreshRate ? std::min(wanted, refreshRate) : wanted;
-    case UserConfiguration::RefreshRate::Display: return refreshRate;
+    case UserConfiguration::RefreshRate::Manual: return limited(limited(u32(user.refreshRateTarget), refreshRate), cap);
+    case UserConfiguration::RefreshRate::Display: return limited(refreshRate, cap);
     default: return 0;
     }
 }

@@ -18,7 +18,7 @@ struct DisplaySize {
 DrawSettings computeDrawSettings(const UserConfiguration& user, const DisplaySize& display, VI::Size shown, float pixelAspect,
                                  bool fillsWindow = false);
 
-// Frames a second; 0 for as many as the game makes.
-u32 computeDisplayRate(const UserConfiguration& user, u32 refreshRate);
+// Frames a second; 0 for as many as the game makes, and for no cap.
+u32 computeDisplayRate(const UserConfiguration& user, u32 refreshRate, u32 cap = 0);
 
 }

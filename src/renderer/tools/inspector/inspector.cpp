@@ -56,6 +56,7 @@ public:
 class Inspector final : public DeveloperTools {
 public:
     bool handleEvent(const SDL_Event& event) override;
+    void toggle() override { isLeft = isOpen.exchange(!isOpen); }
     void update(Application& application) override;
     void inspect(const InspectedRenderer& renderer, Workload& workload) override;
     const DeveloperView& view() const override { return wanted; }
@@ -66,6 +67,7 @@ public:
 
 private:
     std::atomic<bool> isOpen = false, showsDebugger = false;
+    std::atomic<bool> isLeft = false;  // but has its hold on the desktop still
     OverlayInput input;
 
     // Of the thread that records.
@@ -191,12 +193,9 @@ Session::Result Session::run(const InspectedRenderer& renderer, Workload& worklo
 bool Inspector::handleEvent(const SDL_Event& event)
 {
     const SDL_Scancode key = event.type == SDL_KEYDOWN ? event.key.keysym.scancode : SDL_SCANCODE_UNKNOWN;
-    if (key == SDL_SCANCODE_F1) {
-        if (event.key.repeat) return true;
-        isOpen = !isOpen;
-        if (!isOpen) input.leave();
-        return true;
-    }
+    if (key == SDL_SCANCODE_F1 && !event.key.repeat) toggle();
+    if (key != SDL_SCANCODE_UNKNOWN && isLeft.exchange(false)) input.leave();
+    if (key == SDL_SCANCODE_F1) return true;
     // There it pauses, and the game's own textures are not meant.
     return isOpen && (input.take(event) || (key == SDL_SCANCODE_F4 && showsDebugger));
 }

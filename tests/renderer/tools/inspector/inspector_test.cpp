@@ -120,6 +120,23 @@ TEST_F(Inspecting, HoldsThePictureUntilItIsClosed)
     EXPECT_TRUE(std::filesystem::exists(folder.path / "vantor/vantor-imgui.ini"));
 }
 
+TEST_F(Inspecting, IsOpenedByCallersOnlyForDevelopers)
+{
+    openInspected();
+    for (const char* const color : {"1D0E0E", "FF0000"}) {
+        application->toggleInspector();
+        play(red);
+        EXPECT_TRUE(hasColor(300, 600, color));
+    }
+
+    Configuration ofPlayers;
+    application.emplace(nullptr, state.rdram, ofPlayers, nullptr, nullptr, tools);
+    testing::internal::CaptureStderr();
+    application->toggleInspector();
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "Inspector is not available: developer mode is not enabled in the configuration.\n");
+}
+
 TEST_F(Inspecting, DumpsTexturesIntoTheFolderThatIsChosen)
 {
     constexpr std::pair<int, int> textures_tab{163, 57}, start_dumping{416, 80}, choose{392, 593};

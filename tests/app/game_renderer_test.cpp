@@ -1,0 +1,46 @@
+#include "app/host/game_renderer.h"
+
+#include "settings/settings.h"
+#include "tests/renderer/present/console_screen.h"
+#include "tests/system.h"
+
+using namespace dravik;
+using namespace std::chrono_literals;
+
+// What others than the console ask of it.
+TEST_F(System, ServesWhoDrawsBesideTheGame)
+{
+    constexpr u32 picture = 0x100000;
+    TexturePacks packs;
+    resolution = Resolution::Double;
+    downsampling = 4;
+    GameRenderer renderer(nullptr, packs);
+    resolution = Resolution::OfWindow;
+    downsampling = 0;
+    miravon::renderer::RendererContext& context = renderer;
+    ASSERT_EQ(context.get_setup_result(), miravon::renderer::SetupResult::Success);
+    EXPECT_EQ(context.get_resolution_scale(), 8);
+
+    const Vantor::VI vi = Vantor::showOnScreen(picture);
+    miravon::VideoRegisters registers{};
+    registers.status = vi.status;
+    registers.origin = vi.origin;
+    registers.width = vi.width;
+    registers.vertical_sync = vi.vSync;
+    registers.horizontal_start = vi.hVideo;
+    registers.vertical_start = vi.vVideo;
+    registers.x_scale = vi.xScale;
+    registers.y_scale = vi.yScale;
+    context.update_screen(registers);
+    EXPECT_EQ(context.get_resolution_scale(), 1) << "as the player has chosen since";
+
+    const auto count_pictures = [&] {
+        const Vantor::PresentStatistics statistics = renderer.get_application().getStatistics();
+        return statistics.shown + statistics.leftOut;
+    };
+    while (count_pictures() < 1) std::this_thread::sleep_for(1ms);
+    renderer.get_application().setPresentationMode(Vantor::PresentationMode::Console);
+    context.enable_instant_present();
+    context.send_dummy_workload(Ptr<void>(memory_start | picture));
+    while (count_pictures() < 2) std::this_thread::sleep_for(1ms);
+}
