@@ -102,7 +102,7 @@ static std::vector<Overlay*> existing(std::initializer_list<Overlay*> overlays)
     return found;
 }
 
-Application::Application(SDL_Window* window, const Rdram& memory, const Configuration& configuration, Overlay* overlay,
+Application::Application(const WindowChoice& window, const Rdram& memory, const Configuration& configuration, Overlay* overlay,
                          FrameWatcher* watcher, DeveloperTools* tools)
     : memory(memory),
       watcher(watcher),
@@ -156,6 +156,7 @@ void Application::resume(Remains remains)
 
 rhi::Missing Application::setup()
 {
+    if (window.isMissing()) return rhi::Missing::Vulkan;
     rhi::Missing missing = rhi::Missing::Nothing;
     const bool isTriple = configuration.get().user.displayBuffering == UserConfiguration::DisplayBuffering::Triple;
     auto gpu = rhi::RenderDevice::create(window.handle(), isTriple ? 3 : 2, &missing);

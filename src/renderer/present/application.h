@@ -27,8 +27,8 @@ struct GraphicsTask {
 // One thread makes it, calls it and destroys it.
 class Application final : WorkloadSink {
 public:
-    // Without a window the pictures are only drawn. The tools only work in the developer mode.
-    Application(SDL_Window* window, const Rdram& memory, const Configuration& configuration, Overlay* overlay = nullptr,
+    // The tools only work in the developer mode.
+    Application(const WindowChoice& window, const Rdram& memory, const Configuration& configuration, Overlay* overlay = nullptr,
                 FrameWatcher* watcher = nullptr, DeveloperTools* tools = nullptr);
     ~Application() override;
 

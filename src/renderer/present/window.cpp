@@ -1,5 +1,7 @@
 #include "renderer/present/window.h"
 
+#include "base/log.h"
+
 #include <utility>
 #include <vector>
 
@@ -15,7 +17,19 @@ static void setFilterKeepingEvents(SDL_EventFilter filter, void* data)
     if (!waiting.empty()) SDL_PeepEvents(waiting.data(), int(waiting.size()), SDL_ADDEVENT, 0, 0);
 }
 
-ApplicationWindow::ApplicationWindow(SDL_Window* window, Listener given) : window(window), listener(std::move(given))
+static SDL_Window* openWindow()
+{
+    constexpr int width = 1280, height = 720;
+    SDL_Window* const window = SDL_CreateWindow("Vantor", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                                                SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_VULKAN);
+    if (!window) base::log("Vantor: no window can be opened: %s", SDL_GetError());
+    return window;
+}
+
+ApplicationWindow::ApplicationWindow(const WindowChoice& choice, Listener given)
+    : isOwn(std::holds_alternative<OwnWindow>(choice)),
+      window(isOwn ? openWindow() : std::get<SDL_Window*>(choice)),
+      listener(std::move(given))
 {
     if (!window) return;
     hidden = SDL_GetWindowFlags(window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED);
@@ -31,6 +45,7 @@ ApplicationWindow::~ApplicationWindow()
     if (!window) return;
     SDL_DelEventWatch(watchEvent, this);
     if (listener) setFilterKeepingEvents(previousFilter, previousData);
+    if (isOwn) SDL_DestroyWindow(window);
 }
 
 void ApplicationWindow::detectRefreshRate()

@@ -122,6 +122,24 @@ TEST_F(Window, ShowsThePacksOfAMakerUntilTheyAreClosed)
     EXPECT_TRUE(isPainted("FFFF00"));
 }
 
+TEST_F(Window, IsOpenedForWhoHasNone)
+{
+    application.emplace(OwnWindow(), state.rdram, Configuration{.user = user});
+    ASSERT_EQ(application->setup(), rhi::Missing::Nothing);
+    SDL_Window* const own = SDL_GetWindowFromID(1);
+    ASSERT_TRUE(own);
+    int width = 0, height = 0;
+    SDL_GetWindowSize(own, &width, &height);
+    EXPECT_EQ(std::pair(width, height), std::pair(1280, 720));
+    EXPECT_TRUE(SDL_GetWindowFlags(own) & SDL_WINDOW_RESIZABLE);
+    EXPECT_STREQ(SDL_GetWindowTitle(own), "Vantor");
+    retrace();
+    draw(fill(red));
+    EXPECT_TRUE(hasColor(640, 512, "FF0000", [this] { retrace(); })) << "in the middle of the screen";
+    application.reset();
+    EXPECT_FALSE(SDL_GetWindowFromID(1));
+}
+
 // As a player with a real GPU finds it.
 TEST_F(Window, ShowsAWideViewWithSmoothEdges)
 {
