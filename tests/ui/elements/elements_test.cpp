@@ -338,15 +338,15 @@ TEST_F(Elements, MarkupCallsTheFunctionsThatTheProgramOffers)
     EXPECT_NE(listeners.instance("note:a"), listeners.instance("note"));
 
     Label* const label = root->create_child<Label>("");
-    label->set_text_unescaped("<b onclick=\"note:bold one\">bold <em class='x' onmousedown=note>both</em></b> "
+    label->set_text_unescaped("<b onclick=\"note:bold &amp; big\">bold <em class='x' onmousedown=note>both</em></b> "
                               "<b onclick='unknown:x'>nothing</b>");
     frame();
     for (const float x : {5.f, 60.f, 120.f, 800.f}) click({x, 10});
-    EXPECT_EQ(std::exchange(calls, ""), ":bold one(1) (9) :bold one(1) ");
+    EXPECT_EQ(std::exchange(calls, ""), ":bold & big(1) (9) :bold & big(1) ");
 
     label->set_attribute("onclick", "note:label");
     for (const float x : {5.f, 800.f}) click({x, 10});
-    EXPECT_EQ(std::exchange(calls, ""), ":bold one(1) :label(1) ");
+    EXPECT_EQ(std::exchange(calls, ""), ":bold & big(1) :label(1) ");
     label->set_enabled(false);
     click({800, 10});
     EXPECT_EQ(calls, "");

@@ -56,6 +56,13 @@ Markup::Markup(std::string_view text)
     }
 }
 
+static std::string without_entities(std::string_view text)
+{
+    std::u32string letters;
+    while (!text.empty()) letters += take_letter_or_entity(text);
+    return to_utf8(letters);
+}
+
 static Markup::Attributes read_attributes(std::string_view text)
 {
     constexpr std::string_view blanks = " \t\r\n/";
@@ -73,7 +80,7 @@ static Markup::Attributes read_attributes(std::string_view text)
         const bool is_quoted = has_value && !text.empty() && (text[0] == '"' || text[0] == '\'');
         const char quote = is_quoted ? text[0] : ' ';
         text.remove_prefix(is_quoted);
-        if (has_value) attributes[name] = take(text.find(quote));
+        if (has_value) attributes[name] = without_entities(take(text.find(quote)));
         else attributes["class"] = name;
     }
     return attributes;
