@@ -1,6 +1,8 @@
 #include "runtime/start.h"
 
 #include "base/folders.h"
+#include "base/save_writer.h"
+#include "os/cartridge.h"
 #include "os/paks.h"
 #include "os/threads.h"
 #include "os/video.h"
@@ -32,6 +34,12 @@ GAME_ROUTINE(0x80900050, void, entry)()
     trace += "entry, ";
     const Ptr<OSPfs> pak{0x80910000};
     for (s32 port = 0; port < 2; ++port) found_paks[port] = osPfsInitPak(nullptr, *pak, port);
+
+    const Ptr<MessageQueue> queue{0x80911000};
+    const Ptr<u8> saved{0x80912000};
+    create_queue(*queue, Ptr<Message>(0x80911100), 1);
+    *saved = 'S';
+    do_dma(queue, saved, 0x08000000, 1, 1);
 }
 
 }
@@ -50,6 +58,7 @@ TEST_F(GameStart, GoesAsThePortOfTheGameSays)
         .entrypoint_address = entry.address,
         .is_right_image = [](auto) { return true; },
         .decompress_code = [](auto) { return std::vector<u8>{0}; },
+        .save_type = zarn::SaveType::Sram,
         .pak_ports = 0b10,
         .on_init = [](u8*, zarn_context* cpu) { trace += "init, ", cpu->r[sp] = 0xFFFFFFFF80920000; },
         .on_thread_start = [](u8*, zarn_context* cpu) { ++cpu->r[reg::a0]; },
@@ -63,6 +72,8 @@ TEST_F(GameStart, GoesAsThePortOfTheGameSays)
     game_is_running = false;
     EXPECT_EQ(trace, "init, entry, thread 2");
     EXPECT_TRUE(found_paks[0] != PakOk && found_paks[1] == PakOk);
+    EXPECT_TRUE(base::finish_saving(std::chrono::seconds(10)));
+    EXPECT_EQ(base::read_file(base::data_folder / "saves/small.bin").value_or("").substr(0, 2), std::string("S\0", 2));
     ports_with_paks = 0b1111;
     call_on_thread_start(nullptr);
 }
