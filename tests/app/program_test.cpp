@@ -63,6 +63,19 @@ static void call_hooked_routine(u8*, zarn_context* cpu)
     guest::cpu = cpu;
     cpu->r[sp] = 0xFFFFFFFF80920000;
     game::blend_rgba5551(5, 0, 0);
+}
+
+static void call_and_end(u8* memory, zarn_context* cpu)
+{
+    call_hooked_routine(memory, cpu);
+    base::end_program(0);
+}
+
+static void call_and_end_when_marked(u8* memory, zarn_context* cpu)
+{
+    call_hooked_routine(memory, cpu);
+    const std::string pixels = "import -silent -window 'Dravik: Zarned' -format '%[pixel:p{50,10}] %[pixel:p{1000,10}]' info:";
+    while (output_of(pixels).str() != "srgb(255,0,0) srgb(0,0,255)") std::this_thread::sleep_for(50ms);
     base::end_program(0);
 }
 
@@ -172,12 +185,12 @@ TEST_F(Program, StartsTheGameModeThatTheCommandLineNames)
     create_directories(mods);
     copy_file(base::program_folder() / "arena.vxk", mods / "arena.vxk", std::filesystem::copy_options::overwrite_existing);
 
-    const auto run = [](const std::vector<std::string>& arguments) {
+    const auto run = [](HostFunction* game, const std::vector<std::string>& arguments) {
         join_outputs();
-        play(call_hooked_routine, arguments);
+        play(game, arguments);
     };
-    EXPECT_EXIT(run({"--game", "dravik", "--game-mode", "arena"}), succeeds, "arena 5");
-    EXPECT_EXIT(run({"--game", "dravik"}), succeeds, Not(HasSubstr("arena 5")));
+    EXPECT_EXIT(run(call_and_end_when_marked, {"--game", "dravik", "--game-mode", "arena"}), succeeds, "arena 5");
+    EXPECT_EXIT(run(call_and_end, {"--game", "dravik"}), succeeds, Not(HasSubstr("arena 5")));
 }
 
 TEST_F(Program, PlaysTheCartridgeThatItWasLastGiven)
