@@ -76,7 +76,7 @@ static void put_out(const Spawner& spawner, PickupSpawnEntry& entry)
     SceneObject& object = *entry.object;
     object.state |= SceneObject::armed;
     object.item = spawner.item;
-    set_node_model(object.node(), model_handles[spawner.item]);
+    node_set_model(object.node(), model_handles[spawner.item]);
     node_clear_flags(object.node(), ClearFlags::Node, all_views);
 }
 

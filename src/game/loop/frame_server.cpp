@@ -6,6 +6,7 @@
 #include "game/core/display_list.h"
 #include "game/core/frame.h"
 #include "game/loop/picture.h"
+#include "game/saves/paks/paks.h"
 #include "game/sound/library/output/output.h"
 #include "game/vehicle/simulation.h"
 
@@ -45,6 +46,7 @@ static void hand_on_frame()
     osViBlack(1);
     simulation_gate = 0;
     rumble_pak_update();
+    stop_pak_manager();
     idle_loop();
 }
 

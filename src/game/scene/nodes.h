@@ -79,6 +79,7 @@ extern Routine<Node(Ptr<u8> name)> node_find_by_model_name;
 extern Routine<void(Node node, SetFlags reach, u32 groups)> node_set_flags;
 extern Routine<void(Node node, ClearFlags reach, u32 groups)> node_clear_flags;
 
+extern Routine<void(Node node, s16 model)> node_set_model;
 extern Routine<Ptr<NodeTransform>(Node node)> node_get_transform;
 extern Routine<void(Node node, Ptr<Vec3> position, Ptr<Mat3> rotation)> node_set_transform;  // changes what is given
 extern Routine<void(Node node, f32 dx, f32 dy, f32 dz, f32 x, f32 y, f32 z)> node_orient_to_direction;
@@ -86,13 +87,5 @@ extern Routine<void(Node node, f32 dx, f32 dy, f32 dz, f32 x, f32 y, f32 z)> nod
 extern Routine<void(Node node, Ptr<TextureHeader> image, s32 slot)> node_set_param;  // a negative slot stands for all
 extern Routine<void(Node node, s16 mode, Ptr<void> lights)> node_set_lights;
 extern Routine<void(Node node, const u32&colour)> node_set_word3c, node_set_word40;  // its colour, and that of a skin
-
-// The game has a routine of its own for this, but which of its arguments is the model, nobody knows.
-inline void set_node_model(Node node, s16 model)
-{
-    if (!node) return;
-    node->box = 0;
-    node->model_handle = model;
-}
 
 }

@@ -76,7 +76,7 @@ static void add_marker(s32 player, s32 number, s32 trick)
 {
     TrickMarker& marker = trick_markers[player][number];
     const s16 model = find_model(Formatted(trick_marker_format, trick_marker_names[trick]));
-    if (marker.node) set_node_model(marker.node, model);
+    if (marker.node) node_set_model(marker.node, model);
     else marker.node = create_icon(player, model, marker.transform, loose_node | node_coloured);
     marker.trick = trick;
 

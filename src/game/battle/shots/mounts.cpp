@@ -219,7 +219,7 @@ static void mount(s32 kind, s32 car)
     if (kind == weapon::pistol) return;
     if (kind == weapon::cannon) build_cannon(car);
     if (kind == weapon::machine_gun) build_gun(car);
-    set_node_model(car_models[car].weapon, model_handles[model::weapons + kind]);
+    node_set_model(car_models[car].weapon, model_handles[model::weapons + kind]);
     node_set_transform(car_models[car].weapon, place_of(kind, car), nullptr);
 }
 

@@ -23,7 +23,6 @@ constexpr u32 motor_thread_stack = 0x800329F0;
 extern Routine<void(s32 port)> clear_pak_port_record;
 
 // Reached only by their addresses.
-extern Routine<void()> stop_pak_manager;
 extern Routine<s32(s32 port)> get_pak_free_bytes;
 extern Routine<bool()> pak_true_stub;
 

@@ -7,7 +7,8 @@
 namespace game {
 
 extern Routine<void(Ptr<ShowPakMessage> show_message)> start_pak_thread;  // the thread is that of the motors
-extern Routine<void(s32, s32 quiet)> service_controller_paks;             // quietly: no message comes up
+extern Routine<void()> stop_pak_manager;
+extern Routine<void(s32, s32 quiet)> service_controller_paks;  // quietly: no message comes up
 
 // Whether a port's slot holds something, whether that can't be used, and whether it has just changed.
 extern Routine<s32(s32 port)> get_pak_port_result, get_pak_port_mode, get_pak_port_state;

@@ -45,6 +45,7 @@ const TrackSettings trick_settings{
     {DriverLevel, Direction, Fog, Wind, Setting::TrickGoal, TrickVariant, TrickScore, TrickMinutes, TrickWrecks}};
 const TrackSettings obstacle_settings{obstacle_section, {DriverLevel, Direction, Fog, Wind}};
 
+extern Routine<void()> set_menu_flag;
 extern Routine<void(ProfileReference profile, Setting setting, s8 value)> store_class_a_setting;
 extern Routine<s32(ProfileReference profile, Setting setting)> read_class_a_setting;
 
@@ -154,9 +155,11 @@ static std::vector<ProfileReference> players_profiles()
     return profiles;
 }
 
+GAME_ROUTINE(0x800B8810, void, set_menu_flag)() { settings_are_chosen = 1; }
+
 void take_settings_of_players()
 {
-    settings_are_chosen = 1;
+    set_menu_flag();
     const std::vector<ProfileReference> profiles = players_profiles();
     if (profiles.empty()) return;
     for (const ProfileReference profile : profiles) sync_profile_settings(profile);
@@ -177,7 +180,7 @@ static bool keep(ProfileReference profile, Setting which)
 // While nobody plays with a profile on a pak, it is clear whose the change is only if there is no other.
 void change_setting(Setting which, s32 value, f32 fade_seconds)
 {
-    settings_are_chosen = 1;
+    set_menu_flag();
     setting(which) = value;
     apply(which, fade_seconds);
     std::vector<ProfileReference> keepers = players_profiles();

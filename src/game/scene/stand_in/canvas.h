@@ -23,10 +23,12 @@ class Canvas {
 public:
     s32 view = 0;
     f32 range = 0;
+    u32 shows_sky = 0;  // without depth or fog
 
     Canvas();  // for the frame that is being written
 
     const NodeTransform& camera() const { return views[view].camera; }
+    const DisplayList& models() const { return shows_sky ? scene_list : node_list; }
 
     // Until the frame is drawn. Null when there is no more room.
     template <class T> Ptr<T> take(u32 count = 1) { return Ptr<T>(take_bytes(count * u32(sizeof(T)))); }

@@ -172,7 +172,7 @@ static void draw_view(Canvas& canvas)
     draw_particles(canvas);
 }
 
-void draw_scene()
+GAME_STAND_IN(0x8009F058, void, draw_scene)()
 {
     if (node_count == 0 && sprite_quad_count == 0) return;
     Canvas canvas;

@@ -5,6 +5,6 @@
 
 namespace game {
 
-void draw_scene();
+extern Routine<void()> draw_scene;
 
 }

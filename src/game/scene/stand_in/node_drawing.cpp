@@ -13,6 +13,9 @@ namespace game {
 
 constexpr u32 white = 0xFFFFFFFF, opaque = 0xFF;
 
+// A node's own model. The lender has the images that the node lacks.
+extern Routine<void(Node node, Node lender, const NodeTransform& world, Canvas& canvas)> draw_object;
+
 namespace {
 
 // Where a piece of track lies. In its record a word behind its transform tells which pieces are seen from it.
@@ -54,20 +57,14 @@ struct PlacedNode {
 
 class NodeDrawing {
     Canvas& canvas;
-    const DisplayList& list;
-    const bool is_sky;
     const u32 seen_pieces;
     s32 nodes_left = nodes.size();  // links that lead in a circle must not hang the game
     std::vector<PlacedNode> skins;  // that were met
 
-    bool is_in_reach(const Vec3& centre, f32 radius) const;
     bool is_seen(Node node) const;
-    u32 render_modes(Node node, bool see_through, u32 colour) const;
-    void draw_slot(Node node, const ObjectSlot& slot, Ptr<TextureHeader> image);
-    void draw_model(Node node, Node lender, const NodeTransform& world);
 
 public:
-    NodeDrawing(Canvas& canvas, const DisplayList& list, bool is_sky);
+    explicit NodeDrawing(Canvas& canvas);
     void draw(Node node, Node lender, const NodeTransform& parent);
     void draw_chain(Node first, const NodeTransform& parent);
     void draw_skins();
@@ -122,53 +119,56 @@ static u32 find_seen_pieces(const Vec3& camera)
     return is_on_track ? seen : all;
 }
 
-NodeDrawing::NodeDrawing(Canvas& canvas, const DisplayList& list, bool is_sky)
-    : canvas(canvas), list(list), is_sky(is_sky), seen_pieces(is_sky ? 0 : find_seen_pieces(canvas.camera().position))
+NodeDrawing::NodeDrawing(Canvas& canvas)
+    : canvas(canvas), seen_pieces(canvas.shows_sky ? 0 : find_seen_pieces(canvas.camera().position))
 {}
 
 // Nothing is left out at the sides, where a wide window shows more.
-bool NodeDrawing::is_in_reach(const Vec3& centre, f32 radius) const
+static bool is_in_reach(const Canvas& canvas, const Vec3& centre, f32 radius)
 {
     const f32 depth = dot(centre - canvas.camera().position, canvas.camera().rotation.forward);
-    return is_sky || (depth + radius >= 0 && depth - radius <= canvas.range);
+    return canvas.shows_sky || (depth + radius >= 0 && depth - radius <= canvas.range);
 }
 
 bool NodeDrawing::is_seen(Node node) const
 {
     const bool follows_camera = node->transform && node->transform == view_follower_table[canvas.view];
-    if (node->flags & node_disabled || (follows_camera && !is_sky)) return false;
-    if (is_sky || !Piece::is(node)) return true;
+    if (node->flags & node_disabled || (follows_camera && !canvas.shows_sky)) return false;
+    if (canvas.shows_sky || !Piece::is(node)) return true;
     const Piece piece(node);
     return (piece.number >= 32 || seen_pieces >> piece.number & 1) &&
-           is_in_reach(piece.centre, piece.reach(canvas.camera().rotation.forward));
+           is_in_reach(canvas, piece.centre, piece.reach(canvas.camera().rotation.forward));
 }
 
-u32 NodeDrawing::render_modes(Node node, bool see_through, u32 colour) const
+static u32 render_modes(const Canvas& canvas, Node node, bool see_through, u32 colour)
 {
-    if (is_sky) return see_through ? gfx::BlendedInFog : gfx::SolidInFog;
+    if (canvas.shows_sky) return see_through ? gfx::BlendedInFog : gfx::SolidInFog;
     if (node->flags & node_is_skin) return gfx::BlendedInFog | gfx::TestsDepth | gfx::OnSurface;
     if (see_through) return gfx::BlendedInFog | gfx::TestsDepth | gfx::BehindSolids;
     return ((colour & opaque) < opaque ? gfx::BlendedInFog : gfx::SolidInFog) | gfx::TestsDepth | gfx::WritesDepth;
 }
 
 // All is set anew for each model, since some set modes of their own. The fog takes the place of the vertices' alpha.
-void NodeDrawing::draw_slot(Node node, const ObjectSlot& slot, Ptr<TextureHeader> image)
+static void draw_slot(Canvas& canvas, Node node, const ObjectSlot& slot, Ptr<TextureHeader> image)
 {
     using namespace gfx;
+    const DisplayList& list = canvas.models();
     const std::optional<u32> texture = image ? canvas.use_image(list, image, node->palette) : std::nullopt;
     const bool see_through = node->flags & node_see_through || slot.flags & slot_see_through;
     const bool lit = node->light_mode >= 0 && node->lights;
     const u32 colour = colour_of(node);
 
     if (lit) list.add(load_lights(node->lights));
-    list.add(gfx::sync, set_geometry(Shaded | Fog | (is_sky ? 0u : Depth) | (see_through ? 0u : CullsBacks) | (lit ? Lit : 0u)),
-             set_modes(TwoCycles | InPerspective | NoDither | texture.value_or(0), render_modes(node, see_through, colour)),
-             texture ? set_combiner({Texel, Shade}, {Texel, Colour}, {FirstCycle, Colour}, FirstCycle)
-                     : set_combiner(Shade, Colour, {FirstCycle, Colour}, FirstCycle),
-             set_colour(colour), use_texture(bool(texture)), gfx::call(slot.commands));
+    list.add(
+        gfx::sync,
+        set_geometry(Shaded | Fog | (canvas.shows_sky ? 0u : Depth) | (see_through ? 0u : CullsBacks) | (lit ? Lit : 0u)),
+        set_modes(TwoCycles | InPerspective | NoDither | texture.value_or(0), render_modes(canvas, node, see_through, colour)),
+        texture ? set_combiner({Texel, Shade}, {Texel, Colour}, {FirstCycle, Colour}, FirstCycle)
+                : set_combiner(Shade, Colour, {FirstCycle, Colour}, FirstCycle),
+        set_colour(colour), use_texture(bool(texture)), gfx::call(slot.commands));
 }
 
-void NodeDrawing::draw_model(Node node, Node lender, const NodeTransform& world)
+GAME_STAND_IN(0x8009DD88, void, draw_object)(Node node, Node lender, const NodeTransform& world, Canvas& canvas)
 {
     const u16 handle = u16(node->model_handle);
     if (!handle || !(colour_of(node) & opaque)) return;  // what has faded away would still hide what is behind it
@@ -177,7 +177,8 @@ void NodeDrawing::draw_model(Node node, Node lender, const NodeTransform& world)
 
     const f32 scale = node->flags & node_scaled ? node->scale : 1;
     const auto& [right, up, forward] = world.rotation;
-    if (!is_in_reach(world.position, model->radius * std::abs(scale) * std::max({length(right), length(up), length(forward)})))
+    if (!is_in_reach(canvas, world.position,
+                     model->radius * std::abs(scale) * std::max({length(right), length(up), length(forward)})))
         return;
 
     const f32 distance = length(world.position - canvas.camera().position);
@@ -185,8 +186,8 @@ void NodeDrawing::draw_model(Node node, Node lender, const NodeTransform& world)
         const ObjectSlot& slot = model->slots[i];
         if (slot.distance != 0 && slot.distance <= distance) continue;
         const Ptr<TextureHeader> given = node->images[i] ? node->images[i] : lender->images[i];
-        if (slot.commands && canvas.place(list, world, scale, u32(handle << 10 | node.number), false))
-            draw_slot(node, slot, given ? given : own_image(slot, handle));
+        if (slot.commands && canvas.place(canvas.models(), world, scale, u32(handle << 10 | node.number), false))
+            draw_slot(canvas, node, slot, given ? given : own_image(slot, handle));
         return;
     }
 }
@@ -198,7 +199,7 @@ void NodeDrawing::draw(Node node, Node lender, const NodeTransform& parent)
     const NodeTransform world = has_place ? combine(*node->transform, parent) : parent;
     if (!(node->flags & node_hidden_in(1u << canvas.view))) {
         if (node->flags & node_is_skin) skins.push_back({node, lender, world});
-        else draw_model(node, lender, world);
+        else draw_object(node, lender, world, canvas);
     }
     draw_chain(node->first_child, world);
 }
@@ -215,21 +216,22 @@ void NodeDrawing::draw_chain(Node first, const NodeTransform& parent)
 // They come last, and together: before it reads the depth below a skin, a GPU must finish what writes it.
 void NodeDrawing::draw_skins()
 {
-    for (const PlacedNode& skin : skins) draw_model(skin.node, skin.lender, skin.world);
+    for (const PlacedNode& skin : skins) draw_object(skin.node, skin.lender, skin.world, canvas);
 }
 
 void draw_sky(Canvas& canvas)
 {
     const Ptr<NodeTransform> follower = view_follower_table[canvas.view];
+    canvas.shows_sky = true;
     for (Node node{0}; follower && node.number < node_count; ++node.number)
-        if (node->transform == follower && node->model_handle != free_node)
-            NodeDrawing(canvas, scene_list, true).draw(node, node, world_axes);
+        if (node->transform == follower && node->model_handle != free_node) NodeDrawing(canvas).draw(node, node, world_axes);
+    canvas.shows_sky = false;
 }
 
 void draw_nodes(Canvas& canvas)
 {
     scene_list.add(gfx::call(node_list.position()));
-    NodeDrawing drawing(canvas, node_list, false);
+    NodeDrawing drawing(canvas);
     drawing.draw_chain(first_root, world_axes);
     drawing.draw_skins();
     node_list.end();

@@ -35,6 +35,13 @@ GAME_STAND_IN(0x80090088, void, node_free_recursive)(Node node, s32 with_childre
 GAME_STAND_IN(0x80090228, void, node_free_tree)(Node node, s32 with_children) { node_free_recursive(node, with_children, 0); }
 GAME_STAND_IN(0x80090254, void, node_free)(Node node) { node_free_recursive(node, 0, 0); }
 
+GAME_STAND_IN(0x80090770, void, node_set_model)(Node node, s16 model)
+{
+    if (!node) return;
+    node->box = 0;
+    node->model_handle = model;
+}
+
 GAME_STAND_IN(0x80092BC8, void, node_set_word40)(Node node, const u32& colour)
 {
     if (node) node->skin_colour = colour;

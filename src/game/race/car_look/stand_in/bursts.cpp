@@ -26,7 +26,7 @@ GAME_STAND_IN(0x800908A0, void, burst_sprite_callback)(GameObject& burst, s16 ac
         if (burst.detail == scorching_step && burst.car >= 0 && race_mode == RaceMode::Battle)
             battle::place_ground_mark(burst.node->transform->position, burst.car);
     }
-    set_node_model(burst.node, model_handles[model::burst + burst.detail]);
+    node_set_model(burst.node, model_handles[model::burst + burst.detail]);
 }
 
 // A second flash of a car takes over the record, and both objects end together.
