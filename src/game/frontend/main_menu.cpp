@@ -12,6 +12,13 @@
 #include "game/text/text_bank.h"
 #include "game/text/text_style.h"
 
+namespace game {
+
+extern Routine<void()> frontend_noop;
+GAME_ROUTINE(0x800EE7AC, void, frontend_noop)() {}
+
+}
+
 namespace game::frontend::main_menu {
 
 constexpr Global<u8> is_shown{0x803B65DC};
@@ -143,6 +150,7 @@ static void leave()
     } else if (selected == Silence) {
         sound_post_unload_group();
         sound_post_stop_all();
+        frontend_noop();
     }
     decision = Decision::None;
 }

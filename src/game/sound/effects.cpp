@@ -56,7 +56,21 @@ GAME_ROUTINE(0x80091C04, void, stop_sound)(s32 handle)
     if (const Ptr<SoundCommand> command = new_command(SoundOrder::Stop, voice)) post(*command);
 }
 
-GAME_ROUTINE(0x800BF024, void, stop_sound_if_valid)(s32 handle) { stop_sound(handle); }
+GAME_ROUTINE(0x800BF01C, void, position_noop)(Ptr<void>) {}
+
+static bool is_valid(s32 handle)
+{
+    if (!sound_system_started) return false;
+    const Lock lock(sound_command_lock);
+    const Ptr<SoundVoice> voice = lookup_sound_handle(handle);
+    if (voice) position_noop(voice->attached_record);
+    return bool(voice);
+}
+
+GAME_ROUTINE(0x800BF024, void, stop_sound_if_valid)(s32 handle)
+{
+    if (is_valid(handle)) stop_sound(handle);
+}
 
 GAME_ROUTINE(0x80091CA4, void, set_sound_params, a0, f22, f24, f26, f28)(s32 handle, f32 volume, f32 pan, f32 span, f32 pitch)
 {
@@ -93,7 +107,7 @@ GAME_ROUTINE(0x800BF0A4, bool, sound_is_active)(s32 handle)
     return voice->state == VoiceState::Playing ? slot_is_alive(voice->slot_id) : voice->state != VoiceState::Idle;
 }
 
-GAME_ROUTINE(0x800BF148, bool, sound_handle_playing)(s32 handle) { return sound_is_active(handle); }
+GAME_ROUTINE(0x800BF148, bool, sound_handle_playing)(s32 handle) { return is_valid(handle) && sound_is_active(handle); }
 
 GAME_ROUTINE(0x800B61A8, s32, start_sound_if_enabled)(s32 sound, u32 source, s32 mode, u8 priority)
 {

@@ -19,6 +19,7 @@ extern Routine<bool(s32 handle)> sound_is_active, sound_handle_playing;         
 
 // For these the caller holds the lock.
 extern Routine<void(s32 handle, f32 volume, f32 pan, f32 span, f32 pitch)> set_sound_params;  // each may be `unchanged`
+extern Routine<void(Ptr<void> position)> position_noop;                                       // does nothing
 Ptr<SoundVoice> start_voice(VoiceKind kind, s32 sound, u32 source, u8 priority, const SoundCommand::Start& start);
 
 }

@@ -20,6 +20,7 @@ static Ptr<void> load_for_good(u8 id)
 {
     const Resource resource = resource_load(id, false, false, Storage::Fixed, nullptr);
     resource_retain(resource);
+    debug_noop(resource, 0, 0);
     return resource->data;
 }
 

@@ -9,6 +9,7 @@
 namespace game {
 
 extern Routine<Ptr<PlayerListener>()> take_sound_listener;
+extern Routine<void(s32 handle)> listener_noop;
 
 GAME_ROUTINE(0x800D63B8, Ptr<PlayerListener>, take_sound_listener)() { return sound_listeners.take(); }
 
@@ -27,10 +28,13 @@ GAME_ROUTINE(0x800D63EC, s32, alloc_sound_listener)
     return s32(listener.address);
 }
 
+GAME_ROUTINE(0x800D52CC, void, listener_noop)(s32) {}
+
 GAME_ROUTINE(0x800D52D4, void, release_sound_listener)(s32 handle)
 {
     if (handle == no_listener || !sound_listeners.records) return;
     const Lock lock(sound_command_lock);
+    listener_noop(handle);
     const Ptr<PlayerListener> listener{u32(handle)};
     if (listener && !listener->is_free)
         sound_listeners.give_back(*listener);  // before the first race the players' handles are 0

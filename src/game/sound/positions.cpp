@@ -51,6 +51,7 @@ GAME_ROUTINE(0x800BF2B8, void, update_sound_locked)(s32 handle, const Vec3& posi
     const Ptr<SoundVoice> voice = lookup_sound_handle(handle);
     const Ptr<Sound3DEntry> entry = voice ? position_of(*voice) : nullptr;
     if (!entry) return;
+    position_noop(entry);
     entry->position = position;
     entry->near_gain = std::clamp(near_gain, 0.0f, 1.0f);
     entry->pitch = pitch;

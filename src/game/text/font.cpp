@@ -61,6 +61,7 @@ GAME_ROUTINE(0x800B41C0, s32, set_font_fixed_width)(s32 fixed)
 // The tables follow the font's files, which may have moved since the last text.
 GAME_ROUTINE(0x800B3D18, void, build_glyph_table, t0)(bool afresh)
 {
+    debug_noop({s16(glyph_resource)}, 0, 0);
     const Ptr<Font> loaded = resource_table[glyph_resource].address().as<Font>();
     if (afresh || loaded != font) {
         const Ptr<Glyph> first = (loaded + 1).as<Glyph>();

@@ -71,6 +71,7 @@ public:
 
 GAME_ROUTINE(0x800A4E58, void, bind_text_bank)()
 {
+    debug_noop(text_bank(), 0, 0);
     Tables tables(text_bank());
     tables.take_texts(text_count, text_bank_strings);
     tables.take_numbers(text_group_count, text_group_first);
@@ -86,6 +87,7 @@ GAME_ROUTINE(0x800A501C, void, swap_text_bank)(u8 old, u8 wanted)
     const Resource bank = resource_find(old, Storage::Any);
     if (!bank || resource_find(wanted, Storage::Any)) return;
     while (gfx_tasks_in_flight) yield_hook();
+    debug_noop(bank, 0, 0);
     bank->ready = bank->mirrored = 0;
     bank->id = wanted;
     resource_set_bank_type(bank);

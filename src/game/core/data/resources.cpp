@@ -120,6 +120,8 @@ GAME_ROUTINE(0x80096130, void, resource_unload)(Resource resource)
     model_palette_headers[resource.number] = {};
 }
 
+GAME_ROUTINE(0x80096288, void, debug_noop)(Resource, s32, s32) {}
+
 GAME_ROUTINE(0x800A4AC4, void, unload_resource_group)(u8 id)
 {
     while (const Resource resource = resource_find(id, Storage::Any)) resource_unload(resource);
@@ -127,6 +129,7 @@ GAME_ROUTINE(0x800A4AC4, void, unload_resource_group)(u8 id)
 
 GAME_ROUTINE(0x8009638C, void, resource_retain)(Resource resource)
 {
+    debug_noop(resource, 0, 0);
     if (!resource) return;
     heap_block_ref(resource->data, false);
     resource->kept = 1;
@@ -134,13 +137,24 @@ GAME_ROUTINE(0x8009638C, void, resource_retain)(Resource resource)
 
 GAME_ROUTINE(0x800AC840, void, resource_release)(Resource resource)
 {
+    debug_noop(resource, 0, 0);
     if (!resource) return;
     heap_block_ref(resource->data, true);
     resource->kept = 0;
 }
 
-GAME_ROUTINE(0x80096298, Ptr<void>, resource_data)(Resource resource) { return resource ? resource->data : nullptr; }
-GAME_ROUTINE(0x800AC898, bool, resource_is_ready)(Resource resource) { return resource && resource->ready; }
+GAME_ROUTINE(0x80096298, Ptr<void>, resource_data)(Resource resource)
+{
+    debug_noop(resource, 0, 0);
+    return resource ? resource->data : nullptr;
+}
+
+GAME_ROUTINE(0x800AC898, bool, resource_is_ready)(Resource resource)
+{
+    debug_noop(resource, 0, 0);
+    return resource && resource->ready;
+}
+
 GAME_ROUTINE(0x800AC820, Resource, resource_find_any)(u8 id) { return resource_find(id, Storage::Any); }
 GAME_ROUTINE(0x800AC6F4, void, resource_postprocess_again)(Resource resource) { resource_postprocess(resource, false); }
 

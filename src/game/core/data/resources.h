@@ -42,6 +42,7 @@ extern Routine<void(Resource resource)> resource_unload;
 extern Routine<void(u8 id)> unload_resource_group;                          // all with this number
 extern Routine<void(Resource resource)> resource_retain, resource_release;  // beyond the scene
 extern Routine<Ptr<void>(Resource resource)> resource_data;
+extern Routine<void(Resource resource, s32, s32)> debug_noop;  // does nothing: mods follow by it which files are used
 
 // A load in two steps, for who has room of its own: the entry takes the type that its number has, then its data.
 extern Routine<void(Resource resource)> resource_set_bank_type, resource_read_data;
