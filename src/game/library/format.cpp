@@ -22,7 +22,25 @@ constexpr s32 no_precision = -1;
 constexpr s32 usual_decimals = 6;
 constexpr s32 most_decimals = 39;  // zeros stand for the others
 
+// Flags of a conversion.
+constexpr u32 is_word = 0x01, is_halfword = 0x04;  // a word counts more
+constexpr u32 is_alternate = 0x08;                 // keeps the point, and the zeros of g
+constexpr u32 to_the_left = 0x10, zeros_in_front = 0x20;
+
+constexpr s32 float_room = 352;  // the longest has 309 digits, a point and 39 decimals, behind a byte for one digit more
+
 extern Routine<s32(f64 value)> game_isnan, game_isinf;
+
+// The text of a finite number begins with the second byte of its room, or with the first if that is filled. The sign is told
+// apart: a number that is rounded to zero has none.
+extern Routine<s32(f64 value, s32 precision, u32 flags, Ptr<u8> sign, u8 letter, Ptr<u8> room, Ptr<u8> end_of_room)>
+    format_float_text;
+
+// By the first digit that is not shown, a 5 upwards: that of the fraction, or the one that was dropped. Returns where the text
+// begins now. An exponent grows where the text else would.
+extern Routine<Ptr<u8>(f64 fraction, Ptr<s32> exponent, Ptr<u8> first, Ptr<u8> last, u8 dropped, Ptr<u8> sign)>
+    round_float_text;
+extern Routine<Ptr<u8>(Ptr<u8> end, s32 exponent, u8 letter)> append_float_exponent;  // returns the new end
 
 static std::string string_of(Ptr<u8> start, s32 length)
 {
@@ -41,16 +59,56 @@ static std::string digits_of(u32 value, char letter)
     return digits;
 }
 
+GAME_ROUTINE(0x80004674, Ptr<u8>, round_float_text)
+(f64 fraction, Ptr<s32> exponent, Ptr<u8> first, Ptr<u8> last, u8 dropped, Ptr<u8> sign)
+{
+    Ptr<u8> digit = last;
+    const auto step_over = [&](u8 passed) {
+        while (digit >= first && (*digit == passed || *digit == '.')) digit = digit + -1;
+    };
+    if ((fraction != 0 ? s32(fraction * 10) : dropped - '0') < 5) {
+        step_over('0');
+        if (digit < first) *sign = 0;
+        return first;
+    }
+    step_over('9');
+    for (Ptr<u8> zero = digit + 1; zero <= last; ++zero)
+        if (*zero != '.') *zero = '0';
+    if (digit >= first) return *digit = *digit + 1, first;
+
+    if (exponent) *exponent += 1;
+    const Ptr<u8> start = exponent ? first : first + -1;
+    *start = '1';
+    return start;
+}
+
+GAME_ROUTINE(0x80004878, Ptr<u8>, append_float_exponent)(Ptr<u8> end, s32 exponent, u8 letter)
+{
+    const std::string digits = std::to_string(std::abs(exponent));
+    const std::string text = std::string{char(letter), exponent < 0 ? '-' : '+'} + (digits.size() < 2 ? "0" : "") + digits;
+    for (const char c : text) *end = c, ++end;
+    return end;
+}
+
 namespace {
 
 // Turns a finite number, without its sign, into text.
 class FloatText {
-    const bool alternate;  // keeps the point, and the zeros of g
-    s32 precision;         // how many digits may still come
-    const s32 more_zeros;
-    f64 fraction;  // what has not become text yet
+    const Ptr<u8> sign, end_of_room;
+    const bool alternate;
+    s32 precision;  // how many digits may still come
+    f64 fraction;   // what has not become text yet
     std::string whole;
-    std::string text;
+    bool has_point = false;
+
+    void add(char letter)
+    {
+        if (end < end_of_room) *end = letter, ++end;
+    }
+    void add(const std::string& digits)
+    {
+        for (const char digit : digits) add(digit);
+    }
 
     char next_digit()
     {
@@ -70,76 +128,63 @@ class FloatText {
 
     void add_point()
     {
-        if (precision > 0 || alternate) text += '.';
+        has_point = precision > 0 || alternate;
+        if (has_point) add('.');
     }
 
     void add_decimals()
     {
-        for (; precision > 0 && fraction != 0; --precision) text += next_digit();
+        for (; precision > 0 && fraction != 0; --precision) add(next_digit());
     }
 
-    // By the first digit that is not shown, a 5 upwards. True when the number has become 10 and needs a digit more.
-    bool round(char dropped)
+    void round(Ptr<s32> exponent = nullptr, char dropped = 0)
     {
-        if (dropped < '5') return false;
-        for (auto digit = text.rbegin(); digit != text.rend(); ++digit) {
-            if (*digit == '.') continue;
-            if (*digit != '9') return ++*digit, false;
-            *digit = '0';
-        }
-        return true;
+        if (fraction != 0 || dropped) start = round_float_text(fraction, exponent, start, end + -1, u8(dropped), sign);
     }
-
-    bool round() { return fraction != 0 && round(next_digit()); }
 
     void end_decimals(bool with_zeros)
     {
-        if (with_zeros) {
-            text.append(std::size_t(precision + more_zeros), '0');
-        } else if (text.find('.') != text.npos) {
-            text.erase(text.find_last_not_of('0') + 1);
-            if (text.back() == '.') text.pop_back();
-        }
+        if (with_zeros) return add(std::string(std::size_t(precision), '0'));
+        while (has_point && end[-1] == '0') end = end + -1;
+        if (has_point && end[-1] == '.') end = end + -1;
     }
 
     void write_in_full()
     {
-        text = whole.empty() ? "0" : whole;
+        add(whole.empty() ? "0" : whole);
         add_point();
         add_decimals();
-        if (round()) text.insert(0, 1, '1');
+        round();
         end_decimals(true);
     }
 
-    void write_with_exponent(char letter, bool with_zeros)
+    void write_with_exponent(u8 letter, bool with_zeros)
     {
-        s32 exponent = std::max(s32(whole.size()) - 1, 0);
+        const Local<s32> exponent;
+        *exponent = std::max(s32(whole.size()) - 1, 0);
         if (whole.empty()) {
             whole = '0';
-            for (; fraction != 0 && whole == "0"; --exponent) whole = next_digit();
+            for (; fraction != 0 && whole == "0"; *exponent -= 1) whole = next_digit();
         }
-        const s32 shown = std::min(precision, s32(whole.size()) - 1);
-        text = whole[0];
+        const std::size_t shown = std::min(std::size_t(precision), whole.size() - 1);
+        add(whole[0]);
         add_point();
-        text.append(whole, 1, std::size_t(shown));
-        precision -= shown;
+        add(whole.substr(1, shown));
+        precision -= s32(shown);
 
-        const bool cut = shown + 1 < s32(whole.size());
-        if (!cut) add_decimals();
-        if (cut ? round(whole[std::size_t(shown) + 1]) : round()) {
-            text[0] = '1';
-            ++exponent;
+        if (shown + 1 < whole.size()) {
+            fraction = 0;
+            round(exponent, whole[shown + 1]);
+        } else {
+            add_decimals();
+            round(exponent);
         }
         end_decimals(with_zeros);
-
-        const std::string digits = std::to_string(std::abs(exponent));
-        text += letter;
-        text += exponent < 0 ? '-' : '+';
-        text += digits.size() < 2 ? '0' + digits : digits;
+        end = append_float_exponent(end, *exponent, letter);
     }
 
     // Zeros before the first digit that counts cost nothing, behind a point too.
-    void write_shortest(char exponent_letter)
+    void write_shortest(u8 exponent_letter)
     {
         precision = std::max(precision, 1);
         const s32 size = s32(whole.size());
@@ -148,41 +193,54 @@ class FloatText {
             return write_with_exponent(exponent_letter, alternate);
         }
         precision -= size;
-        text = whole.empty() ? "0" : whole;
+        add(whole.empty() ? "0" : whole);
         add_point();
         if (precision > 0 && fraction != 0) {
-            do text += next_digit();
-            while (text.back() == '0');
+            do add(next_digit());
+            while (end[-1] == '0');
             --precision;
         }
         add_decimals();
-        if (round()) text.insert(0, 1, '1');
+        round();
         end_decimals(alternate);
     }
 
 public:
-    FloatText(f64 value, char letter, s32 decimals, bool alternate)
-        : alternate(alternate), precision(std::min(decimals, most_decimals)), more_zeros(decimals - precision)
+    Ptr<u8> start, end;
+
+    FloatText(f64 value, s32 precision, u32 flags, Ptr<u8> sign, Ptr<u8> start, Ptr<u8> end_of_room)
+        : sign(sign), end_of_room(end_of_room), alternate(flags & is_alternate), precision(precision), start(start), end(start)
     {
         f64 integral;
         fraction = std::modf(value, &integral);
         take_whole_digits(integral);
+    }
+
+    void write(u8 letter)
+    {
         if (letter == 'f') write_in_full();
         else if (letter == 'g' || letter == 'G') write_shortest(letter == 'g' ? 'e' : 'E');
         else write_with_exponent(letter, true);
     }
-
-    bool is_zero() const { return text.find_first_of("123456789") == text.npos; }
-    operator std::string() const { return text; }
 };
+
+}
+
+GAME_ROUTINE(0x80003C3C, s32, format_float_text)
+(f64 value, s32 precision, u32 flags, Ptr<u8> sign, u8 letter, Ptr<u8> room, Ptr<u8> end_of_room)
+{
+    *sign = value < 0 ? '-' : 0;
+    *room = 0;
+    FloatText text(std::abs(value), precision, flags, sign, room + 1, end_of_room);
+    text.write(letter);
+    return s32(text.end.address - text.start.address);
+}
+
+namespace {
 
 // What one % asks for.
 struct Field {
-    bool word = false;
-    bool halfword = false;  // unless it is a word
-    bool alternate = false;
-    bool left = false;
-    bool zeros = false;
+    u32 flags = 0;
     s32 width = 0;
     s32 precision = no_precision;
     s32 least_size = 0;  // filled with zeros behind the prefix, which counts
@@ -255,15 +313,15 @@ class Formatter {
                 if (field.prefix.empty()) field.prefix = ' ';
                 break;
             case '+': field.prefix = '+'; break;
-            case '#': field.alternate = true; break;
-            case '-': field.left = true; break;
-            case '0': field.zeros = true; break;
-            case 'h': field.halfword = true; break;
-            case 'l': field.word = true; break;
+            case '#': field.flags |= is_alternate; break;
+            case '-': field.flags |= to_the_left; break;
+            case '0': field.flags |= zeros_in_front; break;
+            case 'h': field.flags |= is_halfword; break;
+            case 'l': field.flags |= is_word; break;
             case 'L': break;
             case '*':
                 field.width = s32(next_word());
-                if (field.width < 0) field.left = true, field.width = -field.width;
+                if (field.width < 0) field.flags |= to_the_left, field.width = -field.width;
                 break;
             case '.': field.precision = read_precision(); break;
             default: return letter;
@@ -276,7 +334,7 @@ class Formatter {
     {
         const bool is_signed = letter == 'd' || letter == 'i' || letter == 'D';
         const u32 word = next_word();
-        const bool halfword = field.halfword && !field.word && !std::strchr("DUOp", letter);
+        const bool halfword = (field.flags & (is_word | is_halfword)) == is_halfword && !std::strchr("DUOp", letter);
         const s32 number = !halfword ? s32(word) : is_signed ? s32(s16(word)) : s32(u16(word));
         const bool negative = is_signed && number < 0;
         const u32 value = negative ? -u32(number) : u32(number);
@@ -284,13 +342,13 @@ class Formatter {
         if (!is_signed) field.prefix.clear();
         if (negative) field.prefix = '-';
         if (letter == 'p') field.prefix = "0x";
-        if ((letter == 'x' || letter == 'X') && field.alternate && value) field.prefix = {'0', letter};
+        if ((letter == 'x' || letter == 'X') && field.flags & is_alternate && value) field.prefix = {'0', letter};
 
         field.text = digits_of(value, letter);
         if (value == 0 && field.precision != 0) field.text = '0';
-        if ((letter == 'o' || letter == 'O') && field.alternate && value) field.text.insert(0, 1, '0');
+        if ((letter == 'o' || letter == 'O') && field.flags & is_alternate && value) field.text.insert(0, 1, '0');
         field.least_size = field.precision;
-        if (field.precision != no_precision) field.zeros = false;
+        if (field.precision != no_precision) field.flags &= ~zeros_in_front;
     }
 
     void convert_string(Field& field)
@@ -303,21 +361,30 @@ class Formatter {
         field.prefix.clear();
     }
 
+    void write_number(Field& field, f64 value, char letter)
+    {
+        const s32 decimals = field.precision == no_precision ? usual_decimals : field.precision;
+        const s32 precision = std::min(decimals, most_decimals);
+        const Local<u8> sign, room(float_room);
+        const s32 length = format_float_text(value, precision, field.flags, sign, u8(letter), room, room + float_room);
+        field.text = string_of(room + (*room ? 0 : 1), length);
+        if (*sign) field.prefix = '-';
+        if (field.flags & is_alternate || !std::strchr("gG", letter))
+            field.text.insert(std::min(field.text.find_first_of("eE"), field.text.size()), std::size_t(decimals - precision),
+                              '0');
+    }
+
     void convert_float(Field& field, char letter)
     {
         const f64 value = next_float();
-        bool negative = value < 0;
         if (game_isnan(value)) {
             field.text = string_of(not_a_number_text, 3);
         } else if (game_isinf(value)) {
             field.text = string_of(infinity_text, 3);
+            if (value < 0) field.prefix = '-';
         } else {
-            const s32 decimals = field.precision == no_precision ? usual_decimals : field.precision;
-            const FloatText text(std::abs(value), letter, decimals, field.alternate);
-            field.text = text;
-            negative = negative && !text.is_zero();
+            write_number(field, value, letter);
         }
-        if (negative) field.prefix = '-';
     }
 
     void convert(Field& field, char letter)
@@ -353,19 +420,19 @@ class Formatter {
     {
         const s32 size = s32(field.prefix.size() + field.text.size());
         const s32 padding = field.width - std::max(size, field.least_size);
-        if (!field.left && !field.zeros) fill(padding, ' ');
+        if (!(field.flags & (to_the_left | zeros_in_front))) fill(padding, ' ');
         write(field.prefix);
-        if (!field.left && field.zeros) fill(padding, '0');
+        if ((field.flags & (to_the_left | zeros_in_front)) == zeros_in_front) fill(padding, '0');
         fill(field.least_size - size, '0');
         write(field.text);
-        if (field.left) fill(padding, ' ');
+        if (field.flags & to_the_left) fill(padding, ' ');
     }
 
     void store_size(const Field& field)
     {
         const u32 size = end.address - start.address;
         const Ptr<void> place{next_word()};
-        if (field.halfword && !field.word) *place.as<u16>() = size;
+        if ((field.flags & (is_word | is_halfword)) == is_halfword) *place.as<u16>() = size;
         else *place.as<u32>() = size;
     }
 

@@ -80,6 +80,7 @@ TEST_F(Game, DamagedDataStayInTheirBlock)
 
 TEST_F(Game, FilesRepeatWhatTheyHaveHad)
 {
+    create_queue(cartridge_reads, Ptr<Message>(0x8002F160), 8);
     const struct {
         std::vector<u8> packed;
         const char* text;

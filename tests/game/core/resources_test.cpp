@@ -1,5 +1,6 @@
 #include "cartridge/data.h"
 #include "game/core/data/model_file.h"
+#include "game/core/data/packed_data.h"
 #include "game/core/devices/controllers.h"
 #include "game/core/display_list.h"
 #include "game/core/race_rules.h"
@@ -22,6 +23,7 @@ protected:
         Global<u32>(0x80000318) = 0x800000;
         init_heap_mutex(50, 10);
         create_queue(resource_reads, Ptr<Message>(0x8002F140), 8);
+        create_queue(cartridge_reads, Ptr<Message>(0x8002F160), 8);
         create_lock(resource_loader_idle, Ptr<Message>(0x8002F180));
         resource_bank_count = 0;
     }

@@ -27,6 +27,11 @@ enum Walk : u32 { EnterBranches = 1, JumpAtBranches = 2, SkipCalls = 4, ReplaceC
 extern Routine<void(Command list, Command called, Command instead, u32 walk, Ptr<VisitCommand> visit)> relocate_display_list;
 extern Routine<VisitCommand> reverse_triangle_winding;
 
+// These move the places that a list names. Its segments stay where the one that is given is negative.
+extern Routine<void(Command list, u32 distance, s32 segment, bool mirrored, u32 conditions)> rebase_model_display_list;
+extern Routine<void(Command first, Command end, u32 distance)> rebase_texture_load_list;
+extern Routine<void(Ptr<Vertex> first, bool mirrored)> mirror_vertex_texcoords;
+
 static Opcode opcode(Command command) { return Opcode(command->high >> 24); }
 
 // Lists name places by their low 24 bits; above them stands a segment.
@@ -34,6 +39,11 @@ static Ptr<void> place_of(u32 word) { return Ptr<void>(memory_start | (word & 0x
 static void move_place(u32& word, u32 distance) { word = ((word + distance) & 0xFFFFFF) | (word & 0x0F000000); }
 
 template <class T> static void move(Ptr<T>& pointer, u32 distance) { pointer = Ptr<T>(pointer.address + distance); }
+
+static bool holds(const MemoryRange& range, Ptr<void> place, u64 length)
+{
+    return place.address >= range.start && place.address + length <= range.end;
+}
 
 namespace {
 
@@ -45,10 +55,8 @@ class FileMemory {
 public:
     explicit FileMemory(Ptr<void> place) : range(heap_range_around(place)), walked((range.end - range.start) / 8) {}
 
-    bool holds(Ptr<void> place, u64 length) const
-    {
-        return place.address >= range.start && place.address + length <= range.end;
-    }
+    bool holds(Ptr<void> place, u64 length) const { return game::holds(range, place, length); }
+    u32 room_at(Ptr<void> place) const { return holds(place, 0) ? range.end - place.address : 0; }
 
     // False at the end of a list, and for a command that does not lie here or was met before.
     bool enter(Command command)
@@ -120,6 +128,7 @@ GAME_ROUTINE(0x8008AD6C, s32, reverse_triangle_winding)(GraphicsCommand& command
 
 GAME_ROUTINE(0x800965BC, void, relocate_display_list_reversed)(Resource resource)
 {
+    debug_noop(resource, 1, 1);
     const u8 mirrored = track_mirror_flag != 0;
     if (!resource || !resource->bank_type || !resource->ready || resource->mirrored == mirrored) return;
     resource->mirrored = mirrored;
@@ -130,14 +139,17 @@ GAME_ROUTINE(0x800965BC, void, relocate_display_list_reversed)(Resource resource
             if (slot.commands) ListWalk{room, JumpAtBranches, nullptr, nullptr, reverse_triangle_winding}.run(slot.commands);
 }
 
-static void prepare_vertices(const FileMemory& room, Ptr<Vertex> vertex)
+GAME_ROUTINE(0x800966D8, void, mirror_vertex_texcoords)(Ptr<Vertex> first, bool mirrored)
 {
-    for (bool more = true; more && room.holds(vertex, sizeof(Vertex)); ++vertex) {
+    const Ptr<Vertex> start = place_of(first.address).as<Vertex>();
+    const MemoryRange room = heap_range_around(start);
+    bool more = true;
+    for (Ptr<Vertex> vertex = start; more && holds(room, vertex, sizeof *vertex); ++vertex) {
         const u32 flags = vertex->flags, width = flags & texture_width;
         more = flags & another_follows;
         if (flags & is_prepared) continue;
         vertex->flags = flags | is_prepared;
-        if (track_mirror_flag && width) vertex->s = width * 32 - vertex->s;
+        if (mirrored && width) vertex->s = width * 32 - vertex->s;
     }
 }
 
@@ -157,21 +169,30 @@ static bool names_place(Command command)
     }
 }
 
-// Leaves the lists that are called to whoever holds them.
-static void move_list(FileMemory& room, Command command, u32 distance, u32 conditions)
+// Leaves the lists to which it leads to whoever holds them, and so ends at a branch.
+GAME_ROUTINE(0x80096734, void, rebase_model_display_list)
+(Command list, u32 distance, s32 segment, bool mirrored, u32 conditions)
 {
-    Command branch_target;
-    for (bool first_vertices = true; room.enter(command);) {
+    const MemoryRange room = heap_range_around(list);
+    bool has_vertices = false;
+    for (Command command = list; holds(room, command, sizeof *command); ++command) {
+        if (opcode(command) == EndList || opcode(command) == BranchZ) return;
         const bool decides = opcode(command) == JumpUnless && (command->high >> 16 & 0xFF) == 1;
         if (decides && !(conditions >> (command->high & 31) & 1)) command->high = jump_to_list;
-        if (names_place(command)) move_place(command->low, distance);
-
-        const Opcode current = opcode(command);
-        const auto place = place_of(command->low);
-        if (current == FirstHalf) branch_target = place.as<GraphicsCommand>();
-        if (current == LoadVertices && std::exchange(first_vertices, false)) prepare_vertices(room, place.as<Vertex>());
-        command = current == BranchZ ? branch_target : command + 1;
+        if (!names_place(command)) continue;
+        move_place(command->low, distance);
+        if (segment >= 0) command->low = (command->low & 0xFFFFFF) | u32(segment & 0xF) << 24;
+        if (opcode(command) != LoadVertices || std::exchange(has_vertices, true)) continue;
+        if (const auto vertices = place_of(command->low).as<Vertex>(); holds(room, vertices, sizeof *vertices))
+            mirror_vertex_texcoords(vertices, mirrored);
     }
+}
+
+GAME_ROUTINE(0x80096A00, void, rebase_texture_load_list)(Command first, Command end, u32 distance)
+{
+    for (Command command = first; command < end; ++command)
+        if (opcode(command) == SetImage || (opcode(command) == FirstHalf && opcode(command + 1) == BranchZ))
+            move_place(command->low, distance);
 }
 
 static u32 conditions_that_hold()
@@ -189,38 +210,38 @@ class Preparation {
     const Ptr<ChunkFile> file;
     const u32 distance;  // by which its places must move
     FileMemory room;
+    const Local<ChunkDirectory> directory;
 
     void check(bool sound) const
     {
         if (!sound) base::fail("Resource %u is damaged", u32(resource->id));
     }
 
-    template <class T> Bank<T> bank(u32 tag) const
+    template <class T> void publish(Bank<T>& bank, u32 tag) const
     {
-        const Chunk chunk = file->find(tag);
-        check(chunk.length == 0 || room.holds(chunk.data, chunk.length * u64(sizeof(T))));
-        return {chunk.data.as<T>(), chunk.length};
+        bank.headers = chunk_get(directory, tag, address_of(bank.count)).template as<T>();
+        check(bank.count == 0 || room.holds(bank.headers, bank.count * u64(sizeof(T))));
     }
 
-    void move_chunks() const
+    void open() const
     {
-        move(file->chunks, distance);
-        check(file->chunk_count <= 0 || room.holds(file->chunks, u64(file->chunk_count) * sizeof(Chunk)));
-        for (s32 i = 0; i < file->chunk_count; ++i) move(file->chunks[i].data, distance);
+        const Ptr<Chunk> chunks(file->chunks.address + distance);
+        check(file->chunk_count <= 0 || room.holds(chunks, u64(file->chunk_count) * sizeof(Chunk)));
+        if (fresh) chunk_directory_open(directory, file);
+        else chunk_directory_rebase(directory, resource->prepared_at.as<ChunkFile>(), distance);
     }
 
     // Images are named by their distance from the first one. The list that loads them may reach past the file.
     void move_images() const
     {
-        const u32 from_first = fresh ? file->find(tag("IMAG")).data.address : distance;
+        const u32 from_first = fresh ? chunk_get(directory, tag("IMAG"), nullptr).address : distance;
         for (TextureHeader& texture : model_texture_headers[resource.number]) move(texture.image, from_first);
         for (PaletteHeader& palette : model_palette_headers[resource.number]) move(palette.colours, from_first);
 
-        const Chunk loads = file->find(tag("TXLD"));
-        Command command = loads.data.as<GraphicsCommand>();
-        for (u64 done = 0; done < loads.length && room.holds(command, sizeof *command); done += sizeof *command, ++command)
-            if (opcode(command) == SetImage || (opcode(command) == FirstHalf && opcode(command + 1) == BranchZ))
-                move_place(command->low, from_first);
+        const Local<u32> length;
+        const Command loads = chunk_get(directory, tag("TXLD"), length).as<GraphicsCommand>();
+        const u32 room_for_loads = room.room_at(loads) & ~7u;
+        rebase_texture_load_list(loads, Command(loads.address + std::min<u32>(*length, room_for_loads)), from_first);
     }
 
     void move_objects()
@@ -231,14 +252,16 @@ class Preparation {
                 if (!slot.commands) continue;
                 move(slot.commands, distance);
                 move(slot._0c, distance);
-                move_list(room, slot.commands, distance, fresh ? conditions_that_hold() : ~0u);
+                if (room.enter(slot.commands))
+                    rebase_model_display_list(slot.commands, distance, -1, track_mirror_flag,
+                                              fresh ? conditions_that_hold() : ~0u);
             }
         }
     }
 
     void move_paths() const
     {
-        *address_of(path_headers) = bank<PathHeader>(tag("PTHD"));
+        publish(*address_of(path_headers), tag("PTHD"));
         for (PathHeader& path : *address_of(path_headers)) {
             move(path._18, distance);
             move(path.points, distance);
@@ -256,11 +279,11 @@ public:
 
     void run()
     {
-        move_chunks();
+        open();
         resource->prepared_at = *resource->data.as<Ptr<void>>();  // only who has a handle ever moves
-        model_object_headers[resource.number] = bank<ObjectHeader>(tag("OBHD"));
-        model_texture_headers[resource.number] = bank<TextureHeader>(tag("TXHD"));
-        model_palette_headers[resource.number] = bank<PaletteHeader>(tag("PLHD"));
+        publish(model_object_headers[resource.number], tag("OBHD"));
+        publish(model_texture_headers[resource.number], tag("TXHD"));
+        publish(model_palette_headers[resource.number], tag("PLHD"));
         move_images();
         move_objects();
         if (resource->id >= file::track_models && resource->id < file::track_world) move_paths();

@@ -1,9 +1,11 @@
 // Data that the cartridge holds packed, by their place there. Damaged ones end the program.
 #pragma once
 
-#include "guest/routine.h"
+#include "os/messages.h"
 
 namespace game {
+
+inline constexpr Global<MessageQueue> cartridge_reads{0x80035428};  // tells when a piece of what is unpacked is there
 
 // These wait until no other thread unpacks. They return the number of bytes.
 extern Routine<u32(u32 cartridge_address, Ptr<void> destination)> rom_load_lzss, rom_load_inflate;

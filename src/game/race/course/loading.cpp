@@ -47,7 +47,7 @@ static_assert(sizeof(SceneLoadState) == 44);
 }
 
 constexpr Global<SceneLoadState> scene_load{0x80143A10};
-constexpr Global<s32> trigger_tree_size{0x80149790};
+constexpr Global<u32> trigger_tree_size{0x80149790};
 constexpr Global<s16[12]> demo_start_turns{0x801613D0};
 
 static Resource load(s32 number, bool in_background = false)
@@ -70,20 +70,17 @@ static bool fetch(FileLoad& file, s32 number, bool in_background, void (*publish
 
 static void open_world(Ptr<void> data)
 {
-    const Ptr<ChunkFile> file = data.as<ChunkFile>();
-    if (!file->is_open()) open_chunks(file);
-    const Ptr<SceneRoots> roots = file->find(tag("WHDR")).data.as<SceneRoots>();
+    const Local<ChunkDirectory> file;
+    chunk_directory_open(file, data.as<ChunkFile>());
+    const Ptr<SceneRoots> roots = chunk_get(file, tag("WHDR"), nullptr).as<SceneRoots>();
     if (!roots) base::fail("The world file of track %d is damaged", s32(selected_track));
     scene_root_chunk = roots;
     scene_roots = (roots + 1).as<SceneRoot>();
     for (s32 i = 0; i < roots->count; ++i)
-        if (u32& first = scene_roots[i].first.address; first < memory_start) first += file.address;
+        if (u32& first = scene_roots[i].first.address; first < memory_start) first += data.address;
 
-    const Chunk tree = file->find(tag("GDAT")), objects = file->find(tag("GTLD"));
-    trigger_tree = tree.data.as<TriggerNode>();
-    trigger_tree_size = tree.length;
-    trigger_objects = objects.data.as<Ptr<SceneObject>>();
-    trigger_object_count = objects.length;
+    trigger_tree = chunk_get(file, tag("GDAT"), address_of(trigger_tree_size)).as<TriggerNode>();
+    trigger_objects = chunk_get(file, tag("GTLD"), address_of(trigger_object_count).as<u32>()).as<Ptr<SceneObject>>();
 }
 
 static bool fetch_track(s32 track, bool in_background)
