@@ -20,6 +20,7 @@ add_mod(tests/app/arena OPTIONS -Werror TESTS app_tests)
 add_mod(tests/mods/first)
 add_mod(tests/mods/second)
 add_mod(tests/mods/sounds OPTIONS -Werror)
+add_mod(tests/mods/steps OPTIONS -Werror)
 add_mod(tests/mods/programs OPTIONS -w -DFREESTANDING -idirafter /usr/include/stb DEPENDS tests/mips/programs.c)
 
 foreach(version 0 1 2)

@@ -1,8 +1,11 @@
 // Mods in the game: their code, their patches and their textures.
+#include "game/core/data/files.h"
 #include "game/loop/start.h"
 #include "game/race/car_look/paint.h"
+#include "game/scene/nodes.h"
 #include "game/sound/library/voices/voices.h"
 #include "game/sound/sequences.h"
+#include "game/vehicle/car.h"
 #include "guest/exports.h"
 #include "mods/code/events.h"
 #include "mods/code/hooks.h"
@@ -15,6 +18,7 @@
 #include "runtime/mod_heap.h"
 #include "runtime/saves.h"
 #include "runtime/start.h"
+#include "tests/game/game.h"
 #include "tests/game/played.h"
 #include "tests/mods/mod_folder.h"
 #include "tests/shown_errors.h"
@@ -642,6 +646,31 @@ TEST_F(Played, AModReachesEachStepOfTheGamesSounds)
         pass(1);
         EXPECT_FALSE(game::flag_sound_record_by_handle(sequence)) << "it is over";
         for (u32 step = 0; step < 30; ++step) EXPECT_GT(ask(CallsOf, step), 0) << step;
+    });
+}
+
+TEST_F(Played, AModReachesTheGamesSmallSteps)
+{
+    const ModFolder folder;
+    folder.add_mod("steps", "", code_of("steps"));
+    const auto context = folder.start();
+    constexpr u32 calls_of = 0x800E5C94, is_used = 0x800E6274, take_steps = 0x800E6AF0;
+    const auto ask = [](u32 routine, u32 argument = 0) { return call<u32, u32>(routine_at(routine), argument); };
+    play([&] {
+        ASSERT_TRUE(context->load_mods("dravik", "", mods_start));
+        ASSERT_TRUE(begin_race(1));
+        ASSERT_TRUE(pass_until([] { return game::cars[0].moves != 0; }, 10));
+        EXPECT_EQ(get(Ptr<u8>(ask(take_steps))), "word 4 0 100.0 1.0^1");
+        EXPECT_EQ(game::nodes[598].model_handle, 5);
+        const f32 place = game::cars[0].world_position.z;
+        pass(0.5f);
+        EXPECT_EQ(game::cars[0].scripted_step, 0);
+        EXPECT_EQ(game::cars[0].world_position.z, place);
+        press(pad_start);  // a pause takes the listeners away
+        pass(0.5f);
+        for (u32 step = 0; step < 25; ++step) EXPECT_GT(ask(calls_of, step), 0) << step;
+        EXPECT_TRUE(ask(is_used, game::file::track_models + game::selected_track));
+        EXPECT_FALSE(ask(is_used, game::file::battles));
     });
 }
 
