@@ -50,7 +50,7 @@ std::vector<std::byte> encodePng(uint32_t width, uint32_t height, const uint8_t*
 
 namespace {
 
-// The numbers of the formats that DDS files name, as far as shaders can sample them.
+// The numbers of the formats that DDS files name, as far as shaders can sample them. Blocks without a type hold what most do.
 struct FormatNumber {
     uint32_t number;
     VkFormat format;
@@ -58,6 +58,7 @@ struct FormatNumber {
 };
 constexpr FormatNumber formats[] = {
     {2, VK_FORMAT_R32G32B32A32_SFLOAT, 16},
+    {6, VK_FORMAT_R32G32B32_SFLOAT, 12},
     {10, VK_FORMAT_R16G16B16A16_SFLOAT, 8},
     {11, VK_FORMAT_R16G16B16A16_UNORM, 8},
     {13, VK_FORMAT_R16G16B16A16_SNORM, 8},
@@ -75,12 +76,16 @@ constexpr FormatNumber formats[] = {
     {58, VK_FORMAT_R16_SNORM, 2},
     {61, VK_FORMAT_R8_UNORM, 1},
     {63, VK_FORMAT_R8_SNORM, 1},
+    {70, VK_FORMAT_BC1_RGBA_UNORM_BLOCK, 8, 4},
     {71, VK_FORMAT_BC1_RGBA_UNORM_BLOCK, 8, 4},
     {72, VK_FORMAT_BC1_RGBA_SRGB_BLOCK, 8, 4},
+    {73, VK_FORMAT_BC2_UNORM_BLOCK, 16, 4},
     {74, VK_FORMAT_BC2_UNORM_BLOCK, 16, 4},
     {75, VK_FORMAT_BC2_SRGB_BLOCK, 16, 4},
+    {76, VK_FORMAT_BC3_UNORM_BLOCK, 16, 4},
     {77, VK_FORMAT_BC3_UNORM_BLOCK, 16, 4},
     {78, VK_FORMAT_BC3_SRGB_BLOCK, 16, 4},
+    {79, VK_FORMAT_BC4_UNORM_BLOCK, 8, 4},
     {80, VK_FORMAT_BC4_UNORM_BLOCK, 8, 4},
     {81, VK_FORMAT_BC4_SNORM_BLOCK, 8, 4},
     {83, VK_FORMAT_BC5_UNORM_BLOCK, 16, 4},
@@ -173,7 +178,7 @@ std::optional<Image> describeImage(uint32_t formatNumber, uint32_t width, uint32
 
 static std::optional<Image> readDds(std::span<const uint8_t> file)
 {
-    constexpr uint32_t cube = 0x200, volume = 0x200000, newer_cube = 4, flat = 3;
+    constexpr uint32_t cube = 0x200, volume = 0x200000, newer_cube = 4, line = 2, flat = 3;
     DdsHeader header;
     if (file.size() < sizeof(header)) return {};
     std::memcpy(&header, file.data(), sizeof(header));
@@ -184,7 +189,8 @@ static std::optional<Image> readDds(std::span<const uint8_t> file)
         if (file.size() < sizeof(newer)) return {};
         std::memcpy(&newer, file.data(), sizeof(newer));
         file = file.subspan(sizeof(newer));
-        if (newer.dimension != flat || newer.misc & newer_cube) return {};
+        if ((newer.dimension != line && newer.dimension != flat) || newer.misc & newer_cube) return {};
+        if (newer.dimension == line) header.height = 1;
         number = newer.format;
     }
 
@@ -205,9 +211,23 @@ std::optional<Image> readImage(std::span<const uint8_t> file)
     return {};
 }
 
+// Hardly any GPU has textures with three numbers for a texel.
+static Image addAlpha(const Image& image)
+{
+    constexpr float opaque = 1;
+    Image result{Format::R32G32B32A32_FLOAT, image.width, image.height, image.mipLevels, 1, 16, {}};
+    const auto* const alpha = reinterpret_cast<const uint8_t*>(&opaque);
+    for (auto texel = image.texels.begin(); texel != image.texels.end(); texel += image.blockBytes) {
+        result.texels.insert(result.texels.end(), texel, texel + image.blockBytes);
+        result.texels.insert(result.texels.end(), alpha, alpha + sizeof(opaque));
+    }
+    return result;
+}
+
 std::unique_ptr<RenderTexture> createTexture(RenderDevice& device, RenderCommandList& list, const Image& image,
                                              std::unique_ptr<RenderBuffer>& upload)
 {
+    if (VkFormat(image.format) == VK_FORMAT_R32G32B32_SFLOAT) return createTexture(device, list, addAlpha(image), upload);
     auto texture = device.createTexture({image.width, image.height, image.format, 0, image.mipLevels});
     upload = device.createBuffer({image.texels.size(), Heap::Upload});
     if (!texture || !upload) return nullptr;

@@ -40,6 +40,23 @@ protected:
         list->dispatch(8, 8);
         return download<uint8_t>(*result);
     }
+
+    // A file that numbers its format, with one level.
+    static std::vector<uint8_t> makeDds(uint32_t format, uint32_t dimension, uint32_t width, uint32_t height,
+                                        const auto& texels)
+    {
+        std::array<uint32_t, 37> header{0x20534444, 124};
+        header[3] = height;
+        header[4] = width;
+        header[20] = 4;           // it has a code:
+        header[21] = 0x30315844;  // "DX10"
+        header[32] = format;
+        header[33] = dimension;
+        std::vector<uint8_t> file(sizeof(header) + sizeof(texels));
+        std::memcpy(file.data(), header.data(), sizeof(header));
+        std::memcpy(file.data() + sizeof(header), texels.data(), sizeof(texels));
+        return file;
+    }
 };
 
 }
@@ -65,6 +82,27 @@ TEST_F(ImageFiles, ShowWhatImageMagickSees)
             for (std::size_t i = 0; i < texels.size(); ++i)
                 ASSERT_NEAR(texels[i], uint8_t(expected[i]), tolerance) << name << ' ' << level << ' ' << i;
         }
+    }
+}
+
+TEST_F(ImageFiles, CanBeALineOfColorsWithoutAlpha)
+{
+    constexpr uint32_t three_floats = 6, line = 2;
+    const auto image = readImage(makeDds(three_floats, line, 2, 0, std::array{1.0f, 0.2f, 0.0f, 0.0f, 0.4f, 1.0f}));
+    ASSERT_TRUE(image);
+    EXPECT_EQ(show(*image, 0), (std::vector<uint8_t>{255, 51, 0, 255, 0, 102, 255, 255}));
+}
+
+TEST_F(ImageFiles, MayLeaveTheTypeOfTheirBlocksOpen)
+{
+    constexpr uint32_t flat = 3;
+    constexpr std::array<uint8_t, 16> block{200, 10,   0xE4, 0x1B, 0x72, 0x5A, 0xC3, 0x96,
+                                            0,   0xF8, 0x1F, 0,    0xE4, 0x1B, 0x72, 0x5A};
+    for (const uint32_t format : {70, 73, 76, 79}) {
+        const auto open = readImage(makeDds(format, flat, 4, 4, block)),
+                   typed = readImage(makeDds(format + 1, flat, 4, 4, block));
+        ASSERT_TRUE(open && typed) << format;
+        EXPECT_EQ(show(*open, 0), show(*typed, 0)) << format;
     }
 }
 

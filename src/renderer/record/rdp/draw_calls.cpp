@@ -229,12 +229,12 @@ void DrawCallAssembler::addTile(u32 number)
     }
 }
 
-static void warnOfSizes(Workload& workload, const LoadOperation& load, u8 tile)
+static void warnOfSizes(Workload& workload, const LoadOperation& load)
 {
     const u32 number = u32(workload.loadOperations.size());
     const std::string start = "Load Operation #" + std::to_string(number) + ": RDP::";
     const std::string imageSize = std::to_string(load.image.siz), tileSize = std::to_string(load.tile.siz);
-    const std::string ofTile = "tile descriptor #" + std::to_string(tile) + " with siz " + tileSize;
+    const std::string ofTile = "tile descriptor #" + std::to_string(load.tileNumber) + " with siz " + tileSize;
     std::string message;
     if (load.type != LoadOperation::Palette) {
         if (load.image.siz == load.tile.siz) return;
@@ -250,11 +250,11 @@ static void warnOfSizes(Workload& workload, const LoadOperation& load, u8 tile)
     workload.warnings.push_back({Warning::Load, start + message, number});
 }
 
-void DrawCallAssembler::addLoad(const LoadOperation& load, u8 tile)
+void DrawCallAssembler::addLoad(const LoadOperation& load)
 {
     const auto source = load.source();
     if (!cursor.spend(costOfLoad(source.words * source.rows))) return;
-    if (settings.developerMode) warnOfSizes(workload, load, tile);
+    if (settings.developerMode) warnOfSizes(workload, load);
     endPairBeforeReading(source);
     pairs.recordLoad(load, settings.emulator.copyWithGpu);
     workload.loadOperations.push_back(load);

@@ -78,7 +78,7 @@ public:
     void addArea(const FixedRect& area);
     void addViewportArea(const FixedRect& area);
 
-    void addLoad(const LoadOperation& load, u8 tile);
+    void addLoad(const LoadOperation& load);
     void endPairBeforeReading(const LoadOperation::Source& source);
 
     // Marks the draw calls that show one background. A range that is not ended is dropped.

@@ -100,10 +100,10 @@ void RDP::setTileTextureHash(u8 tile, u64 hash) { calls.change(DrawAttribute::Te
 void RDP::load(LoadOperation::Type type, u8 tile, u16 uls, u16 ult, u16 lrs, u16 lrt)
 {
     setTileSize(tile, uls, ult, lrs, lrt);
-    const LoadOperation load{type, calls.setup().tiles[tile], calls.setup().textureImage};
+    const LoadOperation load{type, calls.setup().tiles[tile], calls.setup().textureImage, tile};
     if (!load.isSound()) return;
     const auto source = load.source();
-    if (rdram.holds(source.start, source.end - source.start)) calls.addLoad(load, tile);
+    if (rdram.holds(source.start, source.end - source.start)) calls.addLoad(load);
 }
 
 }

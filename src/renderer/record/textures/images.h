@@ -69,6 +69,7 @@ struct LoadOperation {
     Type type = Tile;
     TileDescriptor tile;
     Image image;
+    u8 tileNumber = 0;
 
     bool isSound() const;  // its end lies behind its start
     Source source() const;

@@ -113,13 +113,11 @@ static void drawFormat(u8 format, u8 size)
     showNamed("Pixel size:", size, size_names);
 }
 
-static void drawCorners(const TileDescriptor& tile)
+static void drawCorners(const TileDescriptor& tile, std::size_t count = 4)
 {
-    for (const auto& [name, value] : {std::pair{"Upper left S", tile.uls},
-                                      {"Upper left T", tile.ult},
-                                      {"Lower right S", tile.lrs},
-                                      {"Lower right T", tile.lrt}})
-        ImGui::Text("%s %u (%0.2f)", name, value, f64(value) / 4);
+    const std::pair<const char*, u16> corners[] = {
+        {"Upper left S", tile.uls}, {"Upper left T", tile.ult}, {"Lower right S", tile.lrs}, {"Lower right T", tile.lrt}};
+    for (const auto& [name, value] : std::span(corners).first(count)) ImGui::Text("%s %u (%0.2f)", name, value, f64(value) / 4);
 }
 
 static void drawTile(const TileDescriptor& tile)
@@ -148,6 +146,8 @@ static void drawLoad(const LoadOperation& load)
     group("Tile", [&] { drawTile(load.tile); });
     group("Operation", [&] {
         showNamed("Type:", load.type, types);
+        ImGui::Text("Tile #%u", load.tileNumber);
+        drawCorners(load.tile, load.type == LoadOperation::Block ? 3 : 4);
         if (load.type == LoadOperation::Block) ImGui::Text("DXT %u", load.tile.lrt);
     });
 }

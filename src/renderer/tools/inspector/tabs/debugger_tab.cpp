@@ -99,7 +99,8 @@ static void drawRecords(const Workload& workload)
                     lookAt.y[2]);
     });
     list("Modify", workload.modifyPositions, [](int, const std::array<u32, 2>& change) {
-        ImGui::Text("%s #%u: %u (Raw value)", change[0] & 1 ? "Modify Z" : "Modify XY", change[0] >> 1, change[1]);
+        const char* const kind = change[0] >> 31 ? "Line corner" : change[0] & 1 ? "Modify Z" : "Modify XY";
+        ImGui::Text("%s #%u: %u (Raw value)", kind, (change[0] & 0x7FFFFFFF) >> 1, change[1]);
     });
 }
 
@@ -141,6 +142,7 @@ static void drawOperation(const TileCopy& copy)
 {
     const TileCopyDescriptor& source = copy.source;
     ImGui::TextUnformatted("CreateTileCopy");
+    ImGui::Text("Address (Operation): 0x%08X", source.address);
     ImGui::Text("Tile ID: %llu", static_cast<unsigned long long>(copy.id));
     ImGui::Text("Address (Tile): 0x%08X", source.address);
     ImGui::Text("Left: %u", source.left);
