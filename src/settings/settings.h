@@ -50,10 +50,12 @@ enum class Resolution : std::uint32_t { Original, Double, OfWindow };
 enum class FrameRate : std::uint32_t { OfGame, OfDisplay, Manual };
 enum class HudPlacement : std::uint32_t { Original, Wide, OfWindow };
 enum class Precision : std::uint32_t { Automatic, High, Standard };
+enum class GraphicsApi : std::uint32_t { Automatic, D3D12, Vulkan };
 inline std::atomic<Resolution> resolution;
 inline std::atomic<std::uint32_t> downsampling;  // so many pixels in each direction become one, where it is not 0
 inline std::atomic<std::uint32_t> antialiasing;  // 0 for none, 1 for 2X, 2 for 4X
 inline std::atomic<Precision> precision;
+inline std::atomic<GraphicsApi> graphics_api;
 inline std::atomic<FrameRate> frame_rate;  // of what is shown
 inline std::atomic<double> manual_frame_rate;
 inline std::atomic<HudPlacement> hud_placement;

@@ -16,11 +16,14 @@ static Vantor::UserConfiguration create_user_configuration()
     using InternalColorFormat = UserConfiguration::InternalColorFormat;
     constexpr InternalColorFormat precisions[] = {InternalColorFormat::Automatic, InternalColorFormat::High,
                                                   InternalColorFormat::Standard};
+    using GraphicsAPI = UserConfiguration::GraphicsAPI;
+    constexpr GraphicsAPI apis[] = {GraphicsAPI::Automatic, GraphicsAPI::D3D12, GraphicsAPI::Vulkan};
     using AspectRatio = UserConfiguration::AspectRatio;
     constexpr AspectRatio placements[] = {AspectRatio::Original, AspectRatio::Manual, AspectRatio::Expand};
 
     UserConfiguration user;
     user.developerMode = developer_mode || debug_mode;
+    user.graphicsAPI = apis[u32(graphics_api.load())];
     if (const Resolution chosen = resolution; chosen != Resolution::OfWindow) {
         user.resolution = UserConfiguration::Resolution::Manual;
         user.downsampleMultiplier = s32(std::max(downsampling.load(), 1u));

@@ -8,6 +8,8 @@ template <class Choice> static void limit(Choice& choice, Choice last) { choice 
 
 void UserConfiguration::validate()
 {
+    limit(graphicsAPI, GraphicsAPI::Automatic);
+    if (graphicsAPI == GraphicsAPI::Metal) graphicsAPI = GraphicsAPI::Automatic;
     limit(resolution, Resolution::Manual);
     limit(displayBuffering, DisplayBuffering::Triple);
     limit(antialiasing, Antialiasing::MSAA8X);

@@ -6,6 +6,7 @@
 namespace Vantor {
 
 struct UserConfiguration {
+    enum class GraphicsAPI { D3D12, Vulkan, Metal, Automatic };
     enum class Resolution { Original, WindowIntegerScale, Manual };
     enum class DisplayBuffering { Double, Triple };
     enum class Antialiasing { None, MSAA2X, MSAA4X, MSAA8X };
@@ -16,6 +17,7 @@ struct UserConfiguration {
     enum class InternalColorFormat { Standard, High, Automatic };
     enum class HardwareResolve { Disabled, Enabled, Automatic };
 
+    GraphicsAPI graphicsAPI = GraphicsAPI::Automatic;  // from the next start on
     Resolution resolution = Resolution::WindowIntegerScale;
     double resolutionMultiplier = 2;  // for the manual resolution
     s32 downsampleMultiplier = 1;     // drawn so many times larger than it is shown
@@ -35,6 +37,8 @@ struct UserConfiguration {
 
     void validate();  // forces every value into its range
     u32 msaaSampleCount() const;
+    static bool isGraphicsAPIAvailable(GraphicsAPI api) { return api == GraphicsAPI::Vulkan || api == GraphicsAPI::Automatic; }
+    static GraphicsAPI resolveGraphicsAPI(GraphicsAPI) { return GraphicsAPI::Vulkan; }  // whatever is stored, the game starts
     bool operator==(const UserConfiguration&) const = default;
 };
 

@@ -14,6 +14,7 @@ TEST(UserConfiguration, ForcesValuesIntoTheirRange)
 {
     UserConfiguration wild;
     EXPECT_EQ(wild.aspectTarget, 1.7777777910232544);
+    wild.graphicsAPI = UserConfiguration::GraphicsAPI::Metal;  // no platform of ours has it
     wild.antialiasing = UserConfiguration::Antialiasing(7);
     EXPECT_EQ(wild.msaaSampleCount(), 1);
     wild.displayBuffering = UserConfiguration::DisplayBuffering(-3);

@@ -12,6 +12,17 @@ static void drawHeading(const char* text)
     ImGui::Separator();
 }
 
+static bool drawGraphicsAPI(UserConfiguration& user)
+{
+    constexpr std::array names{"D3D12", "Vulkan", "Metal", "Automatic"};
+    const bool isChanged = choose("Graphics API", user.graphicsAPI, names);
+    if (!UserConfiguration::isGraphicsAPIAvailable(user.graphicsAPI))
+        ImGui::TextUnformatted("This API is not available on this platform!");
+    else if (UserConfiguration::resolveGraphicsAPI(user.graphicsAPI) != UserConfiguration::GraphicsAPI::Vulkan)
+        ImGui::TextUnformatted("You must restart the application for this change to be applied.");
+    return isChanged;
+}
+
 static bool drawAntialiasing(UserConfiguration& user, const InspectedRenderer& renderer)
 {
     constexpr std::array names{"None", "MSAA 2X", "MSAA 4X", "MSAA 8X"};
@@ -69,7 +80,8 @@ static bool drawUserConfiguration(UserConfiguration& user, const InspectedRender
     constexpr std::array upscaling{"Original", "Scaled Only", "All"};
     constexpr std::array formats{"Standard", "High", "Automatic"};
     constexpr std::array resolves{"Disabled", "Enabled", "Automatic"};
-    bool isChanged = drawPicture(user);
+    bool isChanged = drawGraphicsAPI(user);
+    isChanged |= drawPicture(user);
     isChanged |= drawAntialiasing(user, renderer);
     isChanged |= choose("Filtering", user.filtering, filters);
     isChanged |= drawShape(user);
