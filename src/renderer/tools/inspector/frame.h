@@ -5,6 +5,7 @@
 #include "renderer/tools/inspector/plot.h"
 #include "renderer/tools/inspector/preset_editor.h"
 #include "renderer/tools/inspector/tabs/debugger_state.h"
+#include "renderer/tools/inspector/view/debug_drawing.h"
 
 namespace Vantor {
 
@@ -16,6 +17,7 @@ struct InspectorFrame {
     Workload& workload;
     DebuggerState& debugger;
     Dialogs& dialogs;
+    Debug3D& drawing;
     PresetEditor& presets;
     const PresetLibrary::Effects& effects;  // of the presets on this workload
     std::vector<Errand>& errands;

@@ -6,7 +6,7 @@
 #include "renderer/tools/inspector/inspector_files.h"
 #include "renderer/tools/inspector/view/overlay_input.h"
 #include "renderer/tools/inspector/view/overlay_picture.h"
-#include "renderer/tools/inspector/view/picking.h"
+#include "renderer/tools/inspector/view/scene_view.h"
 #include "renderer/tools/inspector/view/tints.h"
 
 namespace Vantor {
@@ -21,6 +21,7 @@ class Session {
     std::shared_ptr<const rhi::Image> letters;
     DebuggerState debugger;
     Dialogs dialogs;
+    Debug3D drawing;
     std::array<PlottedLine, 10> plotted{{{"Present"},
                                          {"Renderer (CPU)"},
                                          {"Renderer (GPU)"},
@@ -35,8 +36,9 @@ class Session {
 
     void beginFrame(OverlayInput& input, const DisplaySize& display);
     void flyCamera();
-    void pick(const InspectedRenderer& renderer, const Workload& workload);
+    void pick(const PictureInWindow& shown, const Workload& workload);
     void drawPicked(Workload& workload);
+    std::optional<SceneView> beginDrawing(const PictureInWindow& shown, const Workload& workload);
     bool drawWindow(InspectorFrame& frame);
 
 public:
@@ -114,18 +116,22 @@ void Session::flyCamera()
     debugger.camera.drag(kind, {io.MouseDelta.x / io.DisplaySize.x, io.MouseDelta.y / io.DisplaySize.y});
 }
 
-// A click that meets nothing leaves the list as it was.
-void Session::pick(const InspectedRenderer& renderer, const Workload& workload)
+static PictureInWindow findPicture(const InspectedRenderer& renderer, const Workload& workload)
 {
-    const ImGuiIO& io = ImGui::GetIO();
-    if (io.WantCaptureMouse || !ImGui::IsMouseClicked(ImGuiMouseButton_Right)) return;
     const auto& [width, height, rate] = renderer.display;
     const VI& vi = renderer.shown;
     const Configuration& choice = renderer.configuration;
     const DrawSettings settings =
         computeDrawSettings(choice.user, renderer.display, vi.resolution(), vi.pixelAspect(), workload.notes.fillsWindow);
-    const PictureInWindow shown{vi, placePicture(vi, settings.resolutionScale, width, height, choice.removeBlackBorders),
-                                settings, renderer.resources.device.capabilities().maxTextureSize};
+    return {vi, placePicture(vi, settings.resolutionScale, width, height, choice.removeBlackBorders), settings,
+            renderer.resources.device.capabilities().maxTextureSize};
+}
+
+// A click that meets nothing leaves the list as it was.
+void Session::pick(const PictureInWindow& shown, const Workload& workload)
+{
+    const ImGuiIO& io = ImGui::GetIO();
+    if (io.WantCaptureMouse || !ImGui::IsMouseClicked(ImGuiMouseButton_Right)) return;
     std::vector<CallPlace> places =
         pickDrawCalls(workload, shown, {io.MousePos.x, io.MousePos.y}, makeView(debugger, workload).movement);
     if (places.empty()) return;
@@ -146,6 +152,17 @@ void Session::drawPicked(Workload& workload)
         if (ImGui::IsItemHovered()) projection.drawCalls[place.call].highlightColor = hovered_tint;
     }
     ImGui::EndPopup();
+}
+
+// What developers see is the scene, unless they look at another image.
+std::optional<SceneView> Session::beginDrawing(const PictureInWindow& shown, const Workload& workload)
+{
+    const DeveloperView view = makeView(debugger, workload);
+    std::optional<SceneView> scene = view.image ? std::nullopt : findScene(workload, shown, view.movement);
+    drawing.view = scene ? scene->looks : Debug3D::View{};
+    drawing.beginFrame();
+    if (scene) addLights(drawing, scene->projection);
+    return scene;
 }
 
 // Tells whether the debugger is in sight.
@@ -178,12 +195,16 @@ Session::Result Session::run(const InspectedRenderer& renderer, Workload& worklo
     tintDrawCalls(workload, debugger);
     beginFrame(input, renderer.display);
     flyCamera();
-    pick(renderer, workload);
+    const PictureInWindow shown = findPicture(renderer, workload);
+    pick(shown, workload);
     drawPicked(workload);
-    InspectorFrame frame{renderer, workload, debugger, dialogs, presets, effects, errands, plotted};
+    const std::optional<SceneView> scene = beginDrawing(shown, workload);
+    InspectorFrame frame{renderer, workload, debugger, dialogs, drawing, presets, effects, errands, plotted};
     const bool isDebugging = drawWindow(frame);
     presets.draw(dialogs);
     dialogs.draw();
+    drawing.endFrame();
+    if (scene) drawBehindWindows(drawing, scene->toWindow, shown.place);
     ImGui::Render();
     input.noteWishes(ImGui::GetIO());
     return {std::make_shared<OverlayPicture>(copyOverlay(*ImGui::GetDrawData(), letters)), makeView(debugger, workload),

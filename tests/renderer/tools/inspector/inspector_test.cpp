@@ -2,6 +2,7 @@
 
 #include "base/folders.h"
 #include "renderer/tools/inspector/view/overlay_input.h"
+#include "renderer/tools/presets/presets_file.h"
 #include "tests/folder.h"
 #include "tests/renderer/present/on_screen.h"
 
@@ -152,6 +153,33 @@ TEST_F(Inspecting, DumpsTexturesIntoTheFolderThatIsChosen)
     const std::filesystem::directory_iterator files(folder.path);
     EXPECT_TRUE(std::ranges::any_of(files, [](const auto& file) { return file.path().extension() == ".tmem"; }));
     base::data_folder.clear();
+}
+
+// It stands where the game draws a corner of a triangle.
+TEST_F(Inspecting, ShowsWhereTheLightsOfPresetsAre)
+{
+    constexpr u32 lens = free, corners = free + 64;
+    constexpr int place[] = {907, 196};
+    Presets presets;
+    presets.lights["lamps"].lights["left"] = {{.position = {50, 50, -100}, .diffuseColor = {0, 2, 0}}};
+    std::filesystem::create_directory(folder.path / "vantor");
+    ASSERT_TRUE(savePresets(folder.path / "vantor/presets.json", presets));
+    openInspected();
+
+    const List background = scene() + fill(red);
+    write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
+    write(corners, {50, 50, -100, 0, 0, 0, -1, -1, 0, 0, -100, 0, 0, 0, -1, -1, 50, 0, -100, 0, 0, 0, -1, -1});
+    const auto play = [&] {
+        for (int frame = 0; frame < 4; ++frame) {
+            retrace();
+            draw(background + List{list::plain_cycle, list::no_texture, list::matrix(lens, list::projection | list::load),
+                                   list::vertices(corners, 3), list::triangle(0, 1, 2)});
+        }
+    };
+    play();
+    press(SDL_SCANCODE_F1);
+    play();
+    EXPECT_TRUE(hasColor(place[0], place[1], "00FF00"));
 }
 
 TEST_F(Inspecting, OffersPresetsThatHaveNoName)

@@ -2,20 +2,19 @@
 
 namespace Vantor {
 
-// What stands for none sees nothing in perspective.
-static u32 findCamera(const Workload& workload)
+GameCamera findCamera(const Workload& workload)
 {
-    u32 index = 0;
+    GameCamera camera;
     for (const FramebufferPair& pair : workload.framebufferPairs) {
         const auto found = std::ranges::find(pair.projections, Projection::Perspective, &Projection::type);
-        if (found != pair.projections.end()) index = found->transformsIndex;
+        if (found != pair.projections.end()) camera = {&pair, &*found, found->transformsIndex};
     }
-    return index;
+    return camera;
 }
 
 void FreeCamera::copyFrom(const Workload& workload)
 {
-    const u32 index = findCamera(workload);
+    const u32 index = findCamera(workload).transformsIndex;
     if (!index) return;
     view = workload.viewTransforms[index];
     viewInverse = inverse(view);
@@ -45,7 +44,7 @@ void FreeCamera::drag(Drag kind, const Float2& way)
 
 Matrix FreeCamera::movement(const Workload& workload) const
 {
-    return inverse(workload.viewTransforms[findCamera(workload)]) * view;
+    return inverse(workload.viewTransforms[findCamera(workload).transformsIndex]) * view;
 }
 
 }

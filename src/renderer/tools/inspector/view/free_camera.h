@@ -5,6 +5,14 @@
 
 namespace Vantor {
 
+// The game's own: the first that draws in perspective, of the last framebuffer pair that has one.
+struct GameCamera {
+    const FramebufferPair* pair = nullptr;
+    const Projection* projection = nullptr;
+    u32 transformsIndex = 0;  // that of nothing when there is none
+};
+GameCamera findCamera(const Workload& workload);
+
 struct FreeCamera {
     enum class Drag { Pan, Dolly, Look };
 
@@ -13,7 +21,7 @@ struct FreeCamera {
     bool looksAlongZ = false;                                 // not against it
     f32 nearPlane = 1, farPlane = 1000, fieldOfView = 0.75f;  // the last in radians, from top to bottom
 
-    // Starts from the game's own camera: from the first that draws in perspective, of the last framebuffer pair that has one.
+    // Starts from the game's own camera.
     void copyFrom(const Workload& workload);
 
     // The mouse's way, in parts of the window.

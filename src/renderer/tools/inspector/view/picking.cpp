@@ -114,6 +114,11 @@ std::optional<f32> PairPicker::pick(const Projection& projection, const DrawCall
     return coversRect(call, placement) ? std::optional(flatDepth) : std::nullopt;
 }
 
+PictureScale PictureInWindow::scaleOf(const FramebufferPair& pair) const
+{
+    return shapePicture(pair, settings, maxTextureSize).place(pair.colorImage.width, settings);
+}
+
 std::vector<CallPlace> pickDrawCalls(const Workload& workload, const PictureInWindow& shown, const Float2& point,
                                      const std::optional<Matrix>& movement)
 {
@@ -127,8 +132,7 @@ std::vector<CallPlace> pickDrawCalls(const Workload& workload, const PictureInWi
     for (u32 i = 0; i < workload.framebufferPairs.size(); ++i) {
         const FramebufferPair& pair = workload.framebufferPairs[i];
         if (!pair.drawColorArea.hasArea()) continue;
-        const PictureScale picture =
-            shapePicture(pair, shown.settings, shown.maxTextureSize).place(pair.colorImage.width, shown.settings);
+        const PictureScale picture = shown.scaleOf(pair);
         const f32 line = place[1] + f32(shown.vi.originLineOffset(pair.colorImage.address));
         PairPicker picker(workload, pair, shown, picture, {place[0] * picture.scale[0], line * picture.scale[1]}, movement);
         for (u32 k = 0; k < pair.projections.size(); ++k) {

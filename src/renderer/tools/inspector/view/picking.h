@@ -2,6 +2,7 @@
 #pragma once
 
 #include "renderer/draw/draw_settings.h"
+#include "renderer/draw/placement.h"
 #include "renderer/tools/inspector/tabs/debugger_state.h"
 
 namespace Vantor {
@@ -12,6 +13,8 @@ struct PictureInWindow {
     rhi::Rect place;
     DrawSettings settings;
     u32 maxTextureSize;
+
+    PictureScale scaleOf(const FramebufferPair& pair) const;
 };
 
 // The nearest first. What is drawn flat lies the nearer the later it is drawn.
