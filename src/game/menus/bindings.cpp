@@ -32,7 +32,7 @@ static void keep(const PlayerInputRecord& player, Ptr<u8> bindings, bool for_gue
 {
     const ProfileReference own = player.save_profile;
     if (own) keep(own, bindings);
-    if (!own || for_guest_too) keep(address_of(guest_profiles) + player.port, bindings);
+    if (!own || for_guest_too) keep(guest_of(player), bindings);
 }
 
 GAME_ROUTINE(0x800D7E88, void, save_race_profile)(s32 defaults)

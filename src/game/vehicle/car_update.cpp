@@ -62,7 +62,7 @@ static void rumble(const CarRecord& car, PlayerRecord& player)
 
     const PlayerInputRecord& input = *player.input;
     if (input.port >= port_count) return;
-    const Ptr<Profile> profile = input.save_profile ? *input.save_profile : guest_profiles[input.port];
+    const Ptr<Profile> profile = *(input.save_profile ? input.save_profile : guest_of(input));
     const s32 setting = profile ? s32(profile->rumble) : rumble_gentle;
     set_rumble(input, setting == rumble_off ? 0 : setting == rumble_gentle ? std::max(level - 4, 0) : level);
 }
