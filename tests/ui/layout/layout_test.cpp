@@ -90,6 +90,19 @@ TEST(Layout, WordsStayInTheirLinesWhenTheirColourChanges)
     EXPECT_EQ(places(), before);
 }
 
+TEST(Layout, AFieldsTextStandsOnTheLineOfTheWordsBesideIt)
+{
+    Boxes boxes;
+    boxes.add("display: inline").set_markup("x");
+    Node& field = boxes.add("display: inline-block; height: 60px", "input");
+    field.field()->set_text("x");
+    boxes.frame();
+    std::set<float> heights;
+    for (const Vertex& vertex : boxes.list.vertices) heights.insert(vertex.position.y);
+    EXPECT_EQ(boxes.list.vertices.size(), 8u);
+    EXPECT_EQ(heights.size(), 2u);
+}
+
 TEST(Layout, PicturesKeepTheirShapeAndFollowTheirImage)
 {
     Boxes boxes;

@@ -54,7 +54,7 @@ static std::optional<float> find_baseline(Node& node, bool last)
     const Rect content = node.box.content_area();
     if (node.content) {
         node.content->fit(content.size.x);
-        const std::optional<float> own = node.content->baseline(last);
+        const std::optional<float> own = node.content->baseline(content.size.y, last);
         return own ? std::optional(content.start.y + *own) : std::nullopt;
     }
     arrange(node, {content.size.x, content.size.y}, node.box.height_is_definite);

@@ -144,7 +144,7 @@ void Text::place(std::vector<Line> placed, float width)
     width_of_lines = width;
 }
 
-std::optional<float> Text::baseline(bool last) const
+std::optional<float> Text::baseline(float, bool last) const
 {
     if (lines.empty()) return {};
     return (last ? lines.back() : lines.front()).pen.y;

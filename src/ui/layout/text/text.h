@@ -18,7 +18,7 @@ public:
     float widest() const override;
     float narrowest() const override;
     float fit(float width) override;
-    std::optional<float> baseline(bool last) const override;
+    std::optional<float> baseline(float height, bool last) const override;
     void paint(const Node& node, Stage& stage, Canvas& canvas, const Rect& area) override;
 
     // Of the innermost tag around the letters at a point, or of the next that has it.

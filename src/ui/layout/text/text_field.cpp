@@ -118,6 +118,7 @@ void TextField::restyle(const Node& node, Stage& stage)
     font = &stage.fonts.font(node.style);
     size = node.style.number(Property::FontSize);
     line_height = node.style.line_height();
+    baseline_below_middle = stage.fonts.extent(size).in_line(0).above;
     glyphs.clear();
     editor->edges = {0};
     for (const char32_t letter : editor->letters) {
@@ -153,7 +154,7 @@ void TextField::paint(const Node& node, Stage& stage, Canvas& canvas, const Rect
     const auto [start, end] = editor->selection();
     mark(editor->edge(start), editor->edge(end) - editor->edge(start), style_of("selection"));
     for (std::size_t i = 0; i < glyphs.size(); ++i)
-        canvas.letter(*font, glyphs[i], size, middle + Point{editor->edges[i], stage.fonts.extent(size).in_line(0).above},
+        canvas.letter(*font, glyphs[i], size, middle + Point{editor->edges[i], baseline_below_middle},
                       node.style.color(Property::Color));
     mark(cursor, caret_width, caret);
 }

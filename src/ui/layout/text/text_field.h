@@ -26,6 +26,7 @@ public:
     void restyle(const Node& node, Stage& stage) override;
     float widest() const override;
     float fit(float) override { return line_height; }
+    std::optional<float> baseline(float height, bool) const override { return height / 2 + baseline_below_middle; }
     void paint(const Node& node, Stage& stage, Canvas& canvas, const Rect& area) override;
 
     struct Editor;
@@ -35,7 +36,7 @@ private:
 
     const std::unique_ptr<Editor> editor;
     Font* font = nullptr;
-    float size = 0, line_height = 0;
+    float size = 0, line_height = 0, baseline_below_middle = 0;
     std::vector<Glyph> glyphs;  // one for each letter
     float scroll = 0;
 };
