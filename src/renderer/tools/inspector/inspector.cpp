@@ -204,7 +204,7 @@ Session::Result Session::run(const InspectedRenderer& renderer, Workload& worklo
     presets.draw(dialogs);
     dialogs.draw();
     drawing.endFrame();
-    if (scene) drawBehindWindows(drawing, scene->toWindow, shown.place);
+    if (scene) drawBehindWindows(drawing, *scene);
     ImGui::Render();
     input.noteWishes(ImGui::GetIO());
     return {std::make_shared<OverlayPicture>(copyOverlay(*ImGui::GetDrawData(), letters)), makeView(debugger, workload),

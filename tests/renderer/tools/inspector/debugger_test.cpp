@@ -1,6 +1,6 @@
 #include "renderer/present/pictures/picture_output.h"
 #include "renderer/record/rdp/blender_analysis.h"
-#include "renderer/tools/inspector/view/picking.h"
+#include "renderer/tools/inspector/view/scene_view.h"
 #include "renderer/tools/inspector/view/tints.h"
 #include "tests/renderer/draw/stage.h"
 #include "tests/renderer/present/console_screen.h"
@@ -14,15 +14,20 @@ class Debugger : public Recorder {
 protected:
     static constexpr Matrix perspective{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}};
 
-    // The draw calls under a click, in a window twice as wide as the console's screen.
-    std::vector<u32> pick(const Workload& workload, f32 x, f32 y)
+    // Twice as wide as the console's screen.
+    static PictureInWindow wideWindow()
     {
         const UserConfiguration user{.aspectRatio = UserConfiguration::AspectRatio::Expand};
         const VI vi = showOnScreen(picture);
         const DrawSettings settings = computeDrawSettings(user, {640, 240}, vi.resolution(), 1);
-        const PictureInWindow window{vi, placePicture(vi, settings.resolutionScale, 640, 240, true), settings, 16384};
+        return {vi, placePicture(vi, settings.resolutionScale, 640, 240, true), settings, 16384};
+    }
+
+    // The draw calls under a click.
+    std::vector<u32> pick(const Workload& workload, f32 x, f32 y)
+    {
         std::vector<u32> calls;
-        for (const CallPlace& place : pickDrawCalls(workload, window, {x, y}, {}))
+        for (const CallPlace& place : pickDrawCalls(workload, wideWindow(), {x, y}, {}))
             calls.push_back(findCall(workload, place)->callIndex);
         return calls;
     }
@@ -111,6 +116,28 @@ TEST_F(Debugger, PicksGroundThatReachesBehindTheCamera)
         EXPECT_EQ(pick(workload, beside, 180).size(), 0) << behind;
         for (const f32 x : {covered, beside}) EXPECT_EQ(pick(workload, x, 60).size(), 0) << behind << ", in the sky";
     }
+}
+
+// The upper left one of four, in the middle of which the camera sees the middle of a small triangle.
+TEST_F(Debugger, FindsTheSceneInItsPartOfASplitScreen)
+{
+    constexpr u32 lens = free, corners = free + 64, quarter = free + 128;
+    write(lens, perspective);
+    write(quarter, {320, 240, 511, 0, 320, 240, 511, 0});
+    write(corners, {-6, -6, -100, 0, 0, 0, -1, -1, 6, -6, -100, 0, 0, 0, -1, -1, 0, 12, -100, 0, 0, 0, -1, -1});
+    const Workload& workload =
+        record(scene() + list::fill(picture, Bits16, 320, 240, 0) +
+               List{list::plain_cycle, list::no_texture, list::scissor(160, 120), list::viewport(quarter),
+                    list::matrix(lens, list::projection | list::load), list::vertices(corners, 3), list::triangle(0, 1, 2)});
+    const std::optional<SceneView> scene = findScene(workload, wideWindow(), {});
+    ASSERT_TRUE(scene);
+    const auto [x, y, z, w] = transform({0, 0, -100}, scene->toWindow);
+    EXPECT_EQ(pick(workload, x / w, y / w).size(), 2);
+    EXPECT_EQ(pick(workload, x / w + 12, y / w).size(), 1);
+    const auto& [left, top, right, bottom] = scene->area;
+    EXPECT_NEAR(f32(left + right) / 2, x / w, 1) << "it lies in the middle";
+    EXPECT_NEAR(f32(top + bottom) / 2, y / w, 1);
+    EXPECT_LE(bottom, 121);
 }
 
 // Solid things behind it in its list are drawn before it.

@@ -4,39 +4,55 @@
 
 namespace Vantor {
 
-// From the camera's own space. The other way round, `pickDrawCalls` finds what a pixel shows.
-static Matrix placeInWindow(const Workload& workload, const GameCamera& camera, const PictureInWindow& shown)
-{
-    const PictureScale picture = shown.scaleOf(*camera.pair);
-    Placer placer(workload, *camera.pair, picture, shown.settings.consoleAspect);
-    placer.beginProjection(*camera.projection);
-    const PixelMap map(picture, placer.place(camera.projection->drawCalls[0], false));
+namespace {
 
-    const auto [width, height] = shown.vi.resolution();
-    const auto [left, top, right, bottom] = shown.place;
-    const Float2 scale{f32(right - left) / f32(width), f32(bottom - top) / f32(height)};
-    const Float2 start{f32(left), f32(top) - scale[1] * f32(shown.vi.originLineOffset(camera.pair->colorImage.address))};
-    const RSPViewport& view = workload.viewports[camera.transformsIndex];
+// From the pixels that are drawn for a framebuffer pair to those of the window. The other way round, `pickDrawCalls` finds what
+// a pixel shows.
+struct WindowMap {
+    Float2 scale, offset;
+
+    WindowMap(const PictureInWindow& shown, const FramebufferPair& pair, const PictureScale& picture)
+    {
+        const auto [width, height] = shown.vi.resolution();
+        const auto [left, top, right, bottom] = shown.place;
+        const Float2 consolePixel{f32(right - left) / f32(width), f32(bottom - top) / f32(height)};
+        scale = {consolePixel[0] / picture.scale[0], consolePixel[1] / picture.scale[1]};
+        offset = {f32(left), f32(top) - consolePixel[1] * f32(shown.vi.originLineOffset(pair.colorImage.address))};
+    }
+    s32 place(s32 edge, std::size_t axis) const { return s32(std::lround(f32(edge) * scale[axis] + offset[axis])); }
+};
+
+}
+
+static rhi::Rect findArea(const rhi::Rect& scissor, const WindowMap& window, const rhi::Rect& picture)
+{
+    return {std::max(window.place(scissor.left, 0), picture.left), std::max(window.place(scissor.top, 1), picture.top),
+            std::min(window.place(scissor.right, 0), picture.right), std::min(window.place(scissor.bottom, 1), picture.bottom)};
+}
+
+// From what the camera's lens makes of the scene.
+static Matrix placeInWindow(const RSPViewport& view, const PixelMap& drawn, const WindowMap& window)
+{
     Matrix result = identity;
     for (std::size_t axis = 0; axis < 2; ++axis) {
-        const f32 pixel = scale[axis] / picture.scale[axis];
-        result[axis][axis] = pixel * map.scale[axis] * view.scale[axis] * (axis == 0 ? 1.0f : -1.0f);
-        result[3][axis] = pixel * (map.scale[axis] * view.translate[axis] + map.offset[axis]) + start[axis];
+        result[axis][axis] = window.scale[axis] * drawn.scale[axis] * view.scale[axis] * (axis == 0 ? 1.0f : -1.0f);
+        result[3][axis] =
+            window.scale[axis] * (drawn.scale[axis] * view.translate[axis] + drawn.offset[axis]) + window.offset[axis];
     }
     return result;
 }
 
-// The first is the camera's own plane, the others go through the picture's edges.
-static std::array<Float4, 6> findPlanes(const Matrix& toWindow, const rhi::Rect& picture)
+// The first is the camera's own plane, the others go through the area's edges.
+static std::array<Float4, 6> findPlanes(const Matrix& toWindow, const rhi::Rect& area)
 {
     std::array<Float4, 6> planes{{{}, {}, {}, {}, {}, Debug3D::View::no_plane}};
     for (std::size_t i = 0; i < 4; ++i) {
         const auto [x, y, z, w] = toWindow[i];
         planes[0][i] = w;
-        planes[1][i] = x - f32(picture.left) * w;
-        planes[2][i] = f32(picture.right) * w - x;
-        planes[3][i] = y - f32(picture.top) * w;
-        planes[4][i] = f32(picture.bottom) * w - y;
+        planes[1][i] = x - f32(area.left) * w;
+        planes[2][i] = f32(area.right) * w - x;
+        planes[3][i] = y - f32(area.top) * w;
+        planes[4][i] = f32(area.bottom) * w - y;
     }
     return planes;
 }
@@ -46,14 +62,23 @@ std::optional<SceneView> findScene(const Workload& workload, const PictureInWind
 {
     const GameCamera camera = findCamera(workload);
     if (!camera.projection || camera.projection->drawCalls.empty() || !shown.vi.showsPicture()) return {};
-    const Matrix view = workload.viewTransforms[camera.transformsIndex] * movement.value_or(identity), back = inverse(view);
-    const Matrix& lens = workload.projTransforms[camera.transformsIndex];
-    const Matrix toWindow = view * lens * placeInWindow(workload, camera, shown);
+    const PictureScale picture = shown.scaleOf(*camera.pair);
+    Placer placer(workload, *camera.pair, picture, shown.settings.consoleAspect);
+    placer.beginProjection(*camera.projection);
+    const Placement placement = placer.place(camera.projection->drawCalls[0], false);
+    const WindowMap window(shown, *camera.pair, picture);
+    const rhi::Rect area = findArea(placement.scissor, window, shown.place);
+
+    const u32 index = camera.transformsIndex;
+    const Matrix view = workload.viewTransforms[index] * movement.value_or(identity), back = inverse(view);
+    const Matrix& lens = workload.projTransforms[index];
+    const Matrix toWindow = view * lens * placeInWindow(workload.viewports[index], PixelMap(picture, placement), window);
     const f32 forwards = lens[2][3] > 0 ? 1 : -1;
     return SceneView{
         *camera.projection,
+        area,
         toWindow,
-        {.origin = positionOf(back), .direction = rotate({0, 0, forwards}, back), .planes = findPlanes(toWindow, shown.place)}};
+        {.origin = positionOf(back), .direction = rotate({0, 0, forwards}, back), .planes = findPlanes(toWindow, area)}};
 }
 
 void addLights(Debug3D& drawing, const Projection& scene)
@@ -112,10 +137,11 @@ static void drawPrimitive(ImDrawList& picture, std::span<const Debug3D::Vertex> 
     else picture.AddConvexPolyFilled(corners.data(), int(corners.size()), color);
 }
 
-void drawBehindWindows(const Debug3D& drawing, const Matrix& toWindow, const rhi::Rect& picture)
+void drawBehindWindows(const Debug3D& drawing, const SceneView& scene)
 {
+    const auto& [projection, area, toWindow, looks] = scene;
     ImDrawList& list = *ImGui::GetBackgroundDrawList();
-    list.PushClipRect({f32(picture.left), f32(picture.top)}, {f32(picture.right), f32(picture.bottom)});
+    list.PushClipRect({f32(area.left), f32(area.top)}, {f32(area.right), f32(area.bottom)});
     for (const auto& [layer, primitive, vertices] : drawing.drawLists) {
         const std::size_t corners = Debug3D::cornersOf(primitive);
         for (std::size_t first = 0; first < vertices.size(); first += corners)

@@ -8,11 +8,12 @@ namespace Vantor {
 
 struct SceneView {
     const Projection& projection;
+    rhi::Rect area;       // of the window; a split screen has several scenes
     Matrix toWindow;      // from the scene's places to pixels, before the division by w
     Debug3D::View looks;  // who sees it
 };
 
-// As the game's camera sees it, or the one that is flown. Nothing while there is no scene.
+// As the game's camera sees it, or the one that is flown; of several the first. Nothing while there is no scene.
 std::optional<SceneView> findScene(const Workload& workload, const PictureInWindow& shown,
                                    const std::optional<Matrix>& movement);
 
@@ -20,6 +21,6 @@ std::optional<SceneView> findScene(const Workload& workload, const PictureInWind
 void addLights(Debug3D& drawing, const Projection& scene);
 
 // Once the drawing has ended.
-void drawBehindWindows(const Debug3D& drawing, const Matrix& toWindow, const rhi::Rect& picture);
+void drawBehindWindows(const Debug3D& drawing, const SceneView& scene);
 
 }
