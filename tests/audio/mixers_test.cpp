@@ -228,8 +228,69 @@ TEST(VectorUnit, RoundsSaturatesAndCarries)
     EXPECT_EQ(unit.vadd(all(0), all(0)), all(0));
     unit.vaddc({-1}, all(1));
     EXPECT_THAT(unit.vsub({0, -32768}, all(1)), ElementsAre(-2, -32768, -1, -1, -1, -1, -1, -1));
-    unit.vlt({-1, 0, 1}, all(0));
+    EXPECT_THAT(unit.vlt({-1, 0, 1}, all(0)), ElementsAre(-1, 0, 0, 0, 0, 0, 0, 0));
     EXPECT_THAT(unit.vmrg(all(1), all(2)), ElementsAre(1, 2, 2, 2, 2, 2, 2, 2));
+}
+
+// Numbers of 32 bits in two halves, times a constant, plus another such product.
+TEST(VectorUnit, MultipliesNumbersOfTwoHalves)
+{
+    using rsp::Vector, rsp::VectorUnit;
+    const auto number = [](const Vector& high, const Vector& low, std::size_t i) { return high[i] << 16 | u16(low[i]); };
+    std::minstd_rand random;
+    const auto any = [&] { return rsp::each([&](std::size_t) { return s16(random() >> random() % 16); }); };
+    for (int round = 0; round < 1000; ++round) {
+        VectorUnit unit;
+        const Vector high = any(), low = any(), factor = any(), sum_high = any(), sum_low = any();
+        unit.vmudn(low, factor);
+        unit.vmadh(high, factor);
+        const Vector upper = unit.vsar(VectorUnit::Middle), lower = unit.vsar(VectorUnit::Low);
+        const Vector shifted = unit.vmadn(sum_low, rsp::all(1)), saturated = unit.vmadh(sum_high, rsp::all(1));
+        unit.vmudl(low, factor);
+        const Vector fraction = unit.vmadm(high, factor), fraction_low = unit.vsar(VectorUnit::Low);
+        for (std::size_t i = 0; i < rsp::element_count; ++i) {
+            const s64 product = s64(number(high, low, i)) * factor[i], with_sum = product + u16(sum_low[i]);
+            ASSERT_EQ(number(upper, lower, i), s32(product));
+            ASSERT_EQ(shifted[i], s32(with_sum) == with_sum ? s16(with_sum) : with_sum < 0 ? 0 : -1);
+            ASSERT_EQ(saturated[i], dravik::clamp16((product + number(sum_high, sum_low, i)) >> 16));
+            const s64 scaled = s64(number(high, low, i)) * u16(factor[i]) >> 16;
+            ASSERT_EQ(fraction[i], dravik::clamp16(scaled >> 16));
+            ASSERT_EQ(fraction_low[i], s16(scaled));
+        }
+    }
+}
+
+TEST(VectorUnit, ComparesAndSelects)
+{
+    using namespace rsp;
+    VectorUnit unit;
+    unit.carry = {1, 1, 0, 0};
+    unit.not_equal = {1, 0, 1, 0};
+    unit.vlt(all(5), all(5));
+    EXPECT_THAT(unit.vmrg(all(1), all(2)), ElementsAre(1, 2, 2, 2, 2, 2, 2, 2));
+    EXPECT_EQ(unit.carry, all(0));
+    EXPECT_EQ(unit.vmudh(all(-300), all(300)), all(-32768));
+    EXPECT_EQ(unit.vsar(VectorUnit::High), all(-2));
+    EXPECT_EQ(unit.vand(all(0x0FF0), all(0x3C3C)), all(0x0C30));
+    constexpr Vector v{0, 1, 2, 3, 4, 5, 6, 7};
+    EXPECT_THAT(select(v, select_1q), ElementsAre(1, 1, 3, 3, 5, 5, 7, 7));
+    EXPECT_THAT(select(v, select_2h), ElementsAre(2, 2, 2, 2, 6, 6, 6, 6));
+}
+
+TEST(VectorUnit, MovesBytesUpToTheEndOfALineAndAroundTheMemory)
+{
+    rsp::DataMemory memory;
+    rsp::Vector v{0x0102, 0x0304, 0x0506, 0x0708, 0x090A, 0x0B0C, 0x0D0E, 0x0F10};
+    memory.store_quad(v, 0x238);
+    EXPECT_EQ(memory[0x23F], 8);
+    EXPECT_EQ(memory[0x240], 0);
+    memory.store_half(v, 4, 0xFFD);
+    EXPECT_EQ(memory[0xFFF], 0x0B);
+    EXPECT_EQ(memory[4], 0x10);
+    memory.load_half(v, 0, 0x1FFD);
+    EXPECT_THAT(v, ElementsAre(0x090A, 0x0B0C, 0x0D0E, 0x0F10, 0x090A, 0x0B0C, 0x0D0E, 0x0F10));
+    memory.load_quad(v, 0x23B);
+    EXPECT_THAT(v, ElementsAre(0x0405, 0x0607, 0x080E, 0x0F10, 0x090A, 0x0B0C, 0x0D0E, 0x0F10));
 }
 
 // Each of a voice's four taps may round the other way, and so may its gain.
