@@ -53,9 +53,9 @@ class HighLevelArithmetic : public Arithmetic {
 
 }
 
-void orvane_v1_task(u8* memory, const AudioTask& task, HiresMix* hires)
+void orvane_v1_task(u8* memory, const AudioTask& task, HiresMix* hires, MixerLog log)
 {
-    mix_task(TaskMemory(memory), task, HighLevelArithmetic(), hires);
+    mix_task(TaskMemory(memory), task, HighLevelArithmetic(), hires, log);
 }
 
 }

@@ -5,6 +5,6 @@
 
 namespace dravik {
 
-void orvane_v1_task(u8* memory, const AudioTask& task, HiresMix* hires = nullptr);
+void orvane_v1_task(u8* memory, const AudioTask& task, HiresMix* hires = nullptr, MixerLog log = {});
 
 }

@@ -107,7 +107,7 @@ public:
 void orvane_mixer(u8* memory, const AudioTask& task)
 {
     const TaskMemory aligned(memory, transfer_alignment);
-    mix_task(aligned, task, MicrocodeArithmetic(aligned, task.microcode_data), nullptr);
+    mix_task(aligned, task, MicrocodeArithmetic(aligned, task.microcode_data));
 }
 
 }

@@ -22,6 +22,7 @@ class Mixer {
     const TaskMemory& memory;
     const Arithmetic& arithmetic;
     HiresMix* const hires;
+    const MixerLog log;
 
     Channels channels;
     std::array<s32, channel_count> base_volumes;
@@ -34,8 +35,8 @@ class Mixer {
     void interleave(const Levels& base, guest::Ptr<u32> output);
 
 public:
-    Mixer(const TaskMemory& memory, const Arithmetic& arithmetic, HiresMix* hires)
-        : memory(memory), arithmetic(arithmetic), hires(hires)
+    Mixer(const TaskMemory& memory, const Arithmetic& arithmetic, HiresMix* hires, MixerLog log)
+        : memory(memory), arithmetic(arithmetic), hires(hires), log(log)
     {}
 
     void load(const orvane::MixState& state);
@@ -65,10 +66,12 @@ void Mixer::store(orvane::MixState& state) const
 Levels Mixer::update_base_vol(u32 stopped_voices, const orvane::MixState& state)
 {
     Levels base;
+    const auto before = base_volumes;
     for (std::size_t channel = 0; channel < channel_count; ++channel) {
         base_volumes[channel] = next_base_volume(base_volumes[channel], stopped_voices, state, channel);
         base[channel] = clamp16(base_volumes[channel]);
     }
+    log.update_base_vol(stopped_voices, before, base_volumes);
     return base;
 }
 
@@ -86,13 +89,14 @@ void Mixer::start_channels(const Levels& base)
 // Gives the place of the output, which the last voice names.
 guest::Ptr<u32> Mixer::voice_stage(const orvane::SoundFrame& frame, orvane::MixState& state)
 {
-    if (frame.voices[0].segments[0].first_bytes == 0) return frame.voices[0].output;
+    if (frame.voices[0].segments[0].first_bytes == 0) return log.skip_voices(), frame.voices[0].output;
     for (int i = 0; i < orvane::max_voices; ++i) {
         VoiceBlock voice = read_voice(memory, frame.voices[i]);
         if (frame.voice_count & orvane::named_voices) voice.name = frame.voices[i].name;
         if (hires) hires->add_voice(voice);
         const Levels last = arithmetic.mix_voice(voice, channels);
         std::copy(last.begin(), last.end(), state.last_samples[i]);
+        log.mix_voice(i, frame.voices[i], voice, last);
         if (const guest::Ptr<u32> output = frame.voices[i].output) return output;
     }
     return nullptr;
@@ -122,6 +126,7 @@ void Mixer::sfx_stage(const DelayLine& line)
 
 void Mixer::interleave(const Levels& base, guest::Ptr<u32> output)
 {
+    log.interleave(output.address);
     std::array<u32, frame_samples> words;
     for (std::size_t i = 0; i < frame_samples; ++i)
         words[i] = stereo_word(clamp16(channels[Left][i] + base[Left]), clamp16(channels[Right][i] + base[Right]));
@@ -136,17 +141,19 @@ void Mixer::mix(const orvane::SoundFrame& frame)
     start_channels(base);
     if (hires) hires->start_frame(base, frame.stopped_voices, state);
     const guest::Ptr<u32> output = voice_stage(frame, state);
+    log.add_echoes(memory, frame);
     if (const std::optional<DelayLine> line = read_delay_line(memory, frame)) sfx_stage(*line);
     if (output) interleave(base, output);
 }
 
 }
 
-void mix_task(const TaskMemory& memory, const AudioTask& task, const Arithmetic& arithmetic, HiresMix* hires)
+void mix_task(const TaskMemory& memory, const AudioTask& task, const Arithmetic& arithmetic, HiresMix* hires, MixerLog log)
 {
+    log.start_task(task.frames.address, task.frame_count);
     const u32 count = std::min(task.frame_count, max_frames);
     if (count == 0) return;
-    Mixer mixer(memory, arithmetic, hires);
+    Mixer mixer(memory, arithmetic, hires, log);
     mixer.load(memory.record(memory.record(task.frames).state));
     for (u32 i = 0; i < count; ++i) mixer.mix(memory.record(task.frames + i));
     mixer.store(memory.record(memory.record(task.frames + (count - 1)).state));

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "audio/delay_line.h"
-#include "audio/voice_block.h"
+#include "audio/mixer_log.h"
 
 namespace dravik {
 
@@ -31,6 +31,7 @@ public:
 s32 next_base_volume(s32 volume, u32 stopped_voices, const orvane::MixState& state, std::size_t channel);
 
 // The mix in high quality, if there is one, follows each step.
-void mix_task(const TaskMemory& memory, const AudioTask& task, const Arithmetic& arithmetic, HiresMix* hires);
+void mix_task(const TaskMemory& memory, const AudioTask& task, const Arithmetic& arithmetic, HiresMix* hires = nullptr,
+              MixerLog log = {});
 
 }

@@ -49,14 +49,14 @@ void MixerComparison::report() const
               differing, unwritten);
 }
 
-void MixerComparison::orvane_compare(const AudioTask& task)
+void MixerComparison::orvane_compare(const AudioTask& task, MixerLog log)
 {
     if (++task_count % tasks_per_comparison != 0) return orvane_mixer(guest::memory, task);
     snapshot.assign(guest::memory, guest::memory + compared_size);
     scratch.resize(TaskMemory::size);
     std::ranges::copy(snapshot, scratch.begin());
     orvane_mixer(guest::memory, task);
-    orvane_v1_task(scratch.data(), task);
+    orvane_v1_task(scratch.data(), task, nullptr, log);
     report();
 }
 

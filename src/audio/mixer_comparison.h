@@ -15,7 +15,7 @@ class MixerComparison {
 
 public:
     // The game hears the microcode's mixer. Now and then the other one works on a copy, and their differences are printed.
-    void orvane_compare(const AudioTask& task);
+    void orvane_compare(const AudioTask& task, MixerLog log);
 };
 
 }

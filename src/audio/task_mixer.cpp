@@ -14,11 +14,12 @@ void TaskMixer::run(const AudioTask& task, bool wants_high_quality)
         hires_output.forget();
     }
 
+    const MixerLog log(orvane_log_sink);
     switch (mode) {
     case OrvaneMode::Default:
-    case OrvaneMode::Native: return orvane_v1_task(guest::memory, task, hires ? &*hires : nullptr);
+    case OrvaneMode::Native: return orvane_v1_task(guest::memory, task, hires ? &*hires : nullptr, log);
     case OrvaneMode::Microcode: return orvane_mixer(guest::memory, task);
-    case OrvaneMode::Compare: return comparison.orvane_compare(task);
+    case OrvaneMode::Compare: return comparison.orvane_compare(task, log);
     }
 }
 

@@ -14,6 +14,8 @@ class TaskMixer {
     MixerComparison comparison;
 
 public:
+    LogSink* orvane_log_sink = nullptr;  // whoever sets it is told each step of the high-level mixer
+
     TaskMixer(OrvaneMode mode, HiresOutput& hires_output) : mode(mode), hires_output(hires_output) {}
 
     // Of any thread: whether there is a mix in high quality when the player wants one.

@@ -75,7 +75,7 @@ struct EffectSettings {
     Small<s16> filter_gain;
     u32 tap_delays[max_taps];
     Small<s16> tap_gains[max_taps];
-    GAP(0x3C, 0x40)
+    Small<u16> unused_gains[2];
     Small<s16> filter[4];
 };
 static_assert(sizeof(EffectSettings) == 72);

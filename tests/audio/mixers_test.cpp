@@ -293,6 +293,36 @@ TEST(VectorUnit, MovesBytesUpToTheEndOfALineAndAroundTheMemory)
     EXPECT_THAT(v, ElementsAre(0x0405, 0x0607, 0x080E, 0x0F10, 0x090A, 0x0B0C, 0x0D0E, 0x0F10));
 }
 
+TEST_F(Tasks, TellTheirStepsToWhoAsks)
+{
+    static std::vector<std::string> lines;
+    lines.clear();
+    HiresOutput hires;
+    TaskMixer mixer(OrvaneMode::Native, hires);
+    orvane::SoundFrame& frame = new_frame();
+    add_voice(frame).envelope[Right] = -1;
+    frame.stopped_voices = 1;
+    state->base_high[Left] = 0x10;
+    frame.effects = effects;
+    effects->tap_count = 1;
+    effects->tap_gains[0] = -2;
+    mixer.orvane_log_sink = [](const char* format, std::va_list values) {
+        char line[1000];
+        std::vsnprintf(line, sizeof line, format, values);
+        lines.emplace_back(line);
+    };
+    mixer.run(task_of(1), true);
+
+    using testing::HasSubstr;
+    EXPECT_THAT(lines, ElementsAre("orvane_v1_task: *data=80100000, #SF=1", "base_vol voice_mask = 00000001",
+                                   HasSubstr("BEFORE: base_vol = 00100000 "), HasSubstr("AFTER: base_vol = 000f8500 "),
+                                   "Processing Voice #0", "Format: PCM16", "dma_cat: 80300000 00000000 0190 0000",
+                                   HasSubstr("segbase=312\tu16_4e=0000\n\tpitch: frac0=0000 shift=1000\n\tend_point=4000 "),
+                                   HasSubstr("last_sample = "), "SFX: 80201000, idx=0", HasSubstr("cbuffer: ptr="),
+                                   HasSubstr("fir4: hgain="), HasSubstr("gains:  fffe"), HasSubstr("sfx_gains="),
+                                   "interleave: 80204000"));
+}
+
 // Each of a voice's four taps may round the other way, and so may its gain.
 TEST_F(Tasks, AreComparedNowAndThen)
 {
