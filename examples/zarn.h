@@ -58,6 +58,7 @@ FROM_PROGRAM(u32, dravik_get_game_frame_rate, void);
 FROM_PROGRAM(s32, sound_set_modulation, s32 sound, u16 value);
 FROM_PROGRAM(s32, sound_set_reverb_send, s32 sound, u8 value);
 FROM_PROGRAM(s32, start_sound_sequence, u8 priority, f32 seconds, s32 mode, u32 source, s32 count, ...);
+FROM_PROGRAM(void, stop_all_voices, u8 spares_effects);
 
 /* For HOOK_RETURN: what the routine returns. */
 FROM_PROGRAM(s8, zarnhook_get_return_s8, void);

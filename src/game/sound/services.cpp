@@ -76,7 +76,7 @@ GAME_ROUTINE(0x8010FC60, u32, set_sound_frame_callback)(Ptr<void()> callback)
     return 0;
 }
 
-GAME_ROUTINE(0x8010FC70, void, clear_sound_frame_callback)() { frame_callback = nullptr; }
+GAME_ROUTINE(0x8010FC70, void, clear_sound_frame_callback)(Ptr<void()>) { frame_callback = nullptr; }
 
 GAME_ROUTINE(0x8008ABE4, bool, dma_queue_start_next)()
 {
@@ -114,7 +114,8 @@ GAME_ROUTINE(0x8008AC74, void, dma_queue_thread)(u32)
 
 GAME_ROUTINE(0x8010FD60, u32, rom_to_cart_address)(u32 offset) { return (offset & 0x0FFFFFFF) | 0xB0000000; }
 
-GAME_ROUTINE(0x8010FC80, Ptr<void>, sound_mem_alloc)(u32 size)
+// As the game does: all blocks of the heap are aligned alike.
+GAME_ROUTINE(0x8010FC80, Ptr<void>, sound_mem_alloc)(u32 size, u32)
 {
     if (game_heap_largest_free(nullptr) < size) return nullptr;
     const Ptr<void> data = heap_alloc(nullptr, size);

@@ -15,10 +15,10 @@ inline constexpr Global<MessageQueue> sound_task_done{0x80152750};
 extern Routine<void(const OSTask& task)> start_sound_rsp_task;
 extern Routine<void()> wait_sound_rsp_task;
 extern Routine<u32(Ptr<void()> callback)> set_sound_frame_callback;  // called with each retrace
-extern Routine<void()> clear_sound_frame_callback;
+extern Routine<void(Ptr<void()> callback)> clear_sound_frame_callback;
 extern Routine<bool(Ptr<RomDmaRequest> requests, u16 count, Ptr<MessageQueue> done)> dma_queue_submit;  // one batch at a time
 extern Routine<u32(u32 offset)> rom_to_cart_address;
-extern Routine<Ptr<void>(u32 size)> sound_mem_alloc;  // null without room
+extern Routine<Ptr<void>(u32 size, u32 alignment)> sound_mem_alloc;  // null without room
 extern Routine<void(Ptr<void> data)> sound_mem_free;
 
 }

@@ -10,9 +10,11 @@
 #include "game/saves/profiles/profile_cars.h"
 #include "game/saves/profiles/profile_choices.h"
 #include "game/scene/flat.h"
+#include "game/sound/effects.h"
 #include "game/text/text.h"
 #include "game/vehicle/player.h"
 #include "game/vehicle/slots.h"
+#include "game/vehicle/stand_in/car_sounds.h"
 #include "tests/game/game.h"
 #include "tests/game/played.h"
 
@@ -85,9 +87,14 @@ TEST_F(CarSetupScreen, TheCarIsDrivenAsItWasSetUpAndTheProfileRemembersIt)
             const Ptr<u32> colour = swatch.colour.as<u32>();  // those of panels lie between two words
             return swatch.state == Drawn && colour && colour.address % 4 == 0 && *colour == (paint_colours[20] | 0xFF);
         }));
+        const s32 preview = *Ptr<s32>(0x803BA1D0) = start_sound(engine_sound, 0, sound_adds, 100);
+        pass(0.2f);
+        EXPECT_TRUE(sound_is_active(preview)) << "a mod lets the engine be heard";
         press(pad_b);
         ASSERT_EQ(state_flags, state_race_options);
         EXPECT_EQ(things_in_use(), before);
+        pass(0.2f);
+        EXPECT_FALSE(sound_is_active(preview));
 
         car_engines[1][5] = 0;
         ASSERT_TRUE(walk_to(state_car_setup));

@@ -56,7 +56,7 @@ GAME_ROUTINE(0x80900504, void, sound_frame)()
     start_sound_rsp_task(*task);
     wait_sound_rsp_task();
 
-    const Ptr<RomDmaRequest> requests = sound_mem_alloc(100).as<RomDmaRequest>();
+    const Ptr<RomDmaRequest> requests = sound_mem_alloc(100, 0).as<RomDmaRequest>();
     const Ptr<u8> place = (requests + 3).as<u8>();
     const Local<MessageQueue> done;
     const Local<Message> slot;

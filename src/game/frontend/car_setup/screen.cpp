@@ -16,6 +16,7 @@
 #include "game/saves/series_state.h"
 #include "game/scene/viewports.h"
 #include "game/sound/commands.h"
+#include "game/sound/effects.h"
 #include "game/vehicle/slots.h"
 
 #include <algorithm>
@@ -26,6 +27,7 @@ constexpr Global<u8> is_shown{0x803B28A8};
 constexpr Global<ElementGroup> elements{0x803B28AC};
 constexpr Global<s32[4]> scroll_positions{0x803BA038};
 constexpr Global<u8[4]> may_change{0x803BA048}, may_restore{0x803BA04C};
+constexpr Global<s32[4]> preview_sounds{0x803BA1D0};  // for mods: they end with the screen
 
 constexpr u8 shared_files[]{file::effects, 80, file::race_screen};  // of those that races have
 constexpr u32 button_restore = 0x80;
@@ -48,6 +50,7 @@ static void admit(s32 player)
 {
     cursors[player] = is_ready[player] = 0;
     scroll_positions[player] = may_change[player] = 1;
+    preview_sounds[player] = no_sound;
     load_choices(player);
     build_turntable(player);
     build_option_drum_items(player);
@@ -81,6 +84,7 @@ GAME_ROUTINE(0x8039D05C, void, exit_car_setup_screen)()
     for (s32 player = 0; player < player_count; ++player) {
         remove_drum(player);
         remove_turntable(player);
+        stop_sound(preview_sounds[player]);
     }
     remove_parts();
     close_group(elements);

@@ -20,9 +20,9 @@ GAME_ROUTINE(0x80014CAC, u32, sound_resolve_address)(u32 address_or_offset)
     return is_address ? address_or_offset : services->cartridge_address(address_or_offset);
 }
 
-Ptr<void> Blocks::take_bytes(u64 size)
+Ptr<void> Blocks::take_bytes(u64 size, u32 alignment)
 {
-    const Ptr<void> block = size < memory_size ? services->allocate(std::max(u32(size), 1u)) : nullptr;
+    const Ptr<void> block = size < memory_size ? services->allocate(std::max(u32(size), 1u), alignment) : nullptr;
     lacks |= !block;
     if (block) game_bzero(taken.emplace_back(block), u32(size));
     return block;

@@ -105,7 +105,7 @@ GAME_ROUTINE(0x800109C0, void, sound_exit_keep_thread)()
 
     when_running([] {
         sound_library_running = 0;
-        services->stop_frames();
+        services->stop_frames(synth_frame);
         wait_for_mixer();
         hold_back_output({});
         finish_transfers();

@@ -74,7 +74,7 @@ GAME_ROUTINE(0x8001FFA0, s32, sound_set_pitch_factor)(s32 handle, u16 value)
     return when_running(handle_set_pitch_factor, handle, value);
 }
 
-// Nobody knows where the cartridge has these two, so mods get them by name.
+// Nobody knows where the cartridge has these, so mods get them by name.
 MOD_EXPORT(s32, sound_set_modulation, s32 handle, u16 value)
 {
     return when_running(set_wide, handle, controller::Modulation, value);
@@ -87,12 +87,19 @@ GAME_ROUTINE(0x8001B968, u16, sound_get_volume)(s32 handle)
     return first && !first->is_starting ? first->output_volume : 0;
 }
 
+MOD_EXPORT(void, stop_all_voices, u8 spares_effects)
+{
+    const LibraryLock lock;
+    for (Voice& voice : voices())
+        if (!spares_effects || !voice.place || voice.note.voice_class != VoiceClass::Effect) stop_voice(voice);
+}
+
 GAME_ROUTINE(0x80020274, void, sound_stop_all)()
 {
     when_running([] {
         stop_all_songs();
         sound3d_remove_all();
-        std::ranges::for_each(voices(), stop_voice);
+        stop_all_voices(0);
     });
 }
 

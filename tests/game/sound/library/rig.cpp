@@ -18,12 +18,18 @@ GAME_ROUTINE(0x80901400, void, mix)(const OSTask& task)
         dravik::orvane_v1_task(memory, {task.data.as<orvane::SoundFrame>(), task.data_size, task.microcode_data.address});
 }
 
-extern Routine<void()> nothing, stop_frames;
+extern Routine<void()> nothing;
 GAME_ROUTINE(0x80901404, void, nothing)() {}
-GAME_ROUTINE(0x80901408, void, stop_frames)() { state.frame = nullptr; }
 
 extern Routine<u32(Ptr<void()> callback)> start_frames;
 GAME_ROUTINE(0x8090140C, u32, start_frames)(Ptr<void()> callback) { return (state.frame = callback).address; }
+
+extern Routine<void(Ptr<void()> callback)> stop_frames;
+GAME_ROUTINE(0x80901408, void, stop_frames)(Ptr<void()> callback)
+{
+    if (callback.address != state.frame.address) std::abort();
+    state.frame = nullptr;
+}
 
 extern Routine<bool(Ptr<RomDmaRequest> requests, u16 count, Ptr<MessageQueue> done)> transfer;
 GAME_ROUTINE(0x80901410, bool, transfer)(Ptr<RomDmaRequest> requests, u16 count, Ptr<MessageQueue> done)
@@ -36,9 +42,10 @@ GAME_ROUTINE(0x80901410, bool, transfer)(Ptr<RomDmaRequest> requests, u16 count,
 extern Routine<u32(u32 offset)> cartridge_address;
 GAME_ROUTINE(0x80901414, u32, cartridge_address)(u32 offset) { return offset | 0xB0000000; }
 
-extern Routine<Ptr<void>(u32 size)> allocate;
-GAME_ROUTINE(0x80901418, Ptr<void>, allocate)(u32 size)
+extern Routine<Ptr<void>(u32 size, u32 alignment)> allocate;
+GAME_ROUTINE(0x80901418, Ptr<void>, allocate)(u32 size, u32 alignment)
 {
+    if (alignment) state.used = (state.used + alignment - 1) / alignment * alignment;
     if (size > state.room - std::min(state.used, state.room)) return nullptr;
     return Ptr<void>(*state.blocks.insert(heap_start + std::exchange(state.used, state.used + (size + 15) / 16 * 16)).first);
 }
@@ -83,7 +90,7 @@ Rig::~Rig()
 
 Ptr<void> in_memory(const cartridge::File& file)
 {
-    const Ptr<void> place = allocate(file.size() + 1);
+    const Ptr<void> place = allocate(file.size() + 1, 0);
     write_bytes(place, file.bytes);
     return place;
 }

@@ -7,7 +7,7 @@
 #include "game/sound/library/songs/song_player.h"
 #include "game/sound/library/speech/speech.h"
 #include "game/sound/library/voices/hardware_routines.h"
-#include "game/sound/library/voices/notes.h"
+#include "guest/exports.h"
 
 using synth::clamp_to_127, synth::clamp_to_16383, synth::compute_voice_gains, synth::find_song_slot,
     synth::hw_voice_clear_active, synth::hw_voice_is_active, synth::hw_voice_key_on, synth::layer_entry_compare,
@@ -144,4 +144,25 @@ SOUND_TEST(AModStartsAVoiceFromItsBeginning)
     EXPECT_TRUE(ask<u32>(hw_voice_is_active, 0u));
     ask<void>(hw_voice_clear_active, 0u);
     EXPECT_FALSE(ask<u32>(hw_voice_is_active, 0u));
+}
+
+SOUND_TEST(AModSilencesTheMusicAlone)
+{
+    Bank bank;
+    const u16 macro = bank.add_macro(one_shot(bank.add_sample(tone())));
+    start_with(bank, macro);
+    const s32 effect = start_effect();
+    start_group_song(rig::song_group, 0, rig::in_memory(song_file({.tracks = {{0, {{0, Pattern().note(0, 67, 20 * beat)}}}}})),
+                     nullptr);
+    listen(0.1);
+    cpu->r[reg::a0] = 1;
+    zarn::overlays::get_base_export("stop_all_voices")(memory, cpu);
+    EXPECT_EQ(sound_check_handle(effect), effect);
+    const Wave wave = listen_settled().left;
+    EXPECT_LT(strength(wave, frequency_of(67)), strength(wave, frequency_of(60)) / 20);
+
+    *Ptr<u8>(0x8004BE94) = 1;
+    EXPECT_EQ(start_effect(), no_handle);
+    *Ptr<u8>(0x8004BE94) = 0;
+    EXPECT_NE(start_effect(), no_handle);
 }

@@ -12,6 +12,7 @@ const Live<u8> audio_halt{0x80038291};
 
 constexpr s32 thread_id = 0, thread_priority = 122;
 constexpr u32 stack_size = 1024;
+constexpr u32 device_alignment = 128;
 constexpr s32 highest_low_rate = 22050;
 constexpr u32 most_owed = 3;  // beyond these the device has run dry, and making up for it would only delay every sound
 
@@ -64,8 +65,8 @@ bool start_output(bool long_frames)
     if (output_runs()) return true;
     output = {};
     output.count = (long_frames ? 24 : 16) / (synth_output_rate > highest_low_rate ? 1 : 2);
-    output.buffers = output.memory.take<u32>(output.count * orvane::frame_samples);
-    const Ptr<u8> stack = output.memory.take<u8>(stack_size);
+    output.buffers = output.memory.take<u32>(output.count * orvane::frame_samples, device_alignment);
+    const Ptr<u8> stack = output.memory.take<u8>(stack_size, device_alignment);
     if (output.memory.lacks_any()) return output.memory.give_back(), false;
 
     audio_halt = 0;

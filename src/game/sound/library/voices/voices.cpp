@@ -28,6 +28,7 @@ std::span<Voice> voices() { return std::span(pool->voices).first(pool->count); }
 
 void start_voices(u32 count, u8 music_limit, u8 effect_limit)
 {
+    voice_alloc_blocked = 0;
     pool->count = count;
     pool->class_limits = {music_limit, effect_limit};
 }
@@ -77,7 +78,7 @@ static void leave_sound(Voice& voice)
 
 static Voice* allocate_voice(const Note& note)
 {
-    Voice* voice = choose_voice(note);
+    Voice* voice = voice_alloc_blocked ? nullptr : choose_voice(note);
     if (!voice) return nullptr;
     leave_sound(*voice);
     set_voice_priority(*voice, note.priority);

@@ -122,6 +122,8 @@ struct Voice : Performance {
 
 constexpr s32 age_bits = 15, youngest = 60000;
 
+inline const Live<u8> voice_alloc_blocked{0x8004BE94};  // by a mod: while it is set nothing new sounds
+
 std::span<Voice> voices();
 void start_voices(u32 count, u8 music_limit, u8 effect_limit);
 
