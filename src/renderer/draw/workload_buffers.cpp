@@ -68,6 +68,7 @@ bool WorkloadBuffers::prepare(rhi::RenderDevice& device, const Workload& workloa
     vertexTest->setBuffer(bindTestedPositions, *screenPositions);
     vertexTest->setBuffer(bindFaces, *faces.deviceBuffer);
     vertexTest->setBuffer(bindTestedFaces, *testedFaces);
+    if (!findsWorld) return true;
     worldSet->setBuffer(bindWorldPositions, *world.positions);
     worldSet->setBuffer(bindWorldNormals, *world.normals);
     worldSet->setBuffer(bindWorldVelocities, *world.velocities);
@@ -118,8 +119,8 @@ bool WorkloadBuffers::uploadArrays(rhi::RenderDevice& device, const Workload& wo
         const BoundArray& array = arrays[i];
         if (array.format == Unknown) array.set.setBuffer(array.binding, *bound[i].deviceBuffer);
         else array.set.setBuffer(array.binding, *bound[i].deviceBuffer, array.format);
-        const bool isShared =
-            &array.set == processSet.get() && std::ranges::count(rspWorldSet, array.binding, &rhi::DescriptorRange::binding);
+        const bool isShared = findsWorld && &array.set == processSet.get() &&
+                              std::ranges::count(rspWorldSet, array.binding, &rhi::DescriptorRange::binding);
         if (isShared) worldSet->setBuffer(array.binding, *bound[i].deviceBuffer);
     }
     return true;
