@@ -297,7 +297,8 @@ TEST_F(Lists, RecogniseMicrocodes)
         {"RSP L3DEX 1.23\n", std::nullopt},
         {"RSP SW Version: 2.0G, 09-30-96\n", GBIDescriptor{GBIFamily::F3D}},
         {"RSP SW Version: 2.0H, 02-12-97\n", std::nullopt},  // it may also be one for sprites
-        {"RSP Gfx ucode F3DFLX2.Rej fifo 2.03F\n", std::nullopt},
+        {"RSP Gfx ucode F3DFLX.Rej  fifo 2.03F\n", std::nullopt},
+        {"RSP Gfx ucode F3DAM       fifo 2.05\n", std::nullopt},
         {"RSP Gfx ucode ZSortp 0.33\n", std::nullopt},
         {"RSP\n", b},
         {"", b},
