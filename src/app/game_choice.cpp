@@ -17,15 +17,11 @@ static void print_game_list()
         log("\"%s\" (%s)%s", game.mod_game_id.c_str(), game.display_name.c_str(), zarn::is_rom_valid(id) ? "" : " (No ROM)");
 }
 
-static bool is_in_use(const ModDetails& mod, const ModContext& mods)
-{
-    return mods.is_mod_enabled(mod.id()) || mods.is_mod_auto_enabled(mod.id());
-}
-
 static void print_game_mode_list(const std::vector<ModDetails>& modes, const ModContext& mods)
 {
     for (const ModDetails& mode : modes)
-        log("\"%s\" (%s)%s", mode.id().c_str(), mode.manifest.display_name.c_str(), is_in_use(mode, mods) ? "" : " (Disabled)");
+        log("\"%s\" (%s)%s", mode.id().c_str(), mode.manifest.display_name.c_str(),
+            mods.is_mod_active(mode.id()) ? "" : " (Disabled)");
 }
 
 // Tells the player why, if it can't be started.
@@ -34,7 +30,7 @@ static bool has_game_mode(const std::string& name, const std::string& game, cons
     std::vector<ModDetails> modes = mods.get_all_mod_details(game);
     std::erase_if(modes, [](const ModDetails& mod) { return !mod.manifest.custom_gamemode; });
     const auto mode = std::ranges::find(modes, name, &ModDetails::id);
-    if (mode != modes.end() && is_in_use(*mode, mods)) return true;
+    if (mode != modes.end() && mods.is_mod_active(name)) return true;
 
     if (name.empty()) log("No argument was specified for the game mode. Possible options are:");
     else {

@@ -226,6 +226,13 @@ bool ModContext::is_mod_auto_enabled(Id id) const
     return auto_enabled.contains(id);
 }
 
+bool ModContext::is_mod_active(Id id) const
+{
+    const std::lock_guard lock(mutex);
+    const ModPointer mod = find(id);
+    return mod && is_active(*mod);
+}
+
 void ModContext::set_mod_index(Id game, Id id, std::size_t index)
 {
     const std::lock_guard lock(mutex);

@@ -47,6 +47,7 @@ public:
     void enable_mod(Id mod, bool enabled);
     bool is_mod_enabled(Id mod) const;
     bool is_mod_auto_enabled(Id mod) const;  // an enabled one needs it
+    bool is_mod_active(Id mod) const;        // one or the other
 
     void set_mod_index(Id game, Id mod, std::size_t index);  // its place among the mods of that game
 

@@ -69,7 +69,7 @@ void GameModeMenu::open()
     option_list->clear_children();
     Element* latest = add_option("", game.display_name, mods.get_game_thumbnail_source(game));
     for (const ModDetails& mod : mods.in_order()) {
-        if (!mod.manifest.custom_gamemode || !mods.is_active(mod)) continue;
+        if (!mod.manifest.custom_gamemode || !mods.manager.is_mod_active(mod.id())) continue;
         Element* const option = add_option(mod.id(), mod.manifest.display_name, mods.get_mod_thumbnail_source(mod));
         if (mod.id() == mods.manager.get_latest_game_mode()) latest = option;
     }

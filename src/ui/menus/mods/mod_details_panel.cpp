@@ -89,7 +89,7 @@ void ModDetailsPanel::show_mod(ModLibrary& mods, const ModDetails& mod)
     authors->set_text(name_authors(manifest.authors));
     description->set_text(manifest.description);
 
-    const bool is_active = mods.is_active(mod);
+    const bool is_active = mods.manager.is_mod_active(mod.id());
     const std::string lock = why_locked(mods, mod);
     toggle->show_value(is_active);
     toggle->set_enabled(lock.empty() && (mod.runtime_toggleable || !zarn::is_game_started()));

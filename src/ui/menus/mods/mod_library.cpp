@@ -5,11 +5,6 @@
 
 namespace zarnui {
 
-bool ModLibrary::is_active(const ModDetails& mod) const
-{
-    return manager.is_mod_enabled(mod.id()) || manager.is_mod_auto_enabled(mod.id());
-}
-
 std::string ModLibrary::show_file(const std::string& source, const auto& read_file)
 {
     if (!thumbnail_sources.insert(source).second) return source;

@@ -20,7 +20,6 @@ public:
     const std::string game_mod_id;
 
     std::vector<ModDetails> in_order() const { return manager.get_all_mod_details(game_mod_id); }
-    bool is_active(const ModDetails& mod) const;  // enabled, or needed by one that is
 
     // The source for an `Image`, which stays clear for a mod without a thumbnail. It lasts until the next scan.
     std::string get_mod_thumbnail_source(const ModDetails& mod);

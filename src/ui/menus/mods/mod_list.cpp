@@ -46,7 +46,7 @@ void ModEntry::show_mod(ModLibrary& mods, const ModDetails& mod)
     thumbnail->set_src(mods.get_mod_thumbnail_source(mod));
     name->set_text(mod.manifest.display_name);
     description->set_text(mod.manifest.short_description);
-    set_opacity(mods.is_active(mod) ? 1 : 0.5f);
+    set_opacity(mods.manager.is_mod_active(mod.id()) ? 1 : 0.5f);
 }
 
 void ModEntry::process_event(const Event& event)
