@@ -207,7 +207,7 @@ static ModelFile paint_all(Ptr<u16> on_nothing, Ptr<u16> on_a_square)
 static const Subject images("race screen images", [] {
     const Ptr<u16> on_nothing = map_palette(clear), on_a_square = map_palette(night);
     static const ModelFile contents = paint_all(on_nothing, on_a_square);
-    put_resource(file::race_screen, contents);
+    for (const u32 number : {file::race_screen, file::small_race_screen}) put_resource(number, contents);
 
     const std::pair<Text, const char*> names[] = {
         {gauge_for_two_views, image::small_gauge},

@@ -77,7 +77,7 @@ void Played::TearDown()
     sched_setaffinity(0, sizeof all_cores, &all_cores);
 }
 
-void Played::play(const std::function<void()>& work)
+void Played::play(const std::function<void()>& work, u32 memory)
 {
     std::promise<void> done;
     permits.emplace();
@@ -99,7 +99,7 @@ void Played::play(const std::function<void()>& work)
     dravik::reset_rewind_hook = [] {
         if (first_frame) std::exchange(first_frame, nullptr)();
     };
-    boot();
+    boot(memory);
     EXPECT_EQ(done.get_future().wait_for(10min), std::future_status::ready);
     EXPECT_TRUE(stop_threads(1min));
     set_vi_refresh_rate(60);

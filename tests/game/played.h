@@ -20,7 +20,7 @@ protected:
     void TearDown() override;
 
     // Boots the game and runs the script, as the least of its threads: all others rest while it looks at them.
-    void play(const std::function<void()>& script);
+    void play(const std::function<void()>& script, u32 memory = 8 << 20);
 
     // For the script.
     static void set_frame_rate(u32 rate);  // 30 at first

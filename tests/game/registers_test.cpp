@@ -745,6 +745,11 @@ static const Row rows[] = {
     }},
     {"setup_car_effect_slots", {0x800B0A88, {s1, s2}}, [](const Call& call) { check_wing(call, WingObjects); }},
     {"setup_car_effect_child_slots", {0x800B08FC, {t0, t3}}, [](const Call& call) { check_wing(call, CarriedObjects); }},
+    {"create_car_object", {0x80090308, {stack}}, [](const Call& call) {
+        Registers::park({0, 1});
+        call(1);
+        EXPECT_EQ(active_objects->car, 1);
+    }},
     {"setup_scene_object", {0x800AB7D8, {s1}}, [](const Call& call) {
         const auto object = make<SceneObject>();
         const Node node = an_object().node;

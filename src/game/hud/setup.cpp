@@ -1,6 +1,5 @@
 #include "game/hud/setup.h"
 
-#include "game/core/data/heap.h"
 #include "game/core/game_state.h"
 #include "game/hud/drawing.h"
 #include "game/hud/hints.h"
@@ -8,18 +7,17 @@
 #include "game/hud/notices.h"
 #include "game/hud/upwards.h"
 #include "game/hud/view_icons.h"
+#include "game/race/small_memory.h"
 #include "game/vehicle/progress.h"
 
 namespace game {
 
 constexpr Global<ElementGroup> race_hud_group{0x80154198};  // null while there is no race screen
 constexpr Global<ElementGroup> race_hud_split_group{0x801541A4};
-constexpr s32 last_circuit = 5;
 
 static void open_players_screen()
 {
-    // Without the memory expansion, circuits leave no room for these images.
-    if (expansion_memory_flag || s8(selected_track) > last_circuit) {
+    if (track_leaves_room()) {
         if (view_count == 2) open_group(race_hud_split_group, race_hud_split2_descriptor);
         if (view_count == 3) open_group(race_hud_split_group, race_hud_split3_descriptor);
     }

@@ -29,6 +29,7 @@ GAME_ROUTINE(0x800EEA7C, void, game_init)()
     init_race_globals();
     reinit_video_and_buffers();
     start_sound_system(32, 16, 16, 5, 64, 1.0f, 200.0f, 0);
+    if (!expansion_memory_flag) sound_free_slot_pools();
     init_player_settings();
     set_player_flag_a(all_ports, 0);
     init_audio_settings();

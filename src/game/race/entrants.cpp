@@ -146,8 +146,10 @@ GAME_ROUTINE(0x800F6AB8, void, load_race_data)()
     if (race_restart_flag) car_count = player_count = 1;
     for (s32 player = 0; player < player_count; ++player) start_recording(player);
 
+    constexpr s32 entrants_in_small_memory = 2;
+    const s32 most = expansion_memory_flag ? most_entrants : entrants_in_small_memory;
     s32 count = player_count;
-    while (count < most_entrants && car_ghosts[count]) {
+    while (count < most && car_ghosts[count]) {
         if (load_ghost(car_ghosts[count])) admit_ghost(count++);
         else *std::shift_left(car_ghosts.begin() + count, car_ghosts.end(), 1) = nullptr;
     }

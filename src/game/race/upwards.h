@@ -8,7 +8,7 @@ namespace game {
 extern Routine<void()> setup_race_hud;  // builds it once, and keeps it up to date from then on
 
 namespace battle {
-extern Routine<void()> reset_ground_marks;  // of every race, since the overlay is there in all
+extern Routine<void()> reset_ground_marks;  // of every race that has room for the overlay
 extern Routine<void()> clear_pickup_spawn_count, count_pickup_spawn_point;
 extern Routine<void(s32 again)> build_pickup_spawn_table;
 extern Routine<void(const Vec3& centre, const Vec3& from, s32 attacker, f32 squared_radius, s32 damage)> apply_splash_damage;

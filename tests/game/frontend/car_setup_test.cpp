@@ -150,6 +150,26 @@ TEST_F(CarSetupScreen, AGhostStandsInItsOwnViewWithItsOwnCar)
     });
 }
 
+TEST_F(CarSetupScreen, WithoutTheMemoryExpansionCircuitsHaveOneGhostAndOneKindOfRims)
+{
+    play(
+        [&] {
+            ASSERT_TRUE(walk_to(state_race_options));
+            const auto before = things_in_use();
+            enter(RaceMode::Ghost, 1);
+            EXPECT_EQ(view_count, 2);
+            const auto offered = std::span(option_lists[0]).first(option_counts[0]);
+            for (const auto& [option, count] : {std::pair(FirstGhost, 1), {SecondGhost, 0}, {ThirdGhost, 0}, {Rims, 0}})
+                EXPECT_EQ(std::ranges::count(offered, option), count) << option;
+            press(pad_b);
+            EXPECT_EQ(things_in_use(), before);
+            selected_track = first_battle_track;
+            enter(RaceMode::Single, 1);
+            go_to(Rims);
+        },
+        4 << 20);
+}
+
 TEST_F(CarSetupScreen, WhatAProfileHoldsIsLoweredToWhatIsOfferedAndWheelsKeepTheirSize)
 {
     play([&] {
@@ -225,6 +245,7 @@ struct GhostChoice : Game {
     const Ptr<Ptr<InputStream>> stream_places{free_memory + 0x2000};
     const Ptr<Profile> profile{free_memory + 0x3000};
     std::vector<std::string> words;
+    const Instead closing{close_save_file, [](u8*, zarn_context*) {}};
     const Instead loading{reload_save_file,
                           [](u8*, zarn_context* cpu) { cpu->r[reg::v0] = bool((*Ghost(u32(cpu->r[reg::a0])))->samples); }};
 
@@ -236,6 +257,7 @@ struct GhostChoice : Game {
         guest_profiles[0] = profile;
         profile->identity[0] = 7;
         race_mode = RaceMode::Ghost;
+        expansion_memory_flag = 1;
         open_ghosts->first = on_pak ? ghosts : nullptr;
         best_ghosts = ghosts + on_pak;
         for (s32 i = 0; const std::string& word : words) {
@@ -278,6 +300,10 @@ TEST_F(GhostChoice, TakesTheFastestOrThoseNextToThePlayer)
             pick_ghost_opponents();
             EXPECT_EQ(chosen(), by_time ? fastest : equals) << known;
         }
+        const std::string first = word_of(car_ghosts[1]);
+        expansion_memory_flag = 0;
+        pick_ghost_opponents();
+        EXPECT_EQ(chosen(), first + " - -") << known;
     }
 }
 

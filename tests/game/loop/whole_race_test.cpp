@@ -11,7 +11,9 @@
 #include "game/menus/pause_box.h"
 #include "game/race/cameras/follow.h"
 #include "game/race/cameras/onlookers.h"
+#include "game/race/course/objects.h"
 #include "game/race/ending.h"
+#include "game/race/upwards.h"
 #include "game/results/best_times.h"
 #include "game/results/results.h"
 #include "game/saves/awards.h"
@@ -207,6 +209,36 @@ TEST_F(WholeRace, FromTheStartScreenToTheFinishAndBack)
 
         settle_at_start_screen(5);
     });
+}
+
+TEST_F(WholeRace, FitsIntoAConsoleWithoutTheMemoryExpansion)
+{
+    const auto race = [&] {
+        settle_at_start_screen(10);
+        ASSERT_TRUE(walk_to(state_race_options));
+        setting(Setting::Laps) = 1;
+        ASSERT_TRUE(walk_to(state_race_load));
+        ASSERT_TRUE(reach(state_race_runs, 10));
+        ASSERT_EQ(car_count, most_cars);
+        EXPECT_TRUE(scene_objects->active);
+        ASSERT_TRUE(drive_until([] { return race_clock > 6; }, 10));
+        cars[0].wrecked = 1;
+        pass(4);
+        ASSERT_TRUE(drive_to_results(80));
+        EXPECT_EQ(cars[0].laps_done, 1);
+    };
+    const Instead absent(battle::reset_ground_marks, [](u8*, zarn_context*) { ADD_FAILURE() << "its overlay isn't loaded"; });
+    play(
+        [&] {
+            race();
+            const u32 free_memory = settle_at_start_screen(5);
+            race();
+            EXPECT_EQ(settle_at_start_screen(5), free_memory);
+            ASSERT_TRUE(reach(state_demo_race, 6));
+            pass(1);
+            EXPECT_FALSE(scene_objects->active) << "it has no room for them";
+        },
+        4 << 20);
 }
 
 TEST_F(WholeRace, OnlyWhoDrivesWellStandsInTheListsOfTheDemonstration)

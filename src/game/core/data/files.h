@@ -24,11 +24,13 @@ enum : u8 {
     race_options = 60,
     race_screen = 61,
     effects = 62,  // and what all cars share
-    battles = 63,  // these six and the two lists below have the models and images that such races share
+    battles = 63,  // these six and those below have the models and images that such races share
     tricks = 67,
     races = 68,
     battle_tracks = 76,
     roads = 78,
+    small_roads = 79,  // these two take the place of others without the memory expansion
+    small_race_screen = 81,
     circuit = 82,        // by track
     car_model = 88,      // by car type
     track_models = 101,  // by track, as the four that follow
@@ -38,7 +40,7 @@ enum : u8 {
     backward_sections = 177,
     count = 184,
 };
-constexpr u8 more_for_races[] = {77, 62, 80, race_screen, 64}, split_screen[] = {66, 65};
+constexpr u8 scenery = 77, race_screen_parts = 80, more_effects = 64, split_screen = 66, more_split_screen = 65;
 
 }
 

@@ -1,5 +1,6 @@
 #include "game/frontend/car_setup/ghosts.h"
 
+#include "game/core/data/heap.h"
 #include "game/core/profiles.h"
 #include "game/library/memory.h"
 #include "game/saves/ghost_files.h"
@@ -48,7 +49,8 @@ static bool load(Ghost ghost) { return reload_save_file(ghost) && can_be_shown(g
 
 void check_ghosts()
 {
-    best_ghosts_here = Ghost(best_ghosts) + best_ghosts_of_course * (selected_track + (track_variant ? circuits : 0));
+    const s32 course = expansion_memory_flag ? selected_track + (track_variant ? circuits : 0) : 0;
+    best_ghosts_here = Ghost(best_ghosts) + best_ghosts_of_course * course;
     const Ghosts known = all_ghosts();
     for (Ghost& ghost : places()) {
         const bool is_known = std::ranges::count(known, ghost) > 0;
@@ -95,6 +97,9 @@ GAME_ROUTINE(0x803A0498, void, pick_ghost_opponents)()
     std::erase_if(by_time, std::not_fn(is_of_this_course));
     std::ranges::stable_sort(by_time, {}, time_of);
     std::ranges::copy(ghosts_by_time ? first_of(most_ghosts, by_time) : equals_of_player(by_time), places().begin());
+    if (expansion_memory_flag) return;
+    for (Ghost& ghost : places().subspan(1))
+        if (ghost) close_save_file(std::exchange(ghost, nullptr));
 }
 
 static bool can_be_chosen(Ghost ghost)

@@ -71,13 +71,14 @@ GAME_ROUTINE(0x8039D494, bool, is_option_available)(Option option, s32 player)
     case SecondPaint:
     case ThirdPaint: return !wears_team_paint() && offered_paints[chosen_cars[player]] >> (option - FirstPaint) & 1;
     case Team: return race_mode == RaceMode::Battle;
+    case Rims: return track_leaves_room();
     case Horn:
     case Decal: return false;
     case FrontWheels:
     case RearWheels: return wheel_sizes_are_free;
-    case FirstGhost:
+    case FirstGhost: return ghosts_are_offered && race_mode == RaceMode::Ghost;
     case SecondGhost:
-    case ThirdGhost: return ghosts_are_offered && race_mode == RaceMode::Ghost;
+    case ThirdGhost: return expansion_memory_flag && is_option_available(FirstGhost, player);
     default: return true;
     }
 }

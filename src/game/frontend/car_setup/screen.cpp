@@ -29,19 +29,30 @@ constexpr Global<s32[4]> scroll_positions{0x803BA038};
 constexpr Global<u8[4]> may_change{0x803BA048}, may_restore{0x803BA04C};
 constexpr Global<s32[4]> preview_sounds{0x803BA1D0};  // for mods: they end with the screen
 
-constexpr u8 shared_files[]{file::effects, 80, file::race_screen};  // of those that races have
 constexpr u32 button_restore = 0x80;
 constexpr u8 chosen_slot = 0xA0;
 constexpr f32 music_fade_seconds = 3;
 
 extern Routine<void()> init_car_setup_screen, exit_car_setup_screen;
 
+// Of those that races have.
+static std::span<const u8> shared_files()
+{
+    static constexpr u8 all[]{file::effects, file::race_screen_parts, file::race_screen};
+    static constexpr u8 few[]{file::effects, file::small_race_screen};
+    if (!track_leaves_room()) return few;
+    return std::span(all).first(expansion_memory_flag ? 3 : 2);
+}
+
 static void build_views()
 {
     projection_angle = menu_projection_angle;
     reset_projection();
-    if (race_mode == RaceMode::Ghost) ghost_count = most_ghosts;
-    view_count = player_count == 3 || race_mode == RaceMode::Ghost ? 4 : s32(player_count);
+    view_count = player_count == 3 ? 4 : s32(player_count);
+    if (race_mode == RaceMode::Ghost) {
+        ghost_count = expansion_memory_flag ? most_ghosts : 1;
+        view_count = 1 + ghost_count;
+    }
     setup_menu_viewports(view_count);
     lay_out_drums();
 }
@@ -60,7 +71,7 @@ GAME_ROUTINE(0x803A0FD8, void, init_car_setup_screen)()
 {
     setup_players();
     pick_ghost_opponents();
-    for (const u8 id : shared_files) resource_load(id, false, false, Storage::Fixed, nullptr);
+    for (const u8 id : shared_files()) resource_load(id, false, false, Storage::Fixed, nullptr);
     for (auto& of_view : car_transforms) std::ranges::generate(of_view, std::ref(transform_slot_alloc));
     std::fill_n(car_start_options.begin(), port_count, 0);
     build_views();
@@ -79,7 +90,7 @@ GAME_ROUTINE(0x803A0FD8, void, init_car_setup_screen)()
 
 GAME_ROUTINE(0x8039D05C, void, exit_car_setup_screen)()
 {
-    for (const u8 id : shared_files) unload_resource_group(id);
+    for (const u8 id : shared_files()) unload_resource_group(id);
     std::ranges::for_each(boxes, close_panel);
     for (s32 player = 0; player < player_count; ++player) {
         remove_drum(player);

@@ -153,8 +153,7 @@ static void fit_wheels(s32 place, s32 view)
     ShownCar& car = shown_cars[place];
     const s32 type = place % car_types, rims = car_rims[view + 1][type];
     const f32 front = front_wheel_sizes[view + 1][type], rear = rear_wheel_sizes[view + 1][type];
-    if (std::exchange(car.rims, rims) != rims)
-        node_set_param(car_models[place].wheels[0], rim_images[blurred_rims + rims], all_slots);
+    if (std::exchange(car.rims, rims) != rims) node_set_param(car_models[place].wheels[0], image_of_rims(rims), all_slots);
     if (car.front_wheel_size == front && car.rear_wheel_size == rear) return;
     car.front_wheel_size = front, car.rear_wheel_size = rear;
     place_car_wheels(place, view);

@@ -2,13 +2,14 @@
 
 #include "game/core/race_rules.h"
 #include "game/race/car_look/stand_in/bursts.h"
+#include "game/race/small_memory.h"
 #include "game/sound/positions.h"
 
 namespace game {
 
 namespace {
 
-// What flies off a wreck on a console with little memory. Nobody makes any here, but the cartridge's code looks for it.
+// What flies off a wreck where there is little memory. Only the cartridge's own code makes any, and looks for it.
 struct Debris {
     struct Piece {
         NodeWord node;
@@ -58,13 +59,23 @@ static void sound_burst(Node burst)
 GAME_ROUTINE(0x800AF06C, void, spawn_burst_effect)(Ptr<void> target, s32 is_car, f32 scale, s32 with_sound)
 {
     const s16 car = is_car ? s16(*target.as<s16>()) : s16(-1);
+    if (!track_leaves_room()) {
+        if (is_car) create_car_object(car);
+        return;
+    }
     if (is_car && view_count < 4) spawn_flash(car);
 
+    const Ptr<GameObject> burst = start_burst(is_car ? players[car].position : *target.as<Vec3>(), car, scale);
+    if (burst && with_sound && race_sounds_enabled) sound_burst(burst->node);
+}
+
+Ptr<GameObject> start_burst(const Vec3& place, s16 car, f32 scale)
+{
     const Ptr<GameObject> burst = game_object_create();
-    if (!burst) return;
+    if (!burst) return nullptr;
     const Ptr<NodeTransform> transform = burst_transforms[next_burst_transform];
     next_burst_transform = (next_burst_transform + 1) % s32(burst_transforms.size());
-    *transform = {initial_rotation, is_car ? players[car].position : *target.as<Vec3>()};
+    *transform = {initial_rotation, place};
 
     burst->update = burst_sprite_callback;
     burst->car = car;
@@ -73,7 +84,7 @@ GAME_ROUTINE(0x800AF06C, void, spawn_burst_effect)(Ptr<void> target, s32 is_car,
     burst->node = node_alloc(model_handles[model::burst], transform, {}, burst_options | node_scaled);
     burst->node->scale = scale;
     activate(*burst);
-    if (with_sound && race_sounds_enabled) sound_burst(burst->node);
+    return burst;
 }
 
 GAME_ROUTINE(0x800AF51C, void, reset_burst_effects)()

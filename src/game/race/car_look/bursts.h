@@ -19,6 +19,7 @@ inline constexpr Global<f32> flash_seconds{0x80123C00}, burst_step_seconds{0x801
 
 // The target is the index of a car, an s16, or else a point.
 extern Routine<void(Ptr<void> target, s32 is_car, f32 scale, s32 with_sound)> spawn_burst_effect;
-extern Routine<void()> reset_burst_effects;  // for a new scene
+extern Routine<void()> reset_burst_effects;                          // for a new scene
+Ptr<GameObject> start_burst(const Vec3& place, s16 car, f32 scale);  // null when there are too many objects
 
 }

@@ -1,6 +1,7 @@
 // Finds the models and images of cars and effects by their names, so that nobody has to search while a race runs.
 #pragma once
 
+#include "game/race/small_memory.h"
 #include "game/scene/model_handles.h"
 #include "game/scene/models.h"
 #include "game/scene/quads.h"
@@ -18,6 +19,13 @@ inline s16 car_model_handle(s32 car, CarPiece piece) { return model_handles[mode
 // Those of wheels that turn too fast to be seen come first.
 constexpr s32 blurred_rims = 3;
 inline constexpr Global<Ptr<TextureHeader>[24]> rim_images { 0x80143F68 };
+
+// Where there is little memory, all cars have the same.
+constexpr s32 only_rims = 13;
+inline Ptr<TextureHeader> image_of_rims(s32 rims)
+{
+    return rim_images[blurred_rims + (track_leaves_room() ? rims : only_rims)];
+}
 
 inline constexpr Global<u32[32]> paint_colours{0x801226C0};  // red, green, blue, and a byte without use
 inline constexpr Global<u32[32]> paints{0x8013F300};         // the same in 16 bits

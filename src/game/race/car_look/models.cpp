@@ -28,10 +28,7 @@ GAME_ROUTINE(0x800AF5E0, Node, node_alloc_with_transform)
     return node_alloc(model, address_of(initial_rotation).as<NodeTransform>(), parent, flags | node_in_parents_place);
 }
 
-static void set_rims(const CarModelRecord& model, s32 rims)
-{
-    node_set_param(model.wheels[0], rim_images[blurred_rims + rims], all_slots);
-}
+static void set_rims(const CarModelRecord& model, s32 rims) { node_set_param(model.wheels[0], image_of_rims(rims), all_slots); }
 
 // As the game does: the column is the car's number, which is its type only in the front end. In a race the wheels' own routine
 // soon gives them the right ones.

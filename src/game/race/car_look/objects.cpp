@@ -14,6 +14,7 @@
 #include "game/race/car_look/stand_in/trails.h"
 #include "game/race/car_look/wheels.h"
 #include "game/race/car_look/wings.h"
+#include "game/race/small_memory.h"
 #include "game/race/upwards.h"
 
 namespace game {
@@ -52,8 +53,10 @@ GAME_ROUTINE(0x800B0C48, void, setup_car_race_objects)(s16 car)
 {
     setup_car_race_nodes(car);
     setup_car_node_slots(car);
-    for (const Side side : {Left, Right}) setup_car_effect_slots(car, side);
-    for (const Side side : {Left, Right}) setup_car_effect_child_slots(car, side);
+    if (course_has_objects()) {
+        for (const Side side : {Left, Right}) setup_car_effect_slots(car, side);
+        for (const Side side : {Left, Right}) setup_car_effect_child_slots(car, side);
+    }
     if (race_mode == RaceMode::Battle) battle::start_car_process(car);
 
     switch_lights_on_at_night(car);

@@ -57,13 +57,9 @@ static f32 wheel_size(const CarRecord& car, bool in_front)
     return (in_front ? front_wheel_sizes : rear_wheel_sizes)[car.driver == Driver::Player ? car.index + 1 : 0][car.type];
 }
 
-// Without the memory expansion, circuits leave room for one kind alone.
-static s32 shown_rims(s32 rims, bool blurred)
+static Ptr<TextureHeader> image_of_blurred_rims(s32 rims)
 {
-    constexpr s32 only_rims = 16;
-    const bool has_all = expansion_memory_flag || selected_track >= circuits;
-    if (blurred) return has_all ? blurred_rim_of[rims] : 0;
-    return has_all ? blurred_rims + rims : only_rims;
+    return rim_images[track_leaves_room() ? s32(blurred_rim_of[rims]) : 0];
 }
 
 GAME_ROUTINE(0x8008D93C, void, wheel_node_callback)(GameObject& object, s16 active)
@@ -90,7 +86,7 @@ GAME_ROUTINE(0x8008D93C, void, wheel_node_callback)(GameObject& object, s16 acti
     // The first wheel speaks for all.
     if (wheel != FrontLeft) return;
     if (player.view >= 0 && player.camera_mode == CameraMode::Cockpit) shake_cockpit(player, car.ground_look[wheel]);
-    node_set_param(object.node, rim_images[shown_rims(car.rims, blurred)], all_slots);
+    node_set_param(object.node, blurred ? image_of_blurred_rims(car.rims) : image_of_rims(car.rims), all_slots);
 }
 
 }

@@ -14,6 +14,7 @@
 #include "game/race/course/objects.h"
 #include "game/race/course/particles.h"
 #include "game/race/course/triggers.h"
+#include "game/race/small_memory.h"
 #include "game/race/upwards.h"
 #include "game/scene/models.h"
 #include "game/scene/upwards.h"
@@ -95,16 +96,32 @@ static bool fetch_track(s32 track, bool in_background)
                  [](Ptr<void> data) { track_section_file = data.as<TrackSectionTable>(); });
 }
 
+static void load_scenery(s32 track)
+{
+    load(file::races);
+    if (track < circuits && !expansion_memory_flag) load(file::small_roads);
+    else if (track < circuits || track == obstacle_track) load(file::roads);
+    if (track < circuits && expansion_memory_flag) load(file::circuit + selected_track);
+    load(file::scenery);
+}
+
 // Their order gives the banks their numbers, and of two models with one name the first is found.
 static void load_common_files(s32 track)
 {
     if (race_mode == RaceMode::Battle || (track >= first_battle_track && track < first_trick_track)) load(file::battle_tracks);
-    load(file::races);
-    if (track < circuits || track == obstacle_track) load(file::roads);
-    if (track < circuits) load(file::circuit + selected_track);
-    for (const u8 number : file::more_for_races) load(number);
-    if (view_count >= 2)
-        for (const u8 number : file::split_screen) load(number);
+    if (course_has_objects()) load_scenery(track);
+    load(file::effects);
+    if (track_leaves_room()) {
+        load(file::race_screen_parts);
+        load(file::race_screen);
+    } else {
+        load(file::small_race_screen);
+    }
+    load(file::more_effects);
+    if (view_count >= 2) {
+        load(file::split_screen);
+        if (track_leaves_room()) load(file::more_split_screen);
+    }
     if (race_mode == RaceMode::Battle) load(file::battles);
     if (race_mode == RaceMode::Tricks) load(file::tricks);
 }
@@ -156,7 +173,7 @@ static void build_scene(s32 track, bool without_cars)
     skid_marks_clear();
     init_race_sprite_pool();
     reset_burst_effects();
-    battle::reset_ground_marks();
+    if (track_leaves_room()) battle::reset_ground_marks();
 }
 
 GAME_ROUTINE(0x800BB9B0, s32, load_race_scene)(s32 track, s32 in_background, s32 without_cars)

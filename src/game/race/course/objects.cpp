@@ -6,6 +6,7 @@
 #include "game/library/memory.h"
 #include "game/race/course/hierarchy.h"
 #include "game/race/course/paths.h"
+#include "game/race/small_memory.h"
 #include "game/race/upwards.h"
 #include "game/scene/model_handles.h"
 #include "game/scene/models.h"
@@ -90,6 +91,7 @@ static std::optional<s32> type_of(Ptr<u8> name)
 static bool is_in_this_race(Ptr<u8> name, const ObjectType& type, bool not_for_ghosts)
 {
     if (race_mode == RaceMode::Ghost && type.handler == ObjectType::moving && not_for_ghosts) return false;
+    if (!course_has_objects() || (!expansion_memory_flag && !(type.flags & ObjectType::in_small_memory))) return false;
     if ((type.flags & ~ObjectType::starts_unarmed) == 0) return false;
     if (game_strstr(name, forwards_only)) return !track_variant;
     return track_variant || !game_strstr(name, backwards_only);
@@ -290,6 +292,7 @@ static void clear_planted_data()
 
 GAME_ROUTINE(0x800B2DF8, void, build_scene_objects)()
 {
+    if (!course_has_objects()) return;
     build_objects_on_paths(scene_is_rebuilt);
     if (!scene_is_rebuilt) prepare_once();
     if (race_mode == RaceMode::Battle) clear_planted_data();

@@ -3,6 +3,7 @@
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/race/car_look/paint.h"
+#include "game/race/small_memory.h"
 #include "game/text/elements.h"
 
 namespace game {
@@ -10,6 +11,7 @@ namespace game {
 extern Routine<u32(Ptr<GraphicsCommand> list)> find_dl_texture_image;
 
 constexpr Global<f32> first_swap_time{0x80123E58};
+constexpr Ptr<AnimationFrame> frames_without_images{0x8011905C};  // on circuits that leave no room for them
 
 // As the game does: a list without an image gives the number of the command that ends it.
 GAME_ROUTINE(0x800BDA24, u32, find_dl_texture_image)(Ptr<GraphicsCommand> command)
@@ -58,10 +60,11 @@ static void resolve(TextureAnimation& animation)
 // In a race that is driven again the animations run on: their first images no longer have their own pixels.
 GAME_ROUTINE(0x800BDAA8, void, resolve_track_texture_tables)()
 {
+    if (!course_has_objects()) return;
     for (Ptr<TextureSwap> swap = texture_swaps[selected_track]; swap && swap->name; ++swap) resolve(*swap);
     if (race_restart_flag) return;
     for (auto animation = texture_animations[selected_track]; animation && animation->frame_count; ++animation)
-        resolve(*animation);
+        if (track_leaves_room() || animation->frames != frames_without_images) resolve(*animation);
 }
 
 }

@@ -1,6 +1,7 @@
 #include "game/race/course/triggers.h"
 
 #include "game/core/race_rules.h"
+#include "game/race/small_memory.h"
 #include "game/vehicle/player.h"
 #include "game/vehicle/upwards.h"
 
@@ -48,6 +49,7 @@ static Ptr<TriggerNode> leaf_at(const Vec3& place)
 
 GAME_ROUTINE(0x800BEAA0, void, dispatch_object_updates)(s16 index)
 {
+    if (!course_has_objects()) return;
     constexpr u8 ready = SceneObject::armed | SceneObject::touchable;
     const Local<s16> car;
     *car = index;

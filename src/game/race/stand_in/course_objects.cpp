@@ -9,6 +9,7 @@
 #include "game/race/car_look/bursts.h"
 #include "game/race/course/object_sounds.h"
 #include "game/race/course/textures.h"
+#include "game/race/small_memory.h"
 #include "game/race/upwards.h"
 #include "game/saves/coins.h"
 #include "game/vehicle/progress.h"
@@ -161,6 +162,7 @@ static void animate(TextureAnimation& animation)
 
 GAME_STAND_IN(0x800BD2C8, void, update_course)()
 {
+    if (!course_has_objects()) return;
     for (auto object = scene_objects->active.as<SceneObject>(); object; object = object->next) update_object(*object);
     for (auto animation = texture_animations[selected_track]; animation && animation->frame_count; ++animation)
         animate(*animation);

@@ -29,6 +29,9 @@ GAME_STAND_IN(0x800908A0, void, burst_sprite_callback)(GameObject& burst, s16 ac
     node_set_model(burst.node, model_handles[model::burst + burst.detail]);
 }
 
+// Its twin lets pieces fly off the car.
+GAME_STAND_IN(0x80090308, void, create_car_object, stack)(s32 car) { start_burst(players[car].position, s16(car), 0.5f); }
+
 // A second flash of a car takes over the record, and both objects end together.
 GAME_STAND_IN(0x80090B68, void, burst_flash_callback)(GameObject& object, s16 active)
 {

@@ -45,6 +45,7 @@ static u32 tinted(u32 colour, u32 light, f32 thickness)
 // None is drawn by lot: a race goes on the same whether it smokes or not.
 static void add_puff(const Plume& plume, const Vec3& place, const Vec3& velocity, u32 colour, f32 seconds_ago)
 {
+    if (!track_leaves_room()) return;  // for their images
     const auto puff = pool_alloc_entry(particles).as<Particle>();
     if (!puff) return;
     puff->life += 1;
