@@ -436,9 +436,10 @@ TEST_F(Race, AWreckWaitsAndComesBackOnTheRoute)
     EXPECT_TRUE(car->state & car_is_wreck);
     EXPECT_FALSE(car_is_in_play(0));
 
-    drive(1, 1);
+    for (s32 i = 0; i < second && !car_is_in_play(0); ++i) tick();
+    EXPECT_EQ(car->state & (car_is_wreck | car_burns), 0u) << "its smoke would come along";
     EXPECT_EQ(ResetEvent(player->reset_event), ResetEvent::Ended);
-    EXPECT_EQ(car->state & (car_is_wreck | car_burns), 0u);
+    drive(0.8f, 1);
     EXPECT_TRUE(car_is_in_play(0));
     EXPECT_TRUE(car->state & car_blinks);
     EXPECT_EQ(car->wing_sound, -1);  // any other handle would be stopped in its place
