@@ -144,7 +144,10 @@ class FloatText {
 
     void end_decimals(bool with_zeros)
     {
-        if (with_zeros) return add(std::string(std::size_t(precision), '0'));
+        if (with_zeros) {
+            for (; precision > 0; --precision) add('0');
+            return;
+        }
         while (has_point && end[-1] == '0') end = end + -1;
         if (has_point && end[-1] == '.') end = end + -1;
     }
@@ -196,8 +199,9 @@ class FloatText {
         add(whole.empty() ? "0" : whole);
         add_point();
         if (precision > 0 && fraction != 0) {
-            do add(next_digit());
-            while (end[-1] == '0');
+            char digit;
+            do add(digit = next_digit());
+            while (digit == '0');
             --precision;
         }
         add_decimals();

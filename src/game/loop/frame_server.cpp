@@ -68,7 +68,10 @@ GAME_ROUTINE(0x800EE5DC, void, handle_scheduler_message)()
 // The first frame was opened before there was any logic, so it has nothing to show.
 void serve_frames()
 {
-    while (receive(main_queue).as<GameMessage>()->type != MessageType::FrameReady) {}
+    for (MessageType type{}; type != MessageType::FrameReady;) {
+        type = receive(main_queue).as<GameMessage>()->type;
+        if (type == MessageType::Reset) halt();
+    }
     frame_pending = 0;
     frame_dl_end();
     for (;;) handle_scheduler_message();

@@ -41,7 +41,7 @@ constexpr ThreadPlace loader_place{Global<OSThread>(0x80034690), 0x80030150};
 constexpr ThreadPlace simulation_place{Global<OSThread>(simulation_thread_address), 0x800326D0};
 constexpr ThreadPlace frame_place{Global<OSThread>(0x800344E0), 0x80031D70};
 
-constexpr Global<u8> frames_are_left_out{0x8002B028};  // for a cartridge that only tries the rest
+constexpr Global<u8> frames_are_left_out{0x8002B028};  // by a cartridge that needs none
 
 extern Routine<void(u32)> boot_main, idle_thread, main_thread, game_thread_entry;
 extern Routine<void(u32)> set_fpu_rounding_mode;

@@ -1,8 +1,11 @@
 #include "game/core/clock.h"
 #include "game/core/devices/controllers.h"
 #include "game/core/devices/scheduler.h"
+#include "game/core/display_list.h"
 #include "game/core/frame.h"
 #include "game/core/race_rules.h"
+#include "game/loop/game_loop.h"
+#include "game/saves/paks/paks.h"
 #include "game/scene/flat.h"
 #include "game/sound/clock.h"
 #include "game/sound/services.h"
@@ -147,6 +150,31 @@ TEST_F(Boot, PicturesDrawnAtOnceLoseNoRetrace)
     }
     sound_work = 0ms;
     EXPECT_GT(quick, 5u);
+}
+
+TEST_F(Boot, AResetEndsAlsoAGameWithoutFrames)
+{
+    static std::promise<void> begun, stopped;
+    static std::atomic<u32> drawn_frames;
+    const Instead frame(game_frame, [](u8*, zarn_context*) {
+        ++drawn_frames;
+        osSetThreadPri(nullptr, 1);  // behind the main thread
+        yield_self();
+    });
+    const Instead first_list(frame_dl_begin, [](u8*, zarn_context*) { begun.set_value(); });
+    const Instead paks(stop_pak_manager, [](u8*, zarn_context*) { stopped.set_value(); });
+    std::vector<u8> image(miravon::cartridge.begin(), miravon::cartridge.end());
+    miravon::cartridge = image;
+    for (const bool left_out : {false, true}) {
+        begun = {}, stopped = {}, drawn_frames = 0;
+        image[0x1000 + 0x8002B028 - 0x80000400] = left_out;
+        boot();
+        EXPECT_EQ(begun.get_future().wait_for(60s), std::future_status::ready);
+        enqueue_external_message({.queue = address_of(scheduler->interrupts), .message = Message(669)});
+        EXPECT_EQ(stopped.get_future().wait_for(60s), std::future_status::ready);
+        EXPECT_TRUE(stop_threads(1min));
+        EXPECT_EQ(drawn_frames == 0, left_out);
+    }
 }
 
 TEST_F(Boot, SoundLibraryIsServed)
