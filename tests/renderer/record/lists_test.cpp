@@ -187,6 +187,10 @@ TEST_F(Lists, HavePointLightsWhereTheMicrocodeDoes)
     EXPECT_EQ((std::array{light.kc, light.kl, light.kq}), (std::array{1u, 2u, 3u}));
     EXPECT_FLOAT_EQ(light.col[0], 0.2f);
     EXPECT_FLOAT_EQ(light.colc[1], 0.4f);
+
+    GameLights sums;
+    sums.add(std::span(workload.lights).subspan(2));
+    EXPECT_EQ(sums.dominantLight(1, 1).direction, GameLights().dominantLight(1, 1).direction) << "its place is no direction";
 }
 
 // Vertices that triangles have keep their place; later edits make new ones.
