@@ -95,20 +95,24 @@ static void add_puff(Mesh& mesh, const Vec3& middle, const Vec3& aside, const Ve
     mesh.quad(corners[0], corners[1], corners[2], corners[3]).quad(corners[3], corners[2], corners[1], corners[0]);
 }
 
-// Its puffs fly apart and rise. They stand in all directions, so that some face every camera.
+// Its puffs fly apart and rise. Each stands in three directions: a single one looks like a ribbon from its side.
 Model burst_model(s32 step)
 {
-    constexpr s32 puffs = 12;
+    constexpr s32 puffs = 9;
     const f32 age = f32(step) / game::burst_steps, spread = std::sqrt(age + 0.04f);
     std::minstd_rand random(1);
     Mesh mesh;
     for (s32 i = 0; i < puffs; ++i) {
         const f32 angle = 2.4f * f32(i), turn = pi * f32(i) / puffs, rise = draw(random);
-        const f32 way = 5.5f * spread * (0.3f + 0.7f * draw(random)),
-                  size = 1.2f + 3.4f * spread * (0.7f + 0.6f * draw(random));
-        const Vec3 middle = unit({std::cos(angle), 1.2f * rise, std::sin(angle)}) * way + Vec3{0, 1 + 6 * age * age, 0};
-        const Vec3 aside{std::cos(turn), 0, std::sin(turn)}, up{-0.3f * aside.z, 0.95f, 0.3f * aside.x};
-        add_puff(mesh, middle, aside * size, up * size, burning(std::min(age + 0.12f * draw(random), 1.0f)));
+        const f32 way = 4 * spread * (0.3f + 0.7f * draw(random)), size = 1.6f + 3.4f * spread * (0.7f + 0.6f * draw(random));
+        const Vec3 middle =
+            unit({std::cos(angle), 1.2f * rise, std::sin(angle)}) * way + Vec3{0, 0.6f * size + 6 * age * age, 0};
+        const Vec3 aside = Vec3{std::cos(turn), 0, std::sin(turn)} * size, ahead{-aside.z, 0, aside.x}, up{0, size, 0};
+        Colour colour = burning(std::min(age + 0.12f * draw(random), 1.0f));
+        colour.alpha *= 0.6f;
+        add_puff(mesh, middle, aside, up, colour);
+        add_puff(mesh, middle, ahead, up, colour);
+        add_puff(mesh, middle, aside, ahead, colour);
     }
     return {{.mesh = mesh, .image = puff_image_name, .see_through = true}};
 }
