@@ -272,11 +272,13 @@ TEST_F(Mods, KeepNumbersAsFineAsTheirStep)
 TEST_F(Mods, KeepNumbersInTheRangeThatTheyGive)
 {
     add_mod("a", with_options(R"({"id": "open", "name": "", "type": "Number", "default": 100},
+        {"id": "without end", "name": "", "type": "Number", "min": -10},
         {"id": "ranged", "name": "", "type": "Number", "max": 100, "default": 50})"));
-    write(data / "mod_config", {{"a.json", R"({"mod_id": "a", "storage": {"open": 250, "ranged": 250}})"}});
+    write(data / "mod_config", {{"a.json", R"({"mod_id": "a", "storage": {"open": 250, "without end": 250, "ranged": 250}})"}});
     for (int i = 0; i < 2; ++i) {
         const auto config = start()->get_mod_config("a");
         EXPECT_EQ(config->get_option_value("open"), ConfigValue(250.0));
+        EXPECT_EQ(config->get_option_value("without end"), ConfigValue(250.0));
         EXPECT_EQ(config->get_option_value("ranged"), ConfigValue(100.0));
         ASSERT_TRUE(config->save_config());
     }

@@ -46,7 +46,7 @@ static NumberOptionData parse_number(const JsonFields& fields)
     NumberOptionData data;
     data.min = fields.optional<double>("min");
     data.max = std::max(data.min, fields.optional<double>("max"));
-    data.is_open = data.min == data.max;
+    data.is_open = data.min == data.max || !fields.object.contains("max");
     data.default_value = fields.optional("default", std::clamp(0.0, data.min, data.max));
     data.min = std::min(data.min, data.default_value);  // else the next start would change the value
     data.max = std::max(data.max, data.default_value);
