@@ -7,6 +7,7 @@
 
 namespace cartridge {
 
-std::vector<u8> pack_deflate(const std::vector<u8>&bytes), pack_lzss(const std::vector<u8>&bytes);
+std::vector<u8> pack_deflate(const std::vector<u8>& bytes);
+std::vector<u8> pack_lzss(const std::vector<u8>& bytes);
 
 }
