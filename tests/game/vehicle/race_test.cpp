@@ -449,6 +449,17 @@ TEST_F(Race, AWreckWaitsAndComesBackOnTheRoute)
     EXPECT_FALSE(car->state & car_blinks);
 }
 
+TEST_F(Race, WhoHasChosenACharredCarGetsItBackWithoutTheFire)
+{
+    car_start_options[0] = 2;
+    let_time_pass();
+    car->wrecked = 1;
+    drive(1);
+    EXPECT_EQ(car->state & (car_is_wreck | car_burns), car_is_wreck | car_burns);
+    drive(4);
+    EXPECT_EQ(car->state & (car_is_wreck | car_burns), car_is_wreck);
+}
+
 TEST_F(Race, MishapsBringACarBackOrEndItsRace)
 {
     const struct {

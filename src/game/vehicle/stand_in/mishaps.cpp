@@ -43,7 +43,7 @@ static void begin_wreck(CarRecord& car, PlayerRecord& player)
     player.wreck_time = car.time;
 }
 
-static void mend(CarRecord& car) { car.state = (car.state & ~car_is_wreck) | start_state_of(car.index); }
+static void mend(CarRecord& car) { car.state = (car.state & ~(car_is_wreck | car_burns)) | start_state_of(car.index); }
 
 // Mishaps are seen in the car's own ticks, so that its ghost has them at the same moment.
 GAME_STAND_IN(0x800D138C, void, car_wreck_timer_step)(s16 index)
