@@ -31,8 +31,8 @@ constexpr s32 float_room = 352;  // the longest has 309 digits, a point and 39 d
 
 extern Routine<s32(f64 value)> game_isnan, game_isinf;
 
-// The text of a finite number begins with the second byte of its room, or with the first if that is filled. The sign is told
-// apart: a number that is rounded to zero has none.
+// The text of a number begins with the second byte of its room, or with the first if that is filled. The sign is told apart: a
+// number that is rounded to zero has none. What is not finite has no text.
 extern Routine<s32(f64 value, s32 precision, u32 flags, Ptr<u8> sign, u8 letter, Ptr<u8> room, Ptr<u8> end_of_room)>
     format_float_text;
 
@@ -235,6 +235,7 @@ GAME_ROUTINE(0x80003C3C, s32, format_float_text)
 {
     *sign = value < 0 ? '-' : 0;
     *room = 0;
+    if (game_isnan(value) || game_isinf(value)) return 0;
     FloatText text(std::abs(value), precision, flags, sign, room + 1, end_of_room);
     text.write(letter);
     return s32(text.end.address - text.start.address);

@@ -17,6 +17,8 @@ extern Routine<s32(Ptr<s32> pak, Ptr<u16> pages, u8 first, u8 bank, u16& end)> p
 extern Routine<s32(Ptr<s32> pak, Ptr<u16> pages, s32 wanted, s32& first, u8 bank, s32& claimed, s32& unfinished)>
     pak_claim_pages;
 extern Routine<s32(Ptr<u16> id, u16& sum, u16& complement)> pak_id_checksum;
+extern Routine<s32(f64 value, s32 precision, u32 flags, Ptr<u8> sign, u8 letter, Ptr<u8> room, Ptr<u8> end_of_room)>
+    format_float_text;
 
 }
 
@@ -176,6 +178,15 @@ TEST_F(Game, FormatsByItsOwnRules)
     const Local<s32> size;
     EXPECT_EQ(written("%5d%n%d", 1, Ptr<s32>(size), 2), "    12");
     EXPECT_EQ(*size, 5);
+}
+
+TEST_F(Game, OnlyFiniteNumbersHaveDigits)
+{
+    cartridge::write_to_memory();
+    const Local<u8> sign, room(64);
+    for (const f64 value : {12.5, HUGE_VAL, -HUGE_VAL, std::nan("")})
+        for (const char letter : {'f', 'e', 'g'})
+            EXPECT_EQ(format_float_text(value, 1, 0, sign, u8(letter), room, room + 64) > 0, value == 12.5) << value << letter;
 }
 
 TEST_F(Game, PakPagesAreChained)
