@@ -9,6 +9,13 @@
 #include "game/track/geometry.h"
 #include "tests/game/loaded_game.h"
 
+// Reached only by its address.
+namespace game {
+
+extern Routine<void(Ptr<Vertex> first, bool mirrored)> mirror_vertex_texcoords;
+
+}
+
 using namespace game;
 using cartridge::File;
 
@@ -131,6 +138,17 @@ static File model_file()
     at(0x260).add<u32>(0x07000204, 0x00000204, end_of_list, 0);
     at(0x280).add<u16>(0, 0, 0, 0x8020, 100, 0, 0, 0).add<u16>(0, 0, 0, 0x0020, 100, 0, 0, 0);
     return file;
+}
+
+TEST_F(Resources, VerticesOfAModAreMirroredWhereTheyLie)
+{
+    for (const u32 address : {0x80700000u, 0x81000100u}) {
+        Vertex& vertex = *Ptr<Vertex>(address);
+        vertex.flags = 0x0020;
+        vertex.s = 100;
+        mirror_vertex_texcoords(address_of(vertex), true);
+        EXPECT_TRUE(vertex.s == 924 && vertex.flags == 0x4020) << std::hex << address;
+    }
 }
 
 TEST_F(Resources, ModelsFindTheirPartsInMemory)

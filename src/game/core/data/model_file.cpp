@@ -141,7 +141,7 @@ GAME_ROUTINE(0x800965BC, void, relocate_display_list_reversed)(Resource resource
 
 GAME_ROUTINE(0x800966D8, void, mirror_vertex_texcoords)(Ptr<Vertex> first, bool mirrored)
 {
-    const Ptr<Vertex> start = place_of(first.address).as<Vertex>();
+    const Ptr<Vertex> start(memory_start | first.address);  // mods' own lie beyond what a list can name
     const MemoryRange room = heap_range_around(start);
     bool more = true;
     for (Ptr<Vertex> vertex = start; more && holds(room, vertex, sizeof *vertex); ++vertex) {
