@@ -362,6 +362,14 @@ TEST_F(Course, ObjectsOnPathsTakeTheirPolygonsAlongAndSlowCarsDown)
         scan_objects_ahead(cars[0], factor);
         EXPECT_FLOAT_EQ(factor, expected);
     }
+
+    object_frames[0].position = {10, 0, 100};
+    expansion_memory_flag = 0, state_flags = state_demo_race;
+    reset_race_scene_state(0);
+    build_scene_objects();
+    f32 factor = 1;
+    scan_objects_ahead(cars[0], factor);
+    EXPECT_EQ(factor, 1) << "by an object of an earlier race";
 }
 
 TEST_F(Course, AnObjectLetsItsLastSoundEndBeforeItLoops)

@@ -292,12 +292,12 @@ static void clear_planted_data()
 
 GAME_ROUTINE(0x800B2DF8, void, build_scene_objects)()
 {
+    object_frame_count = 0;
     if (!course_has_objects()) return;
     build_objects_on_paths(scene_is_rebuilt);
     if (!scene_is_rebuilt) prepare_once();
     if (race_mode == RaceMode::Battle) clear_planted_data();
 
-    object_frame_count = 0;
     for (s32 kind = 0; kind < object_kinds; ++kind)
         if (own_data_counts[kind]) next_own_data[kind] = own_data[kind];
     for (Ptr<SceneObject> object = first_object(); object; object = object->next) setup_scene_object(*object);
