@@ -11,6 +11,6 @@ namespace game {
 inline bool track_leaves_room() { return expansion_memory_flag || selected_track >= circuits; }
 
 // A demo race even goes without the things along the road.
-inline bool course_has_objects() { return expansion_memory_flag || !(state_flags & state_demo_race); }
+inline bool course_has_objects() { return expansion_memory_flag || !is_demo_race(); }
 
 }

@@ -81,7 +81,6 @@ GAME_ROUTINE(0x80000BA4, Ptr<SchedulerTask>, scheduler_task_ready)(Scheduler&, P
 GAME_ROUTINE(0x80000FE8, u32, scheduler_pick_tasks)
 (Scheduler& record, Ptr<SchedulerTask>& signal, Ptr<SchedulerTask>& display, u32 free)
 {
-    const auto take_graphics = [&] { return take_first(record.graphics_tasks, record.last_graphics_task); };
     u32 still_free = free;
     if (record.sound_is_pending && free & signal_processor) {
         signal = take_first(record.sound_tasks, record.last_sound_task);
@@ -93,7 +92,7 @@ GAME_ROUTINE(0x80000FE8, u32, scheduler_pick_tasks)
                                                             : display_processor;
         if ((free & needed) != needed) return free;
         const bool has_another_half = needed == signal_processor && task->state & display_processor;
-        if (!has_another_half) take_graphics();
+        if (!has_another_half) take_first(record.graphics_tasks, record.last_graphics_task);
         if (needed & signal_processor) signal = task;
         if (needed & display_processor) display = task;
         still_free &= ~needed;
