@@ -369,4 +369,9 @@ TEST_F(CarLook, BurstsRunTheirCourseAndLeaveNothingBehind)
     run_frames(120);
     EXPECT_EQ(nodes_in_use(), before);
     EXPECT_EQ(game_object_count, 0);
+
+    expansion_memory_flag = 0;
+    selected_track = 0;
+    spawn_burst_effect(car, 1, 1, 1);
+    EXPECT_EQ(game_object_count, 1) << "a circuit leaves room for the burst, and none for the flash";
 }
