@@ -6,8 +6,18 @@
 #include "game/sound/library/places/emitters.h"
 #include "game/sound/library/songs/song_player.h"
 #include "game/sound/library/speech/speech.h"
+#include "game/sound/library/speech/streams.h"
 #include "game/sound/library/voices/hardware_routines.h"
 #include "guest/exports.h"
+
+#include <numbers>
+
+// Reached only by its address.
+namespace game {
+
+extern Routine<StreamFill> speech_stream_fill;
+
+}
 
 using synth::clamp_to_127, synth::clamp_to_16383, synth::compute_voice_gains, synth::find_song_slot,
     synth::hw_voice_clear_active, synth::hw_voice_is_active, synth::hw_voice_key_on, synth::layer_entry_compare,
@@ -132,6 +142,17 @@ SOUND_TEST(AModBringsTheDataOfSpeech)
     listen(0.2);
     EXPECT_EQ(ask<s32>(speech_find_channel, id), -1);
     speech_stream_exit();
+}
+
+// At half the output's rate, each sample at the end of the ring is mixed with those at its start.
+SOUND_TEST(AStreamGoesRoundWithoutAClick)
+{
+    constexpr u32 length = 480, period = 40;
+    rig::start(Bank().files());
+    const Local<s16> ring(sound_stream_buffer_size(length) / sizeof(s16));
+    for (u32 i = 0; i < length; ++i) ring[i] = s16(8000 * std::sin(2 * std::numbers::pi * i / period));
+    sound_stream_start(100, ring, length, rig::rate / 2, 127, 64, 0, 0, speech_stream_fill, 0);
+    EXPECT_LT(impurity(listen_settled(0.3).left), 0.01);
 }
 
 SOUND_TEST(AModStartsAVoiceFromItsBeginning)
