@@ -313,11 +313,15 @@ SOUND_TEST(EchoRepeatsWhatIsSentToIt)
     sound_install_aux_effect(*echo);  // nothing to echo in yet
     const std::size_t blocks = rig::state.blocks.size();
     for (const u16 milliseconds : std::array<u16, 2>{100, 300}) synth::delay_line_init(rig::rate, milliseconds);
+    const Ptr<u32> behind(*rig::state.blocks.rbegin() +
+                          (300 * rig::rate / 1000 / orvane::frame_samples + 1) * orvane::frame_samples * 2);
+    *behind = 1;
     echo->length_ms = 60000;  // both more than there is room for
     echo->tap_count = 200;
     echo->tap_delays_ms[0] = 200;
     echo->tap_gains[0] = 64;
     sound_install_aux_effect(*echo);
+    EXPECT_EQ(*behind, 1u);
 
     start_effect();
     const std::vector starts = onsets(listen(0.45).left);
