@@ -337,6 +337,21 @@ TEST_F(CarLook, TrailsAreTheSameAtEachFrameRateAndThinOut)
     }
 }
 
+TEST_F(CarLook, WingsTrailFromBothSides)
+{
+    park({0});
+    const Mat3& axes = players[0].body_orientation = Mat3{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    cars[0].steered_in_air = 1;
+    run_frames(60);
+    std::vector<f32> sides;
+    for (auto puff = particles->active.as<Particle>(); puff; puff = puff->next)
+        sides.push_back(dot(puff->start - players[0].position, axes.right));
+    ASSERT_GT(sides.size(), 4u);
+    const auto [front, rear, half_width, top] = car_body_sizes[cars[0].type];
+    EXPECT_LT(std::ranges::min(sides), -half_width);
+    EXPECT_GT(std::ranges::max(sides), half_width);
+}
+
 TEST_F(CarLook, AGhostRaisesFaintDust)
 {
     race_mode = RaceMode::Ghost;
