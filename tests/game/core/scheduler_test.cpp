@@ -111,6 +111,7 @@ TEST_F(SchedulerSteps, TasksTakeTurns)
         bool reduced_lag = false;
     } cases[] = {
         {"||As|.", "start s start A done s "},
+        {"||st|..", "start s start t done s done t "},
         {"||AB|.:", "start A show A done A "},
         {"||AB|s.:", "start A show A done A "},
         {"||AB|s+.:", "start A start s show A done A "},
