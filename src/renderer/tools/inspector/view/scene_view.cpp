@@ -98,8 +98,8 @@ void addLights(Debug3D& drawing, const Projection& scene)
         }
         drawing.sizes.push(dot_size);
         drawing.add(Debug3D::Points, {&light.position, 1});
-        drawing.sizes.pop();
         drawing.write(light.position, "Light #" + std::to_string(i));
+        drawing.sizes.pop();
         drawing.colors.pop();
     }
     drawing.sorting.pop();
