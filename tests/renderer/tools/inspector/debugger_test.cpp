@@ -24,10 +24,10 @@ protected:
     }
 
     // The draw calls under a click.
-    std::vector<u32> pick(const Workload& workload, f32 x, f32 y)
+    std::vector<u32> pick(const Workload& workload, f32 x, f32 y, const std::optional<Matrix>& movement = {})
     {
         std::vector<u32> calls;
-        for (const CallPlace& place : pickDrawCalls(workload, wideWindow(), {x, y}, {}))
+        for (const CallPlace& place : pickDrawCalls(workload, wideWindow(), {x, y}, movement))
             calls.push_back(findCall(workload, place)->callIndex);
         return calls;
     }
@@ -138,6 +138,13 @@ TEST_F(Debugger, FindsTheSceneInItsPartOfASplitScreen)
     EXPECT_NEAR(f32(left + right) / 2, x / w, 1) << "it lies in the middle";
     EXPECT_NEAR(f32(top + bottom) / 2, y / w, 1);
     EXPECT_LE(bottom, 121);
+
+    const Matrix movement = Matrix4::translation(20, 0, 0);
+    const auto flown = findScene(workload, wideWindow(), movement);
+    ASSERT_TRUE(flown);
+    const f32 moved = transform({0, 0, -100}, flown->toWindow)[0] / w;
+    EXPECT_GT(moved, x / w + 12);
+    EXPECT_EQ(pick(workload, moved, y / w, movement).size(), 2) << "it is where the free camera sees it";
 }
 
 // Solid things behind it in its list are drawn before it.
