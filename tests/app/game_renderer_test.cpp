@@ -44,3 +44,16 @@ TEST_F(System, ServesWhoDrawsBesideTheGame)
     context.send_dummy_workload(Ptr<void>(memory_start | picture));
     while (count_pictures() < 2) std::this_thread::sleep_for(1ms);
 }
+
+TEST_F(System, StartsThoughAnotherSystemsGraphicsApiIsChosen)
+{
+    TexturePacks packs;
+    graphics_api = GraphicsApi::D3D12;
+    GameRenderer renderer(nullptr, packs);
+    graphics_api = GraphicsApi::Automatic;
+    const miravon::renderer::RendererContext& context = renderer;
+    EXPECT_EQ(context.get_setup_result(), miravon::renderer::SetupResult::Success);
+    renderer.get_application().change([](const Vantor::Configuration& configuration) {
+        EXPECT_EQ(configuration.user.graphicsAPI, Vantor::UserConfiguration::GraphicsAPI::D3D12) << "developers see it";
+    });
+}
