@@ -72,9 +72,9 @@ TEST_F(Settings, AreOnlyThoseThatTheGameHasAUseFor)
     };
     EXPECT_EQ(first_options(general_config()), "debug_mode rumble_strength ");
     EXPECT_TRUE(has_rumble_strength_option() && !has_mouse_sensitivity_option());
-    EXPECT_EQ(first_options(create_general_tab({true, true, true})),
-              "debug_mode rumble_strength gyro_sensitivity mouse_sensitivity ");
-    EXPECT_EQ(first_options(create_general_tab({})), "debug_mode ");
+    static const Config &all = create_general_tab({true, true, true}), &none = create_general_tab({});
+    EXPECT_EQ(first_options(all), "debug_mode rumble_strength gyro_sensitivity mouse_sensitivity ");
+    EXPECT_EQ(first_options(none), "debug_mode ");
 }
 
 TEST_F(Settings, OfThePictureHoldOnceTheyAreApplied)
