@@ -1,6 +1,7 @@
 #include "settings/options.h"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 
 namespace zarn::config {
@@ -13,6 +14,23 @@ ConfigValue ConfigOption::default_value() const
             else return {};
         },
         data);
+}
+
+// Behind the point, as somebody would write the number.
+static int count_digits(double number, double rounding_error)
+{
+    const auto is_whole = [&](double value) { return std::abs(std::round(value) - value) <= rounding_error * std::abs(value); };
+    int digits = 0;
+    for (double scale = 1; digits < NumberOptionData::most_digits && !is_whole(number * scale); scale *= 10) ++digits;
+    return digits;
+}
+
+int NumberOptionData::needed_digits(double rounding_error) const
+{
+    int digits = 0;
+    for (const double reached : {step_size(), min, max, default_value})
+        digits = std::max(digits, count_digits(reached, rounding_error));
+    return digits;
 }
 
 Config::Config(std::string name, std::string id, bool requires_confirmation)

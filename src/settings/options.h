@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <mutex>
 #include <set>
 #include <string>
@@ -42,7 +43,10 @@ struct NumberOptionData {
     double default_value = 0;
     bool is_open = false;  // the file may hold a number outside the range, which is only the slider's
 
+    static constexpr int most_digits = std::numeric_limits<double>::digits10;
+
     double step_size() const { return step > 0 ? step : (max - min) / 100; }
+    int needed_digits(double rounding_error) const;  // behind the point, for all that the slider can reach
 };
 
 struct StringOptionData {

@@ -2,8 +2,6 @@
 
 #include "mods/files/json_fields.h"
 
-#include <cmath>
-
 namespace zarn::mods {
 
 using namespace config;
@@ -29,18 +27,6 @@ static EnumOptionData parse_enum(const JsonFields& fields)
     return data;
 }
 
-constexpr int most_digits = std::numeric_limits<double>::digits10;
-
-// Behind the point, as somebody would write the number.
-static int count_digits(double number)
-{
-    constexpr double rounding_error = 1e-9;
-    const auto is_whole = [](double value) { return std::abs(std::round(value) - value) <= rounding_error * std::abs(value); };
-    int digits = 0;
-    for (double scale = 1; digits < most_digits && !is_whole(number * scale); scale *= 10) ++digits;
-    return digits;
-}
-
 static NumberOptionData parse_number(const JsonFields& fields)
 {
     NumberOptionData data;
@@ -51,10 +37,9 @@ static NumberOptionData parse_number(const JsonFields& fields)
     data.min = std::min(data.min, data.default_value);  // else the next start would change the value
     data.max = std::max(data.max, data.default_value);
     data.step = fields.optional<double>("step");
-    // What the slider can reach.
-    const double reached[] = {data.step_size(), data.min, data.max, data.default_value};
-    const int needed = count_digits(std::ranges::max(reached, {}, count_digits));
-    data.precision = int(std::clamp<double>(fields.optional<double>("precision", needed), 0, most_digits));
+    constexpr double rounding_error = 1e-9;
+    const double digits = fields.optional<double>("precision", data.needed_digits(rounding_error));
+    data.precision = int(std::clamp<double>(digits, 0, data.most_digits));
     data.percent = fields.optional<bool>("percent");
     return data;
 }

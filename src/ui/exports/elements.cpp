@@ -82,22 +82,15 @@ MOD_EXPORT(ResourceId, zarnui_create_labelradio, ContextId context, ResourceId p
     return take_picks(radio);
 }
 
-static int decimals_of(double min, double step)
-{
-    constexpr int most = 2;
-    constexpr double rounding_error = 1e-5;  // of a float
-    const auto is_whole = [](double number) { return std::abs(number - std::round(number)) < rounding_error; };
-    for (int decimals = 0; decimals < most; ++decimals, min *= 10, step *= 10)
-        if (std::round(step) != 0 && is_whole(step) && is_whole(min)) return decimals;
-    return most;
-}
-
 enum class SliderType : u32 { Number, Percent };
 
 MOD_EXPORT(ResourceId, zarnui_create_slider, ContextId context, ResourceId parent, SliderType type, f32 min, f32 max, f32 step,
            f32 value)
 {
-    const zarn::config::NumberOptionData range{min, max, step, decimals_of(min, step), type == SliderType::Percent};
+    constexpr int most_digits = 2;
+    constexpr double rounding_error = 1e-7;  // of a float
+    zarn::config::NumberOptionData range{min, max, step, most_digits, type == SliderType::Percent};
+    if (step > 0) range.precision = std::min(range.needed_digits(rounding_error), most_digits);
     Slider& slider = create_for_mod<Slider>(context, parent, range);
     slider.set_input_value(value);
     return take_picks(slider);
