@@ -62,6 +62,8 @@ Radio::Radio(ResourceId id, Element* parent, std::vector<std::string> names) : C
             if (!disabled_values.contains(index)) on_pick(index);
         });
         segment->set_justify_content(JustifyContent::Center);
+        segment->set_property(Property::MinWidth, automatic);  // a long name takes room from the others
+        pad(segment, 0, 8);
         segments.push_back(segment->create_child<Label>(labels[index]));
         segments.back()->set_white_space(WhiteSpace::Nowrap);
     }

@@ -15,6 +15,7 @@ Slider::Slider(ResourceId id, Element* parent, const zarn::config::NumberOptionD
     Listener* const grip = create_child<Listener>(events(EventType::MouseButton, EventType::Drag));
     fill_rest(as_row(grip));
     grip->set_height(48);
+    grip->set_width(160);  // in a line that gives the slider no width
     grip->set_drag(Drag::Drag);
     grip->handler = [this](const Event& event) {
         if (const auto* drag = std::get_if<EventDrag>(&event.payload)) pick_at(drag->x);

@@ -6,6 +6,7 @@
 #include "ui/elements/presenter.h"
 #include "ui/exports/callbacks.h"
 #include "ui/exports/mod_interface.h"
+#include "ui/layout/text/text.h"
 #include "ui/layout/tree.h"
 #include "ui/widgets/slider.h"
 
@@ -119,6 +120,30 @@ TEST_F(Exports, AModShowsTextsAndBoxesInLinesAndInATable)
         EXPECT_EQ(area(row->children()[1]).size.y, area(row->children()[0]).size.y);
     }
     EXPECT_NEAR(area(parts[4]->children().at(1)).end().x, 560, 0.1) << "a justified line reaches the edge";
+}
+
+static void collect_texts(const Node& node, std::vector<const Node*>& texts)
+{
+    if (dynamic_cast<const Text*>(node.content.get())) texts.push_back(&node);
+    for (const Node* const child : node.children()) collect_texts(*child, texts);
+}
+
+TEST_F(Exports, WidgetsInALineNeedNoWidths)
+{
+    const ContextId context = show("show_line");
+    presenter.update({&context, 1}, {1440, 1080});
+    const ContextScope scope(context);
+    std::vector<const Node*> texts;
+    collect_texts(*scope.tree().root, texts);
+    std::string shown;
+    float end = 0;
+    for (const Node* const text : texts) {
+        shown += static_cast<const Text&>(*text->content).source + "|";
+        EXPECT_GT(text->corner().x, end) << shown;
+        end = text->corner().x + text->content->widest();
+    }
+    EXPECT_EQ(shown, "Off|Only for the driver|On|62.5|");
+    EXPECT_GT(texts.back()->corner().x - texts.end()[-2]->corner().x, 200) << "the slider's track";
 }
 
 namespace held_context {

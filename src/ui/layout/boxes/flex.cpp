@@ -15,6 +15,7 @@ struct Item : Sizing {
     bool is_settled = false;
 
     Rect& area() const { return node->box.border_box; }
+    void keep_content_whole() { least.x = std::max(least.x, std::min(narrowest(), given[Across].value_or(most.x))); }
 };
 
 bool is_reversed(const Node& flex)
@@ -62,6 +63,7 @@ class Line {
     {
         Item& item = items.emplace_back(child, room);
         const float width = *room[Across];
+        if (main == Across && child.style.length(Property::MinWidth).is_auto()) item.keep_content_whole();
         if (main == Downwards)
             item.area().size.x =
                 stretches(item) ? item.limited(Across, width - item.margins(Across)) : item.fitting_width(width);

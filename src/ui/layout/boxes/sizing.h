@@ -45,7 +45,7 @@ public:
 
     float share_auto_margins(Axis axis, float free) const;  // gives the part before the box
 
-private:
+protected:
     Point least, most;
 };
 

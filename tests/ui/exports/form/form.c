@@ -1,4 +1,4 @@
-/* Shows one of each widget, and prints what the player does with them; or a page of texts. */
+/* Shows one of each widget, and prints what the player does with them; or a line of widgets; or a page of texts. */
 #include "zarn_ui.h"
 
 static ZarnContext context;
@@ -49,6 +49,20 @@ EXPORT void show_form(void)
     zarnui_register_callback(size, on_size, 0);
     speed = zarnui_create_slider(context, panel, SLIDER_NUMBER, -0.9f, 2, 0.25f, 0.7f);
     zarnui_create_imageview(context, panel, zarnui_create_texture_rgba32((const ZarnColor*)(pixels + 1), 2, 1));
+    zarnui_close_context(context);
+    zarnui_show_context(context);
+}
+
+EXPORT void show_line(void)
+{
+    static const char* const names[] = {"Off", "Only for the driver", "On"};
+
+    context = zarnui_create_context();
+    zarnui_open_context(context);
+    const ZarnResource line = zarnui_create_element(context, ZARNUI_ROOT);
+    zarnui_set_display(line, DISPLAY_FLEX);
+    zarnui_create_labelradio(context, line, names, 3);
+    zarnui_create_slider(context, line, SLIDER_NUMBER, 1, 62.5f, 5, 62.5f);
     zarnui_close_context(context);
     zarnui_show_context(context);
 }
