@@ -37,10 +37,12 @@ public:
     {
         if (!list) return nullptr;
         const auto texture = std::make_shared<Texture>();
-        texture->colors = rhi::createTexture(device, *list, image, buffers.emplace_back());
+        std::unique_ptr<rhi::RenderBuffer>& upload = buffers.emplace_back();
+        texture->colors = rhi::createTexture(device, *list, image, upload);
+        if (!texture->colors) return nullptr;
         texture->mipmaps = image.mipLevels;
-        texture->memorySize = image.texels.size();
-        return texture->colors ? texture : nullptr;
+        texture->memorySize = upload->size;  // where the file has no alpha, more than its texels
+        return texture;
     }
 };
 

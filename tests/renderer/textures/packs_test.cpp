@@ -405,6 +405,17 @@ TEST_F(Pool, LosesOnlyTheTextureOfABrokenFile)
     }
 }
 
+TEST_F(Pool, CountsTheAlphaThatATextureGets)
+{
+    std::string file = dds(1, std::string(20 + 3 * sizeof(float), 0));  // a newer header, and one texel
+    file.replace(80, 8, std::string("\4\0\0\0DX10", 8));
+    file[128] = 6;  // three floats
+    file[132] = 3;  // flat
+    load({folder.make("pack.vtz", {manifest({entry(1, "a", preloads)}), {"a.dds", file}})});
+    EXPECT_EQ(sizeOf(1), 1u);
+    EXPECT_EQ(pool->getStatistics().cached, 4 * sizeof(float));
+}
+
 TEST_F(Pool, DropsWhatWasNotDrawnForTheLongest)
 {
     load({makeFour(stalls)});
