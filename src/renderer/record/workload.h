@@ -267,7 +267,9 @@ struct Workload : MovingRecords {
     std::vector<Float4> transformedPositions, screenPositions;
 
     std::vector<u32> faceIndices;
-    std::vector<std::array<u32, 2>> modifyPositions;  // twice the vertex, + 1 for its depth; and the value
+    // Twice the vertex, + 1 for its depth; and the value. With bit 31 the vertex is an end of a line, and the value has the other
+    // end, the side and the width: the shader knows that, but no command asks for it.
+    std::vector<std::array<u32, 2>> modifyPositions;
 
     // An element for each draw call.
     std::vector<RDPParams> rdpParams;
