@@ -781,6 +781,21 @@ TEST_F(ModMenus, TheArrowsLeadToTheEndsOfLongTexts)
     read(std::regex_replace(mods->get_problems(), std::regex("\n"), "<br/>"));
 }
 
+TEST_F(ModMenus, NamesAreReadWholeHoweverLong)
+{
+    window = {800, 600};
+    const std::string authors = "Peggy Quigley, Catherine Longstocking, Jonathan Archer";
+    const std::string name = "HD Textures: Tracks, Cars and Trackside Objects in Four Times the Resolution";
+    folder.add_mod("a", R"("display_name": ")" + name + R"(", "authors": [")" + authors + R"("])");
+    start_program();
+    open_mods();
+    const zarnui::ContextScope scope(shown_context());
+    const zarnui::Node& line = find("Authors: " + authors);
+    EXPECT_LE(line.letters.height(), line.style.line_height()) << "or the edge below cuts the ends of g and y";
+    for (const zarnui::Node* const part : line.parent()->parent()->children())
+        EXPECT_EQ(part->box.scroll_range().y, 0) << "it reaches into the next";
+}
+
 TEST_F(ModMenus, TellWhereTheModsAreWhenNothingCanShowThem)
 {
     open_mods();

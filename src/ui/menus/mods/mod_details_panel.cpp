@@ -49,7 +49,7 @@ void ModDetailsPanel::add_heading(Element* parent)
     thumbnail = add_thumbnail(heading, 180);
     Element* const texts = add_column(heading, 16);
     fill_rest(texts);
-    texts->set_max_height(320);
+    texts->set_max_height(360);
     texts->set_overflow(Overflow::Hidden);
     name = texts->create_child<Label>("", Typography::Header3);
     name->set_line_height(44);
@@ -61,6 +61,7 @@ void ModDetailsPanel::add_heading(Element* parent)
     fill(version, PrimaryA30, 16);
     authors = texts->create_child<Label>("");
     authors->set_color(TextInactive);
+    authors->set_line_height(30);
 }
 
 static std::string name_authors(const std::vector<std::string>& names)
