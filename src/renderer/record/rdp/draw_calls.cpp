@@ -24,13 +24,7 @@ const char* drawAttributeName(u32 attribute)
     case DrawAttribute::FillColor: return "FillColor";
     case DrawAttribute::BlendColor: return "BlendColor";
     case DrawAttribute::Lights: return "Lights";
-    case DrawAttribute::ColorDepthImage: return "ColorDepthImage";
-    case DrawAttribute::PrimDepth: return "PrimDepth";
-    case DrawAttribute::Convert: return "Convert";
-    case DrawAttribute::Key: return "Key";
-    case DrawAttribute::ObjRenderMode: return "ObjRenderMode";
     case DrawAttribute::Extended: return "Extended";
-    case DrawAttribute::ExtendedRdpFlags: return "ExtendedRdpFlags";
     default: return "Unknown";
     }
 }
