@@ -26,6 +26,7 @@ protected:
         Played::SetUp();
         base::data_folder = folder.path;
         hires_font = hires_title = true;
+        resolution = Resolution::Double;
         follow_scenes();
     }
     void TearDown() override
@@ -33,6 +34,7 @@ protected:
         Played::TearDown();
         scene_hook = [](bool) {};
         hires_font = hires_title = false;
+        resolution = Resolution::Original;
     }
 
     // Gives how many of its textures the port wants to see, when the program has started anew.

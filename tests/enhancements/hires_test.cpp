@@ -34,9 +34,14 @@ protected:
     {
         base::data_folder = folder.path;
         hires_font = hires_title = true;
+        resolution = Resolution::OfWindow;
         start();
     }
-    void TearDown() override { hires_font = hires_title = false; }
+    void TearDown() override
+    {
+        hires_font = hires_title = false;
+        resolution = Resolution::Original;
+    }
 
     void start()
     {
@@ -129,6 +134,12 @@ TEST_F(Hires, AreMadeOfWholeImagesAndSingleGlyphs)
 
     start();
     EXPECT_EQ(register_now(), 2u) << "they are there at the next start";
+    resolution = Resolution::Original;
+    EXPECT_EQ(register_now(), 0u) << "its pixels are too few for them";
+    downsampling = 4;
+    EXPECT_EQ(register_now(), 2u);
+    downsampling = 0;
+    resolution = Resolution::Double;
     hires_title = false;
     EXPECT_EQ(register_now(), 1u);
 

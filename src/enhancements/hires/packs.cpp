@@ -31,6 +31,9 @@ HiresPacks::HiresPacks(Register register_packs, base::Path demonstration)
 
 void HiresPacks::register_hires_packs() const
 {
+    // The console's own pixels show one texel of several, so letters would lose strokes.
+    if (resolution == Resolution::Original && downsampling < 2) return register_packs({});
+
     std::vector<base::Path> packs;
     const auto add_if_there = [&](const base::Path& folder) {
         std::error_code ignored;
