@@ -4,6 +4,7 @@
 #include "base/folders.h"
 #include "base/log.h"
 #include "settings/settings.h"
+#include "ui/layout/painting/images.h"
 #include "ui/menus/errors.h"
 
 #include <algorithm>
@@ -79,6 +80,18 @@ static SDL_Point fit_on_screen(SDL_Point size)
     return {int(float(size.x) * scale), int(float(size.y) * scale)};
 }
 
+static void show_icon()
+{
+    constexpr int side = 128, bits = 32;
+    const zarnui::SharedTexture picture = zarnui::Images().draw_svg("launcher/icon.svg", {side, side});
+    if (!picture) return;
+    std::vector<std::uint8_t> texels = picture->image.texels;
+    SDL_Surface* const icon =
+        SDL_CreateRGBSurfaceWithFormatFrom(texels.data(), side, side, bits, side * bits / 8, SDL_PIXELFORMAT_ARGB8888);
+    SDL_SetWindowIcon(window, icon);
+    SDL_FreeSurface(icon);
+}
+
 void create_window(int width, int height)
 {
     const SDL_Point size = fit_on_screen({width, height});
@@ -86,7 +99,7 @@ void create_window(int width, int height)
     for (const Uint32 vulkan : {Uint32(SDL_WINDOW_VULKAN), Uint32(0)}) {
         window = SDL_CreateWindow(base::program_name, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,
                                   SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | vulkan);
-        if (window) return;
+        if (window) return show_icon();
     }
     base::fail("Failed to create window: %s", SDL_GetError());
 }

@@ -15,6 +15,8 @@ wait_until xwininfo -name "Dravik: Zarned"
 window=$(xwininfo -name "Dravik: Zarned")
 grep "Width: 640" <<< "$window"
 grep "Height: 480" <<< "$window"
+has_icon() { xprop -name "Dravik: Zarned" _NET_WM_ICON | grep "Icon (128 x 128)"; }
+wait_until has_icon
 expect_failure PLAYER=impatient "The game is already running"
 /usr/bin/python3 "$tests/app/close_window.py" "$(grep -o '0x[0-9a-f]*' <<< "$window" | head -1)"
 wait $started
