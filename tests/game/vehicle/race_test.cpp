@@ -118,6 +118,12 @@ protected:
         }
     }
 
+    void weigh_cars(f32 factor)
+    {
+        gravity *= factor;
+        for (s32 i = 0; i < car_count; ++i) car_track_step(Placement::Start, i);
+    }
+
     void let_time_pass() { drive(5.5f); }  // before that no car is brought back
     f32 slide() const { return std::abs(std::atan2(car->velocity.x, car->velocity.z)); }
 };
@@ -169,6 +175,30 @@ TEST_F(Race, ACarRestsOnItsSpringsAndFallsByGravity)
     drive(3);
     EXPECT_NEAR(car->world_position.y, start.y, 0.01f);
     EXPECT_FALSE(car->wrecked);
+}
+
+// Or a choice of the race options would pay in the records.
+TEST_F(Race, GravityChangesHowACarFallsAndNotHowItDrives)
+{
+    const auto race = [&](f32 factor) {
+        line_up(1, 0);
+        weigh_cars(factor);
+        drive(5, 1);
+        const f32 speed = car->speed;
+        drive(1, 1, 1);
+        const f32 pull = -car->angular_velocity.y * car->speed;
+        car->world_position.y += 100;
+        const f32 rising = car->world_velocity.y;
+        drive(1);
+        return std::array{speed, pull, (rising - car->world_velocity.y) / 32.2f};
+    };
+    const auto [usual_speed, usual_pull, usual_fall] = race(1);
+    for (const f32 factor : {0.7f, 1.8f}) {
+        const auto [speed, pull, fall] = race(factor);
+        EXPECT_NEAR(speed, usual_speed, usual_speed * 0.03f) << factor;
+        EXPECT_NEAR(pull, usual_pull, usual_pull * 0.15f) << factor;
+        EXPECT_NEAR(fall, factor, 0.03f);
+    }
 }
 
 TEST_F(Race, ACarShiftsUpToTheSpeedAtWhichDragEatsItsEngine)
@@ -569,7 +599,7 @@ TEST_F(Race, SixComputerCarsLapEveryTrackBothWaysWithoutHelp)
             build_track(track, backwards);
             driver_level = first_type % 4;
             line_up(0, most_cars, first_type += 5);
-            if (track.number != obstacle_track) gravity *= Ptr<f32>(0x801202F8)[driver_level];  // there only players choose it
+            weigh_cars(Ptr<f32>(0x801202F8)[driver_level]);
             race_laps = 1;
             for (s32 i = 0; i < 45 * second && drone_count > 0; ++i) tick();
             for (const PlayerRecord& driven : players) EXPECT_NEAR(driven.finish_time, 34, 8);

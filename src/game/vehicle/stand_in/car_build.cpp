@@ -47,6 +47,14 @@ static f32 resistance_to_blows(const CarRecord& car)
     return by_level[std::clamp<s32>(race_damage_level, 0, 2)];
 }
 
+// Gravity changes how cars fly, and not how fast they lap, for all laps count in the same records. A heavy car's wheels leave the
+// ground less often, for which it holds a little less.
+static f32 grip_by_gravity()
+{
+    const f32 lightness = usual_gravity / gravity;
+    return lightness + 0.15f * (lightness - 1.0f);
+}
+
 static const CarBuild& build_of(const CarRecord& car) { return *car.physics.as<CarBuild>(); }
 static const Tyres& tyres_of(const CarRecord& car) { return tyre_kinds[u8(car.tyres) % std::size(tyre_kinds)]; }
 
@@ -54,7 +62,7 @@ f32 tyre_grip(const CarRecord& car, const CarWheelState& wheel)
 {
     const s64 w = &wheel - car.wheel;
     const f32 grip = w <= FrontRight ? build_of(car).front_grip : build_of(car).rear_grip;
-    return grip * (is_loose(car.surface[w]) ? 0.6f + 0.4f * car.grip : tyres_of(car).road_grip);
+    return grip * grip_by_gravity() * (is_loose(car.surface[w]) ? 0.6f + 0.4f * car.grip : tyres_of(car).road_grip);
 }
 
 // Each tick goes on from this. It may have become no number; all else is worked out anew.
@@ -95,9 +103,10 @@ static void assemble(CarRecord& car)
     CarBuild& build = *car.physics.as<CarBuild>();
     car.drivetrain = address_of(build.drivetrain);
     car.torque_table = build.torque_table;
-    car.weight = build.weight * chassis_weights[u8(car.chassis) % std::size(chassis_weights)];
-    car.mass = car.collision_mass = car.weight / usual_gravity;
-    car.crash_force = usual_crash_force * usual_weight / car.weight * resistance_to_blows(car);
+    const f32 weight = build.weight * chassis_weights[u8(car.chassis) % std::size(chassis_weights)];
+    car.weight = weight * (gravity / usual_gravity);
+    car.mass = car.collision_mass = weight / usual_gravity;
+    car.crash_force = usual_crash_force * usual_weight / weight * resistance_to_blows(car);
     car.grip = tyres_of(car).loose_grip;
     car.steering_lock = build.steering_lock;
     car.steering_assist = build.steering_assist;

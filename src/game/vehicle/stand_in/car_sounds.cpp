@@ -62,8 +62,8 @@ static f32 heard_engine_speed(const CarRecord& car)
 // pairs equally far apart, or they would all beat together.
 static f32 voice_of(const CarRecord& car)
 {
-    constexpr f32 usual_weight = 3000, notes[most_cars] = {1, 0.93f, 1.08f, 0.87f, 1.035f, 0.96f};
-    return usual_weight / car.weight * notes[car.index];
+    constexpr f32 usual_mass = 93, notes[most_cars] = {1, 0.93f, 1.08f, 0.87f, 1.035f, 0.96f};
+    return usual_mass / car.mass * notes[car.index];
 }
 
 static void play_engine(CarSounds& sounds, const CarRecord& car)
