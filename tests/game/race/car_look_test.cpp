@@ -3,6 +3,7 @@
 #include "game/race/car_look/shadows.h"
 #include "game/race/car_look/stand_in/bursts.h"
 #include "game/race/course/sight_lines.h"
+#include "game/race/snapshot.h"
 #include "game/race/upwards.h"
 #include "game/scene/particles.h"
 #include "game/scene/viewports.h"
@@ -257,7 +258,7 @@ TEST_F(CarLook, ASkidMarkGrowsAlongItsLineAnywhereOnTheMapAndFades)
 {
     park({0});
     const s32 before = quads_in_use();
-    players[0].state = *Ptr<u32>(0x8011743C);
+    players[0].state = wheel_marks[1];  // its left side slides
     for (f32 z = 0; z < 40; z += 2) put_car(0, 900, 700 + z), run_frames();
     ASSERT_EQ(quads_in_use(), before + 1);
     const SpriteQuad& mark = sprite_quads[before];
@@ -266,7 +267,7 @@ TEST_F(CarLook, ASkidMarkGrowsAlongItsLineAnywhereOnTheMapAndFades)
 
     put_car(0, 903, 740), run_frames();
     EXPECT_EQ(quads_in_use(), before + 2);
-    cars[0].ground_look[FrontLeft] = ground_none;
+    cars[0].ground_look[RearLeft] = ground_none;
     run_frames(60);
     EXPECT_NEAR(mark.vertices[0].colour & 0xFF, 128, 2);
     run_frames(125);
