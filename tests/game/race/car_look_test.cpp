@@ -338,6 +338,21 @@ TEST_F(CarLook, TrailsAreTheSameAtEachFrameRateAndThinOut)
     }
 }
 
+TEST_F(CarLook, SmokeStaysOutOfAWallThatItsCarSlidesInto)
+{
+    constexpr f32 wall_x = 6;
+    park({0});
+    build_track({{cartridge::Material::Wall, {{wall_x, -5, -90}, {wall_x, 20, -90}, {wall_x, 20, 90}, {wall_x, -5, 90}}}});
+    put_car(0, 0, 0);
+    players[0].orientation = Mat3{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    players[0].velocity = {30, 0, 30};
+    players[0].state = 1 << 18, cars[0].skid[0] = 1;
+    run_frames(30);
+    ASSERT_TRUE(particles->active);
+    for (auto puff = particles->active.as<Particle>(); puff; puff = puff->next)
+        EXPECT_LT(puff->start.x + puff->way.x + puff->radius + puff->growth, wall_x + 0.01f);
+}
+
 TEST_F(CarLook, WingsTrailFromBothSides)
 {
     park({0});

@@ -1,6 +1,7 @@
 // Cars that stand on the demonstration's frame, with all that one sees of them. Nothing drives them: a test moves them by hand.
 #pragma once
 
+#include "cartridge/tracks/collision.h"
 #include "game/core/clock.h"
 #include "game/core/data/files.h"
 #include "game/core/game_state.h"
@@ -32,7 +33,15 @@ protected:
         model(miravon::osStartThread, nothing);
         state_flags = state_race_runs;
         clock_frame_seconds = 1.0f / 60;
-        track_polygons = Ptr<TrackPolygon>(free_memory);
+        build_track({});
+    }
+
+    // Beside a road that nobody needs.
+    static void build_track(const std::vector<cartridge::Face>& faces)
+    {
+        track_geometry_file = Ptr<TrackGeometry>(free_memory);
+        write_bytes(track_geometry_file, cartridge::collision_file(faces).bytes);
+        setup_track_data();
     }
 
     // The first cars are the players', of these types.

@@ -7,6 +7,7 @@
 #include "game/race/car_look/models.h"
 #include "game/race/car_look/objects.h"
 #include "game/scene/particles.h"
+#include "game/track/queries.h"
 
 #include <algorithm>
 #include <cmath>
@@ -42,10 +43,30 @@ static u32 tinted(u32 colour, u32 light, f32 thickness)
     return result;
 }
 
+// A wall would cut a straight edge into a puff, so beside one it gets only this share of its size and of its way.
+static f32 room_for(f32 radius, const Vec3& place, const Vec3& way, const Mat3& axes)
+{
+    f32 room = 1;
+    for (const Vec3& axis : {axes.right, axes.forward})
+        for (const f32 side : {1.0f, -1.0f}) {
+            const f32 reach = side * dot(way, axis) + radius;
+            if (reach <= 0) continue;
+            Vec3 end = place + axis * (side * reach);
+            Mat3 frame;
+            const Ptr<TrackPolygon> polygon = track_segment_cast(place, end, frame, 0, false, no_surface);
+            if (polygon && polygon->is_wall()) room = std::min(room, vec3_length(end - place) / reach);
+        }
+    return room;
+}
+
 // None is drawn by lot: a race goes on the same whether it smokes or not.
-static void add_puff(const Plume& plume, const Vec3& place, const Vec3& velocity, u32 colour, f32 seconds_ago)
+static void add_puff(const Plume& plume, const Vec3& place, const PlayerRecord& player, u32 colour, f32 seconds_ago)
 {
     if (!track_leaves_room()) return;  // for their images
+    constexpr f32 least_room = 0.25f;
+    const Vec3 way = player.velocity * (plume.carried * plume.seconds / 2);
+    const f32 room = room_for(plume.radius + plume.growth, place, way, player.orientation);
+    if (room < least_room) return;
     const auto puff = pool_alloc_entry(particles).as<Particle>();
     if (!puff) return;
     puff->life += 1;
@@ -53,10 +74,10 @@ static void add_puff(const Plume& plume, const Vec3& place, const Vec3& velocity
     puff->age = seconds_ago / plume.seconds;
     puff->seconds = plume.seconds;
     puff->angle = f32(puff->life * 5 + (&*puff - particle_room.begin()) * 3);
-    puff->radius = plume.radius;
-    puff->growth = plume.growth;
+    puff->radius = plume.radius * room;
+    puff->growth = plume.growth * room;
     puff->start = place;
-    puff->way = velocity * (plume.carried * plume.seconds / 2) + Vec3{0, plume.rise, 0};
+    puff->way = way * room + Vec3{0, plume.rise, 0};
     puff->colour = colour;
 }
 
@@ -70,7 +91,7 @@ static void trail(const Plume& plume, s32 car, s32 number, const Vec3& place, f3
     if (player.hidden || !(colour & 0xFF)) return;
     for (f32 due = std::floor(now); due > now - clock_frame_seconds * rate; --due) {
         const f32 seconds_ago = (now - due) / rate;
-        add_puff(plume, place - player.velocity * seconds_ago, player.velocity, colour, seconds_ago);
+        add_puff(plume, place - player.velocity * seconds_ago, player, colour, seconds_ago);
     }
 }
 
