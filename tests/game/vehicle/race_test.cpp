@@ -3,6 +3,7 @@
 #include "game/core/extras.h"
 #include "game/core/series.h"
 #include "game/library/rotations.h"
+#include "game/race/snapshot.h"
 #include "game/vehicle/car_update.h"
 #include "game/vehicle/drivers/computer_driver.h"
 #include "game/vehicle/drivers/pace.h"
@@ -466,8 +467,9 @@ TEST_F(Race, AWreckWaitsAndComesBackOnTheRoute)
     EXPECT_TRUE(car->state & car_is_wreck);
     EXPECT_FALSE(car_is_in_play(0));
 
+    car->state |= wheel_marks[RearLeft];  // as a frame saw it
     for (s32 i = 0; i < second && !car_is_in_play(0); ++i) tick();
-    EXPECT_EQ(car->state & (car_is_wreck | car_burns), 0u) << "its smoke would come along";
+    EXPECT_EQ(car->state, car_blinks) << "its smoke and its skid marks would come along";
     EXPECT_EQ(ResetEvent(player->reset_event), ResetEvent::Ended);
     drive(0.8f, 1);
     EXPECT_TRUE(car_is_in_play(0));
