@@ -400,7 +400,7 @@ SOUNDS_TEST(EnginesFollowTheirCars)
         cars[i].index = i;
         cars[i].driver = i == 0 ? Driver::Player : Driver::Computer;
         cars[i].orientation = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-        cars[i].weight = 3000;
+        cars[i].weight = 3000, cars[i].mass = 93;
     }
     restore_player_listeners();
 
