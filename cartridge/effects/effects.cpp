@@ -154,12 +154,12 @@ static void put_traces()
     put<f32>(0x80123938, 0.05);                    // a shadow's lift for each unit that the car is above it
     put<f32>(0x80123890, -0.5, -0.5, -0.5, -0.5);  // sparks fly outside the wheels
 
-    // Whatever skids, the rear wheels draw the marks. Those of the front ones would come out beside a car that turns.
-    constexpr u32 right_slides = 1 << 21, left_slides = 1 << 22, axle_spins = 1 << 23 | 1 << 24;
-    put<u32>(0x8011743C, 0, 0, left_slides | axle_spins, right_slides | axle_spins);  // in a car's state, by wheel
-    put<u32>(0x80117438, 0x483018FF);                                                 // the marks beside the road
-    put<f32>(0x80123C08, 0.6);  // how high those lie over a wheel that hangs free
-    put<f32>(0x80123C0C, 4);    // the square of the length that gives them their line
+    // Whatever skids, both rear wheels draw marks. Those of the front ones would come out beside a car that turns.
+    constexpr u32 any_skid = 0xF << 21;
+    put<u32>(0x8011743C, 0, 0, any_skid, any_skid);  // in a car's state, by wheel
+    put<u32>(0x80117438, 0x483018FF);                // the marks beside the road
+    put<f32>(0x80123C08, 0.6);                       // how high those lie over a wheel that hangs free
+    put<f32>(0x80123C0C, 4);                         // the square of the length that gives them their line
 
     put(flash_seconds, 0.3f);
     put(burst_step_seconds, 0.07f);

@@ -258,7 +258,8 @@ TEST_F(CarLook, ASkidMarkGrowsAlongItsLineAnywhereOnTheMapAndFades)
 {
     park({0});
     const s32 before = quads_in_use();
-    players[0].state = wheel_marks[1];  // its left side slides
+    players[0].state = wheel_marks[1];  // one side slides
+    cars[0].ground_look[RearRight] = ground_none;
     for (f32 z = 0; z < 40; z += 2) put_car(0, 900, 700 + z), run_frames();
     ASSERT_EQ(quads_in_use(), before + 1);
     const SpriteQuad& mark = sprite_quads[before];
