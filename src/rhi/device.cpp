@@ -75,7 +75,8 @@ RenderDevice::~RenderDevice()
 Habits RenderDevice::usualHabits(bool isProcessor) const
 {
     const bool isDisguised = isProcessor && std::getenv("VANTOR_AS_GPU"), isGpu = !isProcessor || isDisguised;
-    return {gpu.movableSamples || isDisguised, isGpu, !isProcessor, isGpu};  // processors blur what they filter anisotropically
+    const bool hasSamplePositions = gpu.movableSamples || (isGpu && gpu.limits.standardSampleLocations);
+    return {hasSamplePositions, isGpu, !isProcessor, isGpu};  // processors blur what they filter anisotropically
 }
 
 void RenderDevice::readProperties()

@@ -286,6 +286,25 @@ TEST(GpuChoice, OpensTheNextWhenTheBestCannotBe)
     EXPECT_FALSE(RenderDevice::openBest(instance, Surface()));
 }
 
+// Many GPUs can't move their samples. The renderer wants them where they usually are.
+TEST(GpuChoice, SmoothsEdgesWhereSamplesLieAsUsual)
+{
+    const auto instance = Instance::create(nullptr);
+    ASSERT_TRUE(instance);
+    setenv("VANTOR_AS_GPU", "1", true);
+    static const auto read = vkGetPhysicalDeviceProperties2;
+    static VkBool32 areUsual;
+    const Instead properties(vkGetPhysicalDeviceProperties2, PFN_vkGetPhysicalDeviceProperties2([](auto gpu, auto* found) {
+                                 read(gpu, found);
+                                 found->properties.limits.standardSampleLocations = areUsual;
+                             }));
+    for (const bool usual : {true, false}) {
+        areUsual = usual;
+        EXPECT_EQ(RenderDevice::openBest(instance, Surface())->capabilities().habits.choosesSamplePositions, usual);
+    }
+    unsetenv("VANTOR_AS_GPU");
+}
+
 TEST(GpuChoice, CountsNoMemoryThatThePCsProcessorUsesToo)
 {
     VkPhysicalDeviceMemoryProperties memory{};
