@@ -26,6 +26,21 @@ Blend blendOnce(Blend pixel, float alpha, float shadeAlpha, int first)
     return Blend(p.color * a + m.color * b, p.memory * a + m.memory * b);
 }
 
+bool showsMemory(int first)
+{
+    const uint p = state.omL >> first & 3, a = state.omL >> first - 4 & 3, m = state.omL >> first - 8 & 3,
+               b = state.omL >> first - 12 & 3;
+    return (p == 1 && a != 3) || (m == 1 && b != 3);
+}
+
+// The pipeline's blending is switched by the same rule.
+bool blendsWithMemory()
+{
+    const int last = hasTwoCycles ? 28 : 30;
+    if (cycleType == CopyCycle) return false;
+    return (hasTwoCycles && showsMemory(30)) || (forcesBlend ? showsMemory(last) : (state.omL >> last & 3) == 1);
+}
+
 // Gives a colour and its share of the picture, of which the memory's colour has the rest. Where both together would need more
 // than everything, as when light is added, the colour takes what it needs.
 void blend(vec3 color, float alpha, float shadeAlpha, out vec3 result, out vec3 share)

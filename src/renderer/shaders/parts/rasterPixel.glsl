@@ -36,7 +36,7 @@ layout(location = 0, index = 1) out vec4 pixelShare;
 void writePixel(vec3 color, float alpha, vec3 share)
 {
     pixelColor = vec4(color, alpha);
-    pixelShare = vec4(share, 1);
+    if (isGeneral || blendsWithMemory()) pixelShare = vec4(share, 1);  // some GPUs draw fewer pixels at once with it
 }
 #endif
 
