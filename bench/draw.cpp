@@ -116,21 +116,20 @@ int main()
 
     // The driver's share: the list is never run.
     const auto list = device->createCommandList();
-    const auto set = device->createDescriptorSet(tileTextureSet);
-    const auto indices = device->createBuffer({256, rhi::Heap::Device, rhi::Index});
-    const rhi::RenderPipeline* const pipeline = resources.shaders.findGeneral(game.workload.renderParams[0]);
+    const auto texture = device->createTexture({.width = 1, .format = rhi::Format::R8G8B8A8_UNORM});
+    const auto set = device->createDescriptorSet(textureSet);
+    set->setTexture(bindSource, *texture);
     RenderTarget& target = renderer.images.targets.get({0x40000, 320, Bits16, RenderTarget::Color});
     const double driver = measure(50, [&] {
         list->begin();
         list->setFramebuffer({target.texture()});
         list->setViewport({0, 0, 320, 240});
-        list->setIndexBuffer(*indices);
         for (u32 i = 0; i < game.workload.drawCallCount; ++i) {
-            list->setPipeline(*pipeline);
-            list->setDescriptorSet(1, *set);
+            list->setPipeline(*resources.library.textureCopy);
+            list->setDescriptorSet(0, *set);
             list->setScissor({0, 0, 320, 240});
-            list->setPushConstants(RasterParams{});
-            list->drawIndexed(60);
+            list->setPushConstants(TextureCopyCB{});
+            list->draw(3);
         }
         list->end();
     });

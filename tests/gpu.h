@@ -22,6 +22,8 @@ public:
 // The software driver's memory is empty at first, and its textures keep what nobody needs. A real GPU shows what others left
 // there, and anything where a texture's old contents were given up. For tests, the driver does so too.
 class UntidyDriver {
+    inline static VkPhysicalDeviceMemoryProperties memoryTypes;
+    inline static PFN_vkGetPhysicalDeviceMemoryProperties readMemoryTypes;
     inline static PFN_vkAllocateMemory allocateMemory;
     inline static PFN_vkCmdPipelineBarrier2 recordBarriers;
 
@@ -30,7 +32,10 @@ class UntidyDriver {
     {
         void* bytes = nullptr;
         const VkResult result = allocateMemory(gpu, info, callbacks, memory);
-        if (result != VK_SUCCESS || vkMapMemory(gpu, *memory, 0, VK_WHOLE_SIZE, 0, &bytes) != VK_SUCCESS) return result;
+        const bool isReachable =
+            memoryTypes.memoryTypes[info->memoryTypeIndex].propertyFlags & VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT;
+        if (result != VK_SUCCESS || !isReachable || vkMapMemory(gpu, *memory, 0, VK_WHOLE_SIZE, 0, &bytes) != VK_SUCCESS)
+            return result;
         std::memset(bytes, 0xB7, info->allocationSize);
         vkUnmapMemory(gpu, *memory);
         return result;
@@ -70,7 +75,15 @@ class UntidyDriver {
 public:
     static std::unique_ptr<rhi::RenderDevice> createDevice()
     {
-        auto device = rhi::RenderDevice::create();
+        const auto instance = rhi::Instance::create(nullptr);
+        if (!instance) return nullptr;
+        readMemoryTypes = vkGetPhysicalDeviceMemoryProperties;
+        const Instead types(vkGetPhysicalDeviceMemoryProperties,
+                            PFN_vkGetPhysicalDeviceMemoryProperties([](VkPhysicalDevice gpu, auto* found) {
+                                readMemoryTypes(gpu, found);
+                                memoryTypes = *found;
+                            }));
+        auto device = rhi::RenderDevice::openBest(instance, rhi::Surface());
         allocateMemory = std::exchange(vkAllocateMemory, allocate);
         recordBarriers = std::exchange(vkCmdPipelineBarrier2, barrier);
         return device;

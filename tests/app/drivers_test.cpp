@@ -1,5 +1,6 @@
 #include "renderer/record/state.h"
 #include "tests/game/played.h"
+#include "tests/other_driver.h"
 #include "tests/renderer/draw/pixels.h"
 
 using namespace game;
@@ -89,11 +90,8 @@ TEST_F(Drivers, ShowTheSameGame)
     ASSERT_EQ(scenes.size(), 4u);
 
     const std::vector<Pixels> usual = paint();
-    setenv("VK_ICD_FILENAMES", "/usr/lib/chromium/vk_swiftshader_icd.json", true);
-    setenv("NODEVICE_SELECT", "1", true);
+    const OtherDriver driver("/usr/lib/chromium/vk_swiftshader_icd.json");
     const std::vector<Pixels> other = paint();
-    unsetenv("VK_ICD_FILENAMES");
-    unsetenv("NODEVICE_SELECT");
     ASSERT_EQ(gpus.size(), 2u) << "install the packages that packages/ lists";
     for (std::size_t i = 0; i < scenes.size(); ++i) {
         const std::vector<Vantor::Color>&colors = usual[i].colors, &others = other[i].colors;

@@ -72,7 +72,9 @@ TEST_F(Drawing, DecodesColoursAsVulkanDoes)
     const std::vector<uint8_t> words = all_words(0xFFFF);
     std::vector<uint16_t> texels(0x10000);
     for (uint32_t i = 0; i < texels.size(); ++i) texels[i] = uint16_t(i);
-    const auto theirs = upload(texels, {256, 256, rhi::Format::R5G5B5A1_UNORM});
+    const rhi::TextureDesc desc{256, 256, rhi::Format::R5G5B5A1_UNORM};
+    if (!device->createTexture(desc)) GTEST_SKIP() << "this GPU doesn't know the format";
+    const auto theirs = upload(texels, desc);
 
     RenderTarget ours = createTarget(RenderTarget::Color);
     FramebufferTransfer transfer;

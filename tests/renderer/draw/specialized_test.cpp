@@ -1,4 +1,5 @@
 #include "tests/folder.h"
+#include "tests/other_driver.h"
 #include "tests/output_of.h"
 #include "tests/renderer/draw/random_calls.h"
 #include "tests/renderer/spirv/tools.h"
@@ -20,6 +21,26 @@ TEST(RasterShaders, AreValidAndSmallerThanTheirTemplatesWhateverTheState)
         }
         ASSERT_TRUE(sources.specialize({}, modules));
         EXPECT_LT(modules.pixel.size(), findRasterTemplates(false, form).pixel.size() / 5) << "it has no textures";
+    }
+}
+
+// Debian's driver for AMD's GPUs compiles for cards that aren't there.
+TEST(RasterShaders, AreCompiledForPlayersGpus)
+{
+    const OtherDriver amd("/usr/share/vulkan/icd.d/radeon_icd.x86_64.json");
+    setenv("RADV_FORCE_FAMILY", "navi21", true);
+    rhi::RenderDevice* const device = rhi::RenderDevice::create().release();  // its end would wait for the card
+    unsetenv("RADV_FORCE_FAMILY");
+    ASSERT_TRUE(device) << "install the packages that packages/ lists";
+    RandomCalls calls;
+    for (const uint32_t sampleCount : {1, 4}) {
+        ShaderLibrary library(true, true);
+        ASSERT_TRUE(library.setup(*device, {sampleCount}));
+        const RasterShaderCache cache(*device, library, {sampleCount});
+        for (int i = 0; i < 10; ++i) {
+            const RenderParams state = calls.next(0, 0).call().state;
+            EXPECT_TRUE(cache.create(state) && cache.findGeneral(state));
+        }
     }
 }
 
