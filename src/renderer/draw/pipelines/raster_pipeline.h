@@ -5,7 +5,7 @@
 
 namespace Vantor {
 
-// Antialiasing needs sample positions that can be chosen, which not every GPU has.
+// Antialiasing needs samples that lie where the shaders expect them, which not every GPU has.
 rhi::Multisampling createMultisampling(u32 sampleCount, bool samplePositions);
 
 // All but layout, shaders, constants and multisampling, which the caller fills in. With one source the shader's alpha tells
