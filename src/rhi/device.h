@@ -19,7 +19,7 @@ struct DeviceDescription {
 
 // How a GPU is used. The PC's processor, which draws where there is none, is better off without all this.
 struct Habits {
-    bool choosesSamplePositions = false;    // or has the usual ones; there is no antialiasing without them
+    bool hasSamplePositions = false;        // that shaders expect; there is no antialiasing without them
     bool makesShadersInBackground = false;  // while a general one draws
     bool filtersAnisotropically = false;
     bool isKeptAwake = false;  // between frames

@@ -300,7 +300,7 @@ TEST(GpuChoice, SmoothsEdgesWhereSamplesLieAsUsual)
                              }));
     for (const bool usual : {true, false}) {
         areUsual = usual;
-        EXPECT_EQ(RenderDevice::openBest(instance, Surface())->capabilities().habits.choosesSamplePositions, usual);
+        EXPECT_EQ(RenderDevice::openBest(instance, Surface())->capabilities().habits.hasSamplePositions, usual);
     }
     unsetenv("VANTOR_AS_GPU");
 }

@@ -1,7 +1,7 @@
 // Which textures the tiles of a workload's draw calls read, and the descriptor sets with which shaders find them.
 //
-// Each call binds its own eight. Shaders can also choose among all textures of a workload, in an array; but then GPUs take longer for
-// each pixel, and what that saves for each call can't be felt in this game.
+// Each call binds its own eight. Shaders can also choose among all textures of a workload, in an array; but then GPUs take longer
+// for each pixel, and what that saves for each call can't be felt in this game.
 #pragma once
 
 #include "renderer/draw/targets/framebuffer_copies.h"

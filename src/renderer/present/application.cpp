@@ -28,7 +28,7 @@ static rhi::Multisampling chooseMultisampling(const rhi::RenderDevice& device, c
 {
     const u32 wanted = user.msaaSampleCount();
     const bool isPossible = targetSampleCounts(device, usesHighPrecision(device, user)) & wanted;
-    return createMultisampling(isPossible ? wanted : 1, device.capabilities().habits.choosesSamplePositions);
+    return createMultisampling(isPossible ? wanted : 1, device.capabilities().habits.hasSamplePositions);
 }
 
 static bool usesHardwareResolve(const UserConfiguration& user)
@@ -463,7 +463,7 @@ const rhi::Capabilities& Application::capabilities() const { return device->gpu-
 
 int Application::highestAntialiasing() const
 {
-    const u32 counts = capabilities().habits.choosesSamplePositions ? targetSampleCounts(*device->gpu, false) : 1;
+    const u32 counts = capabilities().habits.hasSamplePositions ? targetSampleCounts(*device->gpu, false) : 1;
     int level = 0;
     while (level < 3 && counts & 2u << level) ++level;
     return level;

@@ -30,7 +30,7 @@ protected:
         device.reset();
     }
 
-    static uint32_t usualSamples() { return device->capabilities().habits.choosesSamplePositions ? 4 : 1; }
+    static uint32_t usualSamples() { return device->capabilities().habits.hasSamplePositions ? 4 : 1; }
 
     // Those of the test before are taken over where they suit.
     void createResources(uint32_t samples)

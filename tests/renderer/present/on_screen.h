@@ -27,7 +27,7 @@ protected:
         if (!std::getenv("DISPLAY")) GTEST_SKIP() << "there is no display";
         Recorder::SetUp();
         ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
-        rhi::RenderDevice::chosenHabits = {.choosesSamplePositions = true};
+        rhi::RenderDevice::chosenHabits = {.hasSamplePositions = true};
     }
     void open(int width, int height, bool renderToRam = false)
     {

@@ -36,8 +36,8 @@ bool showsMemory(int first)
 // The pipeline's blending is switched by the same rule.
 bool blendsWithMemory()
 {
-    const int last = hasTwoCycles ? 28 : 30;
     if (cycleType == CopyCycle) return false;
+    const int last = hasTwoCycles ? 28 : 30;
     return (hasTwoCycles && showsMemory(30)) || (forcesBlend ? showsMemory(last) : (state.omL >> last & 3) == 1);
 }
 

@@ -30,7 +30,7 @@ static bool drawAntialiasing(UserConfiguration& user, const InspectedRenderer& r
     const u32 counts =
         device.sampleCounts(colorBufferFormat(renderer.resources.library.usesHDR)) & device.sampleCounts(depthBufferFormat);
     bool isChanged = false;
-    ImGui::BeginDisabled(!device.capabilities().habits.choosesSamplePositions);
+    ImGui::BeginDisabled(!device.capabilities().habits.hasSamplePositions);
     if (ImGui::BeginCombo("Antialiasing", names[std::size_t(user.antialiasing)])) {
         for (std::size_t i = 0; i < names.size(); ++i) {
             if (!(counts & 1u << i) || !ImGui::Selectable(names[i], user.antialiasing == UserConfiguration::Antialiasing(i)))
