@@ -7,11 +7,11 @@ function(add_asset source name)
     target_sources(assets PRIVATE ${copy})
 endfunction()
 
-function(add_font file name package)
-    find_file(font_${name} ${file} PATHS /usr/share/fonts /usr/local/share/fonts
+function(add_font files name package)
+    find_file(font_${name} NAMES ${files} PATHS /usr/share/fonts /usr/local/share/fonts
               PATH_SUFFIXES truetype/inter-vf truetype/ancient-scripts)
     if(NOT font_${name})
-        message(FATAL_ERROR "The interface is lettered with ${file}: install ${package}")
+        message(FATAL_ERROR "The interface is lettered with ${name}: install ${package}")
     endif()
     add_asset(${font_${name}} ${name}.ttf)
     if(EXISTS /usr/share/doc/${package}/copyright)
@@ -19,7 +19,7 @@ function(add_font file name package)
     endif()
 endfunction()
 
-add_font(Inter.var.ttf InterVariable fonts-inter-variable)
+add_font("Inter.var.ttf;InterVariable.ttf" InterVariable fonts-inter-variable)
 add_font(Symbola_hint.ttf Symbola fonts-symbola)
 
 file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/assets ${PROJECT_SOURCE_DIR}/assets/*)

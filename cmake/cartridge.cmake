@@ -1,10 +1,6 @@
 # The demonstration cartridge lies beside the program.
 target_include_directories(cartridge PUBLIC ${PROJECT_SOURCE_DIR})
-find_file(typeface Inter.var.ttf PATHS /usr/share/fonts /usr/local/share/fonts PATH_SUFFIXES truetype/inter-vf)
-if(NOT typeface)
-    message(FATAL_ERROR "The demonstration cartridge is lettered with Inter.var.ttf: install fonts-inter-variable")
-endif()
-target_compile_definitions(cartridge PRIVATE CARTRIDGE_TYPEFACE="${typeface}")
+target_compile_definitions(cartridge PRIVATE CARTRIDGE_TYPEFACE="${font_InterVariable}")
 file(GLOB programs ${PROJECT_SOURCE_DIR}/cartridge/programs/*.cpp)
 add_executable(build_cartridge ${programs})
 link_rooms(build_cartridge cartridge record textures)

@@ -7,6 +7,7 @@
 #include FT_MULTIPLE_MASTERS_H
 
 #include <cmath>
+#include <span>
 
 namespace cartridge {
 
@@ -82,8 +83,15 @@ std::vector<Shape> letter_shapes(std::string_view letters, const LetterStyle& st
     if (FT_Init_FreeType(&library) || FT_New_Face(library, CARTRIDGE_TYPEFACE, 0, &face))
         base::fail("Cartridge: can't read the typeface %s", CARTRIDGE_TYPEFACE);
     constexpr FT_Fixed one = 1 << 16;
-    FT_Fixed weight_and_slant[] = {style.weight * one, style.italic ? -10 * one : 0};
-    FT_Set_Var_Design_Coordinates(face, 2, weight_and_slant);
+    FT_MM_Var* axes;
+    FT_Get_MM_Var(face, &axes);
+    std::vector<FT_Fixed> values;
+    for (const FT_Var_Axis& axis : std::span(axes->axis, axes->num_axis))
+        values.push_back(axis.tag == FT_MAKE_TAG('w', 'g', 'h', 't') ? style.weight * one : axis.def);
+    FT_Set_Var_Design_Coordinates(face, axes->num_axis, values.data());
+    FT_Done_MM_Var(library, axes);
+    FT_Matrix slanted{one, style.italic ? FT_Fixed(0.18 * one) : 0, 0, one};
+    FT_Set_Transform(face, &slanted, nullptr);
     FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.size));
 
     std::vector<Shape> shapes;

@@ -12,8 +12,7 @@
 
 namespace zarnui {
 
-constexpr hb_tag_t weight_axis = HB_TAG('w', 'g', 'h', 't'), slant_axis = HB_TAG('s', 'l', 'n', 't');
-constexpr float italic_slant = -10;
+constexpr hb_tag_t weight_axis = HB_TAG('w', 'g', 'h', 't');
 constexpr uint32_t page_side = 1024;
 constexpr int steps_in_pixel = 64;  // of FreeType's measures
 
@@ -48,8 +47,8 @@ Font& Fonts::font(uint16_t weight, bool italic)
     Font& font = fonts[{weight, italic}];
     if (font.shaper) return font;
     font = {weight, italic, {hb_font_create(hb_font_get_face(primary.shaper.get())), hb_font_destroy}, {}};
-    const hb_variation_t variations[] = {{weight_axis, float(weight)}, {slant_axis, italic ? italic_slant : 0}};
-    hb_font_set_variations(font.shaper.get(), variations, std::size(variations));
+    const hb_variation_t variation{weight_axis, float(weight)};
+    hb_font_set_variations(font.shaper.get(), &variation, 1);
     return font;
 }
 
@@ -124,10 +123,8 @@ void Fonts::vary(const Font& font)
     if (std::exchange(varied, &font) == &font || FT_Get_MM_Var(primary.outlines.get(), &axes)) return;
     constexpr FT_Fixed one = 1 << 16;
     std::vector<FT_Fixed> values;
-    for (const FT_Var_Axis& axis : std::span(axes->axis, axes->num_axis)) {
-        const bool slants = axis.tag == slant_axis && font.italic;
-        values.push_back(axis.tag == weight_axis ? font.weight * one : slants ? FT_Fixed(italic_slant) * one : axis.def);
-    }
+    for (const FT_Var_Axis& axis : std::span(axes->axis, axes->num_axis))
+        values.push_back(axis.tag == weight_axis ? font.weight * one : axis.def);
     FT_Set_Var_Design_Coordinates(primary.outlines.get(), axes->num_axis, values.data());
     FT_Done_MM_Var(library.get(), axes);
 }
@@ -138,6 +135,8 @@ GlyphPicture Fonts::draw(const Font& font, const Glyph& glyph, float size, int p
     const FT_Face face = (glyph.is_fallback ? fallback : primary).outlines.get();
     if (size < 1 || FT_Set_Char_Size(face, 0, FT_F26Dot6(size * steps_in_pixel), 0, 0)) return {};
     if (FT_Load_Glyph(face, glyph.index, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP)) return {};
+    constexpr FT_Matrix slanted{1 << 16, FT_Fixed(0.18 * (1 << 16)), 0, 1 << 16};
+    if (font.italic) FT_Outline_Transform(&face->glyph->outline, &slanted);
     FT_Outline_Translate(&face->glyph->outline, pen_step * steps_in_pixel / pen_steps, 0);
     if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_NORMAL)) return {};
     const FT_Bitmap& bitmap = face->glyph->bitmap;
