@@ -1,3 +1,4 @@
+#include "tests/output_of.h"
 #include "tests/ui/layout/boxes.h"
 #include "ui/layout/text/markup.h"
 #include "ui/layout/text/text_field.h"
@@ -11,23 +12,23 @@
 
 using namespace zarnui;
 
-static void compare_tree(const std::vector<std::string>& lines)
+// Each line is the style of a box and, behind a bar, its text.
+static void compare_tree(const std::vector<std::string>& lines, std::istream& areas)
 {
     Boxes boxes;
     std::vector<Node*> path{boxes.tree.root};
     for (const std::string& line : lines) {
-        const std::size_t bar = line.find('|'), last_bar = line.rfind('|');
+        const std::size_t bar = line.find(" | ");
         path.resize(line.find_first_not_of(' ') / 2 + 1);
         path.push_back(&boxes.add(*path.back(), line.substr(0, bar)));
-        if (last_bar - bar > 2) path.back()->set_markup(line.substr(bar + 2, last_bar - bar - 3));
+        if (bar != line.npos) path.back()->set_markup(line.substr(bar + 3));
     }
     boxes.frame();
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const Node& node = boxes.nodes[i + 1];
-        std::istringstream numbers(lines[i].substr(lines[i].rfind('|') + 1));
         for (const float ours : {node.corner().x, node.corner().y, node.box.border_box.size.x, node.box.border_box.size.y}) {
             float theirs;
-            ASSERT_TRUE(numbers >> theirs) << lines[i];
+            ASSERT_TRUE(areas >> theirs) << lines[i];
             if (node.style.is_displayed()) { EXPECT_NEAR(ours, theirs, 0.5) << lines[i]; }
         }
     }
@@ -37,12 +38,15 @@ TEST(Layout, BoxesAreThoseOfABrowser)
 {
     std::ifstream file("tests/ui/layout/boxes.txt");
     ASSERT_TRUE(file);
+    std::istringstream areas = output_of("tests/ui/layout/measure_boxes.py " + get_asset_path("InterVariable.ttf").string());
     std::vector<std::string> tree;
     for (std::string line; std::getline(file, line);) {
-        if (line.empty()) compare_tree(std::exchange(tree, {}));
+        if (line.empty()) compare_tree(std::exchange(tree, {}), areas);
         else if (line[0] != '#') tree.push_back(line);
     }
-    compare_tree(tree);
+    compare_tree(tree, areas);
+    std::string more;
+    EXPECT_FALSE(areas >> more);
 }
 
 TEST(Layout, BlocksAmongWordsHaveLinesOfTheirOwn)

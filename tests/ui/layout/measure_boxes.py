@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes into boxes.txt where Chromium puts each box: measure_boxes.py FONT. Only needed when its trees change."""
+"""Tells left, top, width and height that Chromium gives each box of boxes.txt: measure_boxes.py FONT."""
 
 import json
 import pathlib
@@ -13,7 +13,7 @@ PAGE = """<!doctype html><meta charset=utf-8><style>
 * {{ box-sizing: border-box; min-width: 0; min-height: 0; margin: 0; border: 0 solid }}
 ::-webkit-scrollbar {{ width: 12px; height: 12px }}
 section {{ position: absolute; left: 0; top: 0; width: 800px; height: 600px; font: 20px/24px Ours;
-           font-feature-settings: "liga" 0, "calt" 0; text-rendering: geometricPrecision }}
+           font-feature-settings: "liga" 0, "calt" 0; font-optical-sizing: none; text-rendering: geometricPrecision }}
 </style>{trees}<script>
 onload = () => document.body.textContent = JSON.stringify([...document.querySelectorAll("div")].map(box => {{
     const area = box.getBoundingClientRect();
@@ -21,17 +21,15 @@ onload = () => document.body.textContent = JSON.stringify([...document.querySele
 }}));
 </script>"""
 
-path = pathlib.Path(__file__).with_name("boxes.txt")
-lines = path.read_text().splitlines()
 trees, depth = "<section>", 0
-for line in lines:
-    is_box = "|" in line and not line.startswith("#")
+for line in pathlib.Path(__file__).with_name("boxes.txt").read_text().splitlines():
+    is_box = bool(line) and line[0] != "#"
     own_depth = (len(line) - len(line.lstrip())) // 2
     trees += "</div>" * (depth - own_depth)
     depth = own_depth + is_box
     if is_box:
-        style, text, _ = line.split("|")
-        trees += f'<div style="{style}">{text[1:-1]}'
+        style, _, text = line.partition(" | ")
+        trees += f'<div style="{style}">{text}'
     else:
         trees += "</section><section>"
 
@@ -40,7 +38,5 @@ with tempfile.NamedTemporaryFile("w", suffix=".html") as page:
     page.flush()
     shown = subprocess.run(["chromium", "--headless", "--no-sandbox", "--allow-file-access-from-files", "--dump-dom", page.name],
                            check=True, capture_output=True, text=True).stdout
-areas = iter(json.loads(re.search(r"\[\[.*\]\]", shown)[0]))
-path.write_text("".join(
-    (line if line.startswith("#") or not line else line.rpartition("|")[0] + "| " + " ".join(f"{n:.5g}" for n in next(areas))) + "\n"
-    for line in lines))
+for area in json.loads(re.search(r"\[\[.*\]\]", shown)[0]):
+    print(*area)
