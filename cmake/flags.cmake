@@ -22,11 +22,23 @@ add_library(flags INTERFACE)
 target_include_directories(flags INTERFACE ${PROJECT_SOURCE_DIR}/src)
 target_compile_options(flags INTERFACE -pthread)
 target_link_options(flags INTERFACE -pthread)
-target_compile_options(flags INTERFACE -Wall -Wextra -Wpedantic -Wconversion -Werror)
+target_compile_options(flags INTERFACE -Wall -Wextra -Wpedantic -Wconversion)
+if(BUILD_TESTING)
+    target_compile_options(flags INTERFACE -Werror)  # a compiler that finds more than ours keeps nobody from playing
+endif()
 target_compile_options(flags INTERFACE -Wno-array-bounds)  # GCC 12 finds them in a precompiled <string>, where there are none
+# So GCC 13 does with references to something else than an argument, and GCC 16 with copies of small numbers.
+target_compile_options(flags INTERFACE -Wno-dangling-reference -Wno-range-loop-construct)
 
 # The game's memory is read as whatever lies there, and its arithmetic gives the console's bits: ghosts drive by them.
 target_compile_options(flags INTERFACE -fno-strict-aliasing -fwrapv -ffp-contract=off -frounding-math)
+
+# Since GCC 15 "SDL_Event event{}" leaves most of a union as it was.
+include(CheckCXXCompilerFlag)
+check_cxx_compiler_flag(-fzero-init-padding-bits=unions CAN_CLEAR_UNIONS)
+if(CAN_CLEAR_UNIONS)
+    target_compile_options(flags INTERFACE -fzero-init-padding-bits=unions)
+endif()
 
 set(DRAVIK_SANITIZERS "" CACHE STRING "Sanitizers to build with, like address,undefined")
 if(DRAVIK_SANITIZERS)

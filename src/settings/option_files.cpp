@@ -40,7 +40,7 @@ bool is_same_key(std::string_view a, std::string_view b)
 }
 
 // Players edit these files, and other versions of the program write them: what an option can't have becomes its default.
-static ConfigValue from_json(const ConfigOption& option, const json& member)
+static ConfigValue value_from(const ConfigOption& option, const json& member)
 {
     if (const auto* const choices = std::get_if<EnumOptionData>(&option.data)) {
         const auto is_chosen = [&](const EnumOptionValue& choice) {
@@ -122,7 +122,7 @@ void Config::take_values(const json& values, Changes& changes)
     const std::lock_guard lock(mutex);
     for (Option& option : options) {
         const json& member = member_of(values, option.id);
-        option.applied = option.pending = option.deserializer ? option.deserializer(member) : from_json(option, member);
+        option.applied = option.pending = option.deserializer ? option.deserializer(member) : value_from(option, member);
         changes.add(option, option.pending, OptionChangeContext::Load);
     }
     for (std::size_t i = 0; i < options.size(); ++i) update_dependents(i);

@@ -306,8 +306,8 @@ struct Workload : MovingRecords {
     u32 testZIndexCount = 0;  // the face indices between vertex tests
     RdramCopyBuffer ramCopies;
 
-    f32 ditherNoiseStrength;
-    Float2 texcoordWrap;  // how far a texture may scroll between frames
+    f32 ditherNoiseStrength = 0;
+    Float2 texcoordWrap{};  // how far a texture may scroll between frames
 
     std::vector<Warning> warnings;
     std::vector<CallRange> callRanges;

@@ -54,7 +54,10 @@ constexpr int with_shift = 1 << 28, with_control = 1 << 29;
 #define STB_TEXTEDIT_K_UNDO (SDLK_z | with_control)
 #define STB_TEXTEDIT_K_REDO (SDLK_y | with_control)
 #define STB_TEXTEDIT_IMPLEMENTATION
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"  // in fields of one line what it finds isn't used
 #include <stb/stb_textedit.h>
+#pragma GCC diagnostic pop
 
 namespace zarnui {
 
