@@ -2,6 +2,7 @@
 
 #include "base/folders.h"
 #include "renderer/tools/inspector/view/overlay_input.h"
+#include "renderer/tools/inspector/view/overlay_picture.h"
 #include "renderer/tools/presets/presets_file.h"
 #include "tests/folder.h"
 #include "tests/renderer/present/on_screen.h"
@@ -11,7 +12,10 @@ namespace Vantor {
 // Ctrl+A, of which all comes between two frames.
 TEST(OverlayInput, ShowsKeysWithTheModifiersThatTheyHad)
 {
-    ImGuiIO io;
+    ImGui::CreateContext();
+    ImGuiIO& io = ImGui::GetIO();
+    io.DisplaySize = {100, 100};
+    copyLetters(*io.Fonts);
     OverlayInput input;
     input.connect(io);
     for (const auto& [type, scancode, modifiers] : {std::tuple(SDL_KEYDOWN, SDL_SCANCODE_LCTRL, KMOD_LCTRL),
@@ -25,8 +29,11 @@ TEST(OverlayInput, ShowsKeysWithTheModifiersThatTheyHad)
     std::vector<std::pair<bool, bool>> frames;
     for (int frame = 0; frame < 4; ++frame) {
         input.feed(io);
-        frames.emplace_back(io.KeyCtrl, io.KeysDown[SDL_SCANCODE_A]);
+        ImGui::NewFrame();
+        frames.emplace_back(io.KeyCtrl, ImGui::IsKeyDown(ImGuiKey_A));
+        ImGui::EndFrame();
     }
+    ImGui::DestroyContext();
     EXPECT_THAT(frames, testing::ElementsAre(std::pair(true, false), std::pair(true, true), std::pair(false, true),
                                              std::pair(false, false)));
 }
@@ -79,8 +86,13 @@ protected:
             SDL_PushEvent(&event);
         }
     }
-    static void click(int x, int y)
+    void click(int x, int y)
     {
+        SDL_Event motion{.type = SDL_MOUSEMOTION};
+        motion.motion.x = x;
+        motion.motion.y = y;
+        SDL_PushEvent(&motion);
+        play(red);  // tabs are chosen only where the mouse was before
         for (const u32 type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
             SDL_Event event{.type = type};
             event.button.button = SDL_BUTTON_LEFT;

@@ -2,16 +2,15 @@
 #include "renderer/tools/inspector/details/names.h"
 #include "renderer/tools/inspector/details/texture_panel.h"
 #include "renderer/tools/inspector/details/vi_details.h"
+#include "renderer/tools/inspector/view/overlay_input.h"
 #include "renderer/tools/inspector/view/tints.h"
 #include "renderer/tools/inspector/widgets.h"
-
-#include <SDL_scancode.h>
 
 namespace Vantor {
 
 static void drawControls(DebuggerState& state, const Workload& workload)
 {
-    if (ImGui::Button(state.isPaused ? "Resume (F4)" : "Pause (F4)") || ImGui::IsKeyPressed(SDL_SCANCODE_F4))
+    if (ImGui::Button(state.isPaused ? "Resume (F4)" : "Pause (F4)") || ImGui::IsKeyPressed(ImGuiKey_F4))
         state.isPaused = !state.isPaused;
     const int lastPair = int(workload.framebufferPairs.size()) - 1, calls = int(workload.drawCallCount);
     ImGui::PushItemWidth(ImGui::GetContentRegionAvail().x * 0.5f);

@@ -49,32 +49,52 @@ void OverlayInput::leave()
     serveDesktop();
 }
 
+constexpr std::pair<ImGuiKey, SDL_Scancode> keys[] = {
+    {ImGuiKey_Tab, SDL_SCANCODE_TAB},
+    {ImGuiKey_LeftArrow, SDL_SCANCODE_LEFT},
+    {ImGuiKey_RightArrow, SDL_SCANCODE_RIGHT},
+    {ImGuiKey_UpArrow, SDL_SCANCODE_UP},
+    {ImGuiKey_DownArrow, SDL_SCANCODE_DOWN},
+    {ImGuiKey_PageUp, SDL_SCANCODE_PAGEUP},
+    {ImGuiKey_PageDown, SDL_SCANCODE_PAGEDOWN},
+    {ImGuiKey_Home, SDL_SCANCODE_HOME},
+    {ImGuiKey_End, SDL_SCANCODE_END},
+    {ImGuiKey_Delete, SDL_SCANCODE_DELETE},
+    {ImGuiKey_Backspace, SDL_SCANCODE_BACKSPACE},
+    {ImGuiKey_Space, SDL_SCANCODE_SPACE},
+    {ImGuiKey_Enter, SDL_SCANCODE_RETURN},
+    {ImGuiKey_Escape, SDL_SCANCODE_ESCAPE},
+    {ImGuiKey_KeypadEnter, SDL_SCANCODE_KP_ENTER},
+    {ImGuiKey_F4, SDL_SCANCODE_F4},
+    {ImGuiKey_A, SDL_SCANCODE_A},
+    {ImGuiKey_C, SDL_SCANCODE_C},
+    {ImGuiKey_V, SDL_SCANCODE_V},
+    {ImGuiKey_X, SDL_SCANCODE_X},
+    {ImGuiKey_Y, SDL_SCANCODE_Y},
+    {ImGuiKey_Z, SDL_SCANCODE_Z},
+};
+
+static void tell(ImGuiIO& io, const SDL_Keysym& pressed, bool isDown)
+{
+    const auto key = std::ranges::find(keys, pressed.scancode, &std::pair<ImGuiKey, SDL_Scancode>::second);
+#if IMGUI_VERSION_NUM < 18700
+    io.KeyCtrl = pressed.mod & KMOD_CTRL;
+    io.KeyShift = pressed.mod & KMOD_SHIFT;
+    io.KeyAlt = pressed.mod & KMOD_ALT;
+    if (key != std::end(keys)) io.KeysDown[key->first] = isDown;
+#else
+    io.AddKeyEvent(ImGuiMod_Ctrl, pressed.mod & KMOD_CTRL);
+    io.AddKeyEvent(ImGuiMod_Shift, pressed.mod & KMOD_SHIFT);
+    io.AddKeyEvent(ImGuiMod_Alt, pressed.mod & KMOD_ALT);
+    if (key != std::end(keys)) io.AddKeyEvent(key->first, isDown);
+#endif
+}
+
 void OverlayInput::connect(ImGuiIO& io)
 {
-    constexpr std::pair<ImGuiKey, SDL_Scancode> keys[] = {
-        {ImGuiKey_Tab, SDL_SCANCODE_TAB},
-        {ImGuiKey_LeftArrow, SDL_SCANCODE_LEFT},
-        {ImGuiKey_RightArrow, SDL_SCANCODE_RIGHT},
-        {ImGuiKey_UpArrow, SDL_SCANCODE_UP},
-        {ImGuiKey_DownArrow, SDL_SCANCODE_DOWN},
-        {ImGuiKey_PageUp, SDL_SCANCODE_PAGEUP},
-        {ImGuiKey_PageDown, SDL_SCANCODE_PAGEDOWN},
-        {ImGuiKey_Home, SDL_SCANCODE_HOME},
-        {ImGuiKey_End, SDL_SCANCODE_END},
-        {ImGuiKey_Delete, SDL_SCANCODE_DELETE},
-        {ImGuiKey_Backspace, SDL_SCANCODE_BACKSPACE},
-        {ImGuiKey_Space, SDL_SCANCODE_SPACE},
-        {ImGuiKey_Enter, SDL_SCANCODE_RETURN},
-        {ImGuiKey_Escape, SDL_SCANCODE_ESCAPE},
-        {ImGuiKey_KeyPadEnter, SDL_SCANCODE_KP_ENTER},
-        {ImGuiKey_A, SDL_SCANCODE_A},
-        {ImGuiKey_C, SDL_SCANCODE_C},
-        {ImGuiKey_V, SDL_SCANCODE_V},
-        {ImGuiKey_X, SDL_SCANCODE_X},
-        {ImGuiKey_Y, SDL_SCANCODE_Y},
-        {ImGuiKey_Z, SDL_SCANCODE_Z},
-    };
-    for (const auto& [key, scancode] : keys) io.KeyMap[key] = scancode;
+#if IMGUI_VERSION_NUM < 18700
+    for (int key = 0; key < ImGuiKey_COUNT; ++key) io.KeyMap[key] = key;
+#endif
     io.ClipboardUserData = this;
     io.SetClipboardTextFn = [](void* self, const char* text) {
         auto& input = *static_cast<OverlayInput*>(self);
@@ -84,6 +104,7 @@ void OverlayInput::connect(ImGuiIO& io)
     io.GetClipboardTextFn = [](void* self) { return static_cast<OverlayInput*>(self)->clipboard.c_str(); };
     while (events.try_pop()) {}
     next.reset();
+    isHeld = {};
 }
 
 // False when the button or key has changed in this frame already.
@@ -95,7 +116,7 @@ static bool press(bool& state, bool& hasChanged, bool isDown)
     return true;
 }
 
-static bool apply(const SDL_Event& event, float pixelsPerPoint, ImGuiIO& io, bool& hasChanged)
+bool OverlayInput::apply(const SDL_Event& event, float pixelsPerPoint, ImGuiIO& io, bool& hasChanged)
 {
     constexpr int buttons[] = {ImGuiMouseButton_Left, ImGuiMouseButton_Middle, ImGuiMouseButton_Right};
     switch (event.type) {
@@ -115,10 +136,8 @@ static bool apply(const SDL_Event& event, float pixelsPerPoint, ImGuiIO& io, boo
         return true;
     case SDL_TEXTINPUT: io.AddInputCharactersUTF8(event.text.text); return true;
     default:
-        if (!press(io.KeysDown[event.key.keysym.scancode], hasChanged, event.type == SDL_KEYDOWN)) return false;
-        io.KeyCtrl = event.key.keysym.mod & KMOD_CTRL;
-        io.KeyShift = event.key.keysym.mod & KMOD_SHIFT;
-        io.KeyAlt = event.key.keysym.mod & KMOD_ALT;
+        if (!press(isHeld[event.key.keysym.scancode], hasChanged, event.type == SDL_KEYDOWN)) return false;
+        tell(io, event.key.keysym, event.type == SDL_KEYDOWN);
         return true;
     }
 }

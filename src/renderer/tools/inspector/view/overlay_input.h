@@ -11,6 +11,10 @@
 
 namespace Vantor {
 
+#if IMGUI_VERSION_NUM < 18700  // it knew few keys yet
+inline constexpr auto ImGuiKey_F4 = ImGuiKey(ImGuiKey_COUNT), ImGuiKey_KeypadEnter = ImGuiKey(ImGuiKey_KeyPadEnter);
+#endif
+
 class OverlayInput {
 public:
     // On the thread of the events. True: the inspector keeps the event for itself.
@@ -24,9 +28,11 @@ public:
 
 private:
     void serveDesktop();
+    bool apply(const SDL_Event& event, float pixelsPerPoint, ImGuiIO& io, bool& hasChanged);
 
     base::Mailbox<SDL_Event> events;
     std::optional<SDL_Event> next;
+    std::array<bool, SDL_NUM_SCANCODES> isHeld{};
     std::atomic<bool> wantsMouse = false, wantsKeyboard = false, wantsText = false, hidesCursor = false;
     std::atomic<int> windowWidth = 0;  // in the points of the mouse's events
     bool hasStartedText = false;

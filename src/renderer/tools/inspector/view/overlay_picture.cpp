@@ -10,7 +10,8 @@ OverlayPicture copyOverlay(const ImDrawData& drawn, std::shared_ptr<const rhi::I
 {
     OverlayPicture picture;
     picture.letters = std::move(letters);
-    for (const ImDrawList* const list : std::span(drawn.CmdLists, std::size_t(drawn.CmdListsCount))) {
+    for (int i = 0; i < drawn.CmdListsCount; ++i) {
+        const ImDrawList* const list = drawn.CmdLists[i];
         const u32 firstVertex = u32(picture.vertices.size());
         picture.vertices.insert(picture.vertices.end(), list->VtxBuffer.begin(), list->VtxBuffer.end());
         for (const ImDrawCmd& command : list->CmdBuffer) {
