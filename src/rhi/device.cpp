@@ -75,7 +75,7 @@ RenderDevice::~RenderDevice()
 Habits RenderDevice::usualHabits(bool isProcessor) const
 {
     const bool isDisguised = isProcessor && std::getenv("VANTOR_AS_GPU"), isGpu = !isProcessor || isDisguised;
-    const bool hasSamplePositions = gpu.movableSamples || (isGpu && gpu.limits.standardSampleLocations);
+    const bool hasSamplePositions = isGpu && (gpu.movableSamples || gpu.limits.standardSampleLocations);
     return {hasSamplePositions, isGpu, !isProcessor, isGpu};  // processors blur what they filter anisotropically
 }
 
