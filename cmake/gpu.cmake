@@ -45,12 +45,14 @@ function(add_opcode_names target)
 endfunction()
 
 # Tests that use the GPU fail when Vulkan's validation layer, which also looks for missing barriers, has anything to say.
+# Newer layers want that asked for by another name, and take a second source that blending doesn't need for the colour.
 # The sanitizers look at the program alone: drivers leak, and lock in ways that they don't see.
 function(validate_gpu_use)
     set_tests_properties(${ARGN} PROPERTIES FAIL_REGULAR_EXPRESSION "Validation (Error|Warning)")
     set_property(TEST ${ARGN} APPEND PROPERTY ENVIRONMENT
                  VK_INSTANCE_LAYERS=VK_LAYER_KHRONOS_validation
                  VK_LAYER_ENABLES=VK_VALIDATION_FEATURE_ENABLE_SYNCHRONIZATION_VALIDATION_EXT
+                 VK_LAYER_MESSAGE_ID_FILTER=VALIDATION-SETTINGS,Undefined-Value-OutputNotWritten-DynamicRendering
                  ASAN_OPTIONS=detect_leaks=0
                  TSAN_OPTIONS=ignore_noninstrumented_modules=1)
 endfunction()

@@ -17,6 +17,7 @@ most_different_pixels=$((640 * 480 / 50))
 shows_title() {
     import -silent -window "Dravik: Zarned" shown.png
     different=$(compare -metric AE -fuzz 3% "$expected" shown.png null: 2>&1) || true
+    different=${different%%[. ]*}  # newer versions tell a share behind it, too
     [[ $different =~ ^[0-9]+$ && $different -lt $most_different_pixels ]]
 }
 wait_until xwininfo -name "Dravik: Zarned"  # else import would wait for a click

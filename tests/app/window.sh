@@ -2,6 +2,11 @@
 set -eu
 program=$1
 source tests/app/new_player.sh
+# It closes SDL's messages, where they would wait for a player.
+mkdir bin
+printf '#!/bin/sh\necho 4.0\n' > bin/zenity
+chmod +x bin/zenity
+PATH=$PWD/bin:$PATH
 expect_failure() {
     status=0
     output=$(env "$1" timeout 60 "$program" 2>&1) || status=$?

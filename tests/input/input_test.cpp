@@ -67,7 +67,12 @@ protected:
         description.Rumble = [](void* data, Uint16, Uint16 high) {
             Pad& pad = *static_cast<Pad*>(data);
             pad.strength = high;
-            return pad.refusals < 0 ? 0 : -++pad.refusals;
+            const bool refuses = pad.refusals >= 0;
+            pad.refusals += refuses;
+            SDL_version version;
+            SDL_GetVersion(&version);
+            const bool isOnSDL3 = version.patch >= 50;  // there, a virtual controller's answer is taken the other way round
+            return refuses == isOnSDL3 ? 0 : -1;
         };
         pad.joystick = SDL_JoystickOpen(SDL_JoystickAttachVirtualEx(&description));
         pump();

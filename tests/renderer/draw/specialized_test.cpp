@@ -27,7 +27,8 @@ TEST(RasterShaders, AreValidAndSmallerThanTheirTemplatesWhateverTheState)
 // Debian's driver for AMD's GPUs compiles for cards that aren't there.
 TEST(RasterShaders, AreCompiledForPlayersGpus)
 {
-    const OtherDriver amd("/usr/share/vulkan/icd.d/radeon_icd.x86_64.json");
+    const char *const own = "/usr/share/vulkan/icd.d/radeon_icd.x86_64.json", *const any = "/usr/share/vulkan/icd.d/radeon_icd.json";
+    const OtherDriver amd(std::filesystem::exists(own) ? own : any);
     setenv("RADV_FORCE_FAMILY", "navi21", true);
     rhi::RenderDevice* const device = rhi::RenderDevice::create().release();  // its end would wait for the card
     unsetenv("RADV_FORCE_FAMILY");

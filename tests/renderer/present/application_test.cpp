@@ -126,7 +126,9 @@ TEST_F(Window, IsOpenedForWhoHasNone)
 {
     application.emplace(OwnWindow(), state.rdram, Configuration{.user = user});
     ASSERT_EQ(application->setup(), rhi::Missing::Nothing);
-    SDL_Window* const own = SDL_GetWindowFromID(1);
+    Uint32 id = 1;
+    while (id < 100 && !SDL_GetWindowFromID(id)) ++id;
+    SDL_Window* const own = SDL_GetWindowFromID(id);
     ASSERT_TRUE(own);
     int width = 0, height = 0;
     SDL_GetWindowSize(own, &width, &height);
@@ -137,7 +139,7 @@ TEST_F(Window, IsOpenedForWhoHasNone)
     draw(fill(red));
     EXPECT_TRUE(hasColor(640, 512, "FF0000", [this] { retrace(); })) << "in the middle of the screen";
     application.reset();
-    EXPECT_FALSE(SDL_GetWindowFromID(1));
+    EXPECT_FALSE(SDL_GetWindowFromID(id));
 }
 
 // As a player with a real GPU finds it.
