@@ -13,10 +13,10 @@ class EventLoop {
     bool is_quitting = false;
     std::vector<base::Path> dropped_files;
 
-    void handle_event(const SDL_Event& event);
-
 public:
     EventLoop(zarninput::Input& input, Menus& menus) : input(input), menus(menus) {}
+
+    void handle_event(const SDL_Event& event);
 
     // One round: waits a moment for an event, and handles all that are there. False once the player has asked to quit.
     [[nodiscard]] bool handle_events();
