@@ -112,6 +112,27 @@ SOUND_TEST(EnvelopeRisesFallsHoldsAndDies)
     EXPECT_EQ(level(released, 0.5), 0);
 }
 
+SOUND_TEST(StopNeverMakesASoundLonger)
+{
+    Bank bank;
+    const u16 macro =
+        bank.add_macro({StartSample{.sample = bank.add_sample(tone())}, Wait{.time = milliseconds(50)}, StopSample{}, Wait{}});
+    constexpr u32 never = 20;
+    const auto length_when_stopped = [&](u32 retrace) {
+        start_with(bank, macro);
+        rig::state.retraces = 0;
+        const Wave& wave = (rig::state.heard = {})[0];
+        start_effect();
+        for (u32 i = 0; i < never; ++i) {
+            if (i == retrace) sound_stop_all();
+            rig::retrace();
+        }
+        return wave.rend() - std::find_if(wave.rbegin(), wave.rend(), [](f64 value) { return value != 0; });
+    };
+    const auto full_length = length_when_stopped(never);
+    for (u32 retrace = 0; retrace < never; ++retrace) EXPECT_LE(length_when_stopped(retrace), full_length) << retrace;
+}
+
 SOUND_TEST(SoundsFollowTheirControls)
 {
     Bank bank;

@@ -75,9 +75,11 @@ GAME_ROUTINE(0x8001489C, void, hw_voice_release_fast)(u32 voice, u8 begins)
 
 GAME_ROUTINE(0x80014B3C, void, hw_voice_release)(u32 voice)
 {
-    if (!hw_voice_is_active(voice)) return;
+    const HardwareVoice* const found = find_hardware(voice);
+    if (!found || !hw_voice_is_active(voice)) return;
+    const bool key_was_held = found->is_key_held();
     hw_voice_release_gate(voice);
-    hw_voice_release_fast(voice, 1);
+    hw_voice_release_fast(voice, !key_was_held);
 }
 
 GAME_ROUTINE(0x80014AF0, void, hw_voice_stop)(u32 voice)

@@ -61,6 +61,7 @@ public:
     void trigger();
     void set_pitch(u16 wanted);
     void release_key() { key_held = false; }
+    bool is_key_held() const { return key_held; }
     void stop();  // at once
     void silence() { state = State::Silent; }
     bool is_active() const { return state != State::Silent; }
