@@ -98,6 +98,20 @@ SOUND_TEST(OneByteOfACurveHasASignOnlyInBends)
     EXPECT_EQ(channel.get_wide(synth::controller::Modulation), 0x70);
 }
 
+// It comes after the one that lets go of the last note.
+SOUND_TEST(BendsGoOnToTheLastTickOfASong)
+{
+    constexpr s32 step = 13;  // of the song in each tick, at its tempo
+    start_with_tone();
+    Pattern pattern = Pattern().note(0, 60, beat);
+    for (s32 tick = 1; tick < 600; ++tick) pattern.bends[u32(tick)] = synth::controller::centre + tick;
+    const s32 song = start(song_of(pattern));
+    listen(1);
+    EXPECT_FALSE(song_is_active(song));
+    const s32 last_bend = synth::find_channel({0, 0})->get_wide(synth::controller::PitchBend) - synth::controller::centre;
+    EXPECT_GE(last_bend, s32(beat) + step);
+}
+
 SOUND_TEST(LoopLeavesOutTheIntroduction)
 {
     start_with_tone();

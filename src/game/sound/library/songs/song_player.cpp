@@ -275,10 +275,7 @@ static bool is_over(const Song& song)
 
 static void play(Song& song, s32 samples)
 {
-    if (is_over(song)) {
-        song.is_used = song.is_playing = false;
-        return song.notes.clear();
-    }
+    const bool is_last_tick = is_over(song);
     follow_tempo(song, samples);
     song.tempo_clock += song.step;
     play_tracks(song, samples);
@@ -290,6 +287,9 @@ static void play(Song& song, s32 samples)
         pattern.clock += song.step;
     }
     end_notes(song);
+    if (!is_last_tick) return;
+    song.is_used = song.is_playing = false;
+    song.notes.clear();
 }
 
 void play_songs(s32 samples)
