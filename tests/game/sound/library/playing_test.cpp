@@ -283,6 +283,20 @@ SOUND_TEST(ObjectsStayWhileAGroupThatBringsThemIsPushed)
     }
 }
 
+// A mod numbers its groups as it likes.
+SOUND_TEST(EffectsLeaveWithTheirGroupThoughSongsHaveItsNumber)
+{
+    Bank songs, effects;
+    songs.add_songs(rig::song_group, {});
+    rig::start(songs.files());
+    effects.add_effects(rig::song_group, {{5, {}}});
+    const Bank::Files files = effects.files();
+    ASSERT_EQ(push_sound_group(rig::in_memory(files.groups), rig::song_group, 0, nullptr, rig::in_memory(files.objects)), 1);
+    EXPECT_NE(synth::lookup_sfx(5), 0u);
+    pop_sound_group();
+    EXPECT_EQ(synth::lookup_sfx(5), 0u);
+}
+
 // As a mod has them: in memory of its own, and without a group.
 SOUND_TEST(SingleSoundsAreRegisteredAndCanBeChangedInPlace)
 {
@@ -299,6 +313,7 @@ SOUND_TEST(SingleSoundsAreRegisteredAndCanBeChangedInPlace)
     EXPECT_EQ(synth::register_macro(id, macro), 1);
     EXPECT_EQ(synth::register_macro(id, macro), 0);
     EXPECT_EQ(synth::register_sfx_directory(77, 1, effect), 1);
+    EXPECT_EQ(synth::register_sfx_directory(77, 1, effect), 0);
 
     const auto hear_anew = [] {
         sound_stop_all();

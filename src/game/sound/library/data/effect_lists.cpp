@@ -15,7 +15,6 @@ namespace {
 struct ListedEffects {
     u16 group_id, count;
     u32 entries;
-    u32 uses = 1;  // a group can be pushed twice, and keeps its effects until it has left as often
 };
 
 }
@@ -46,8 +45,7 @@ void set_effect_group(u16 effect, u8 volume_group)
 GAME_ROUTINE(0x800164D0, s32, register_sfx_directory)(u16 group_id, u16 count, u32 entries)
 {
     const LibraryLock lock;
-    if (const auto known = find_effect_list(group_id); known != effect_lists->end()) return ++known->uses, 0;
-    if (effect_lists->size() == most_effect_lists) return 0;
+    if (find_effect_list(group_id) != effect_lists->end() || effect_lists->size() == most_effect_lists) return 0;
     for (u32 i = 0; i < count; ++i) set_entry_group(entries + i * u32(sizeof(EffectEntry)), usual_effect_group);
     effect_lists->push_back({group_id, count, entries});
     return 1;
@@ -57,7 +55,7 @@ GAME_ROUTINE(0x8001661C, s32, unregister_sfx_directory)(u16 group_id)
 {
     const LibraryLock lock;
     const auto known = find_effect_list(group_id);
-    if (known == effect_lists->end() || --known->uses > 0) return 0;
+    if (known == effect_lists->end()) return 0;
     effect_lists->erase(known);
     return 1;
 }

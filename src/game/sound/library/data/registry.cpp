@@ -35,6 +35,15 @@ static void add_group(u32 chunk, u32 samples, u32 directory, u32 pool)
         base::log("[sound] group %u lacks %u of its objects", u32(head.id), lacking);
 }
 
+static bool is_effect_group_pushed(u16 id)
+{
+    return std::ranges::any_of(*pushed_groups, [&](u32 chunk) {
+        const Chunk head = read<Chunk>(chunk);
+        return head.type == EffectGroup && head.id == id;
+    });
+}
+
+// A group can be pushed twice, and keeps its effects until it has left as often.
 static void remove_group(u32 chunk)
 {
     const u32 base = data_of(chunk);
@@ -45,7 +54,7 @@ static void remove_group(u32 chunk)
     unregister_group_tables(base + group.tables);
     unregister_group_keymaps(base + group.keymaps);
     unregister_group_layers(base + group.layers);
-    if (head.type == EffectGroup) unregister_group_sfx(head.id);
+    if (head.type == EffectGroup && !is_effect_group_pushed(head.id)) unregister_group_sfx(head.id);
 }
 
 std::optional<Orchestra> find_orchestra(u16 group_id, u16 song_id)
