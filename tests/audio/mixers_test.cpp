@@ -333,8 +333,11 @@ TEST_F(Tasks, AreComparedNowAndThen)
     testing::internal::CaptureStderr();
     for (u32 task = 1; task <= 50; ++task) {
         orvane::SoundFrame& frame = new_frame();
-        for (int i = 0; i < voices && task < 50; ++i)
-            add_voice(frame, random() % 0x100'0000, u16(random() % 0x2000)).envelope_step[Right] = 0x7F'0000;
+        for (int i = 0; i < voices && task < 50; ++i) {
+            const u16 pitch = u16(random() % 0x2000);
+            const u32 position = random() % 0x100'0000;
+            add_voice(frame, position, pitch).envelope_step[Right] = 0x7F'0000;
+        }
         if (task == 50) std::fill_n(&*output, frame_samples, 0x00010001);
         mixer.run(task_of(1), true);
     }

@@ -84,7 +84,8 @@ SOUND_TEST(AModFindsItsRecordsById)
 SOUND_TEST(AModSetsThePaceOfEffects)
 {
     Bank bank;
-    start_with(bank, bank.add_macro({Wait{.time = ticks(384)}, End{}}));
+    const u16 macro = bank.add_macro({Wait{.time = ticks(384)}, End{}});
+    start_with(bank, macro);
     for (const auto& [tempo, seconds] : {std::pair{120u, 0.5}, {240u, 0.25}, {0u, 0.5}}) {
         ask<void>(set_song_tempo_rate, tempo, 255u);
         const s32 sound = start_effect();
@@ -158,7 +159,8 @@ SOUND_TEST(AStreamGoesRoundWithoutAClick)
 SOUND_TEST(AModStartsAVoiceFromItsBeginning)
 {
     Bank bank;
-    start_with(bank, bank.add_macro({StartSample{.sample = bank.add_sample(tone(20, 0))}, Wait{}}));
+    const u16 macro = bank.add_macro({StartSample{.sample = bank.add_sample(tone(20, 0))}, Wait{}});
+    start_with(bank, macro);
     start_effect();
     EXPECT_EQ(onsets(listen(0.3).left).size(), 1u);
     ask<void>(hw_voice_key_on, 0u);
