@@ -198,7 +198,7 @@ SOUND_TEST(ASongIsHeardAfterOneThatWasFadedOut)
         return heard;
     };
     for (int round = 0; round < 2; ++round) EXPECT_NEAR(loudness_of_next(), 1, 0.03);
-    sound_fade_group(64, 0, AllSongGroups);
+    synth::start_group_fade(64, 0, AllSongGroups, FadeEnd::Nothing, 0);
     listen(latency);
     EXPECT_NEAR(loudness_of_next(), 0.5, 0.03) << "a mod may hold all songs down";
 }

@@ -38,10 +38,11 @@ template <class Change> static void change_groups(u8 chosen, Change change)
 
 GAME_ROUTINE(0x8001B9F8, void, start_group_fade)(u8 volume, u16 milliseconds, u8 group, FadeEnd end, s32 song)
 {
+    const bool is_one = is_volume_group(group);
     change_groups(group, [&](VolumeGroup& each) {
         each.first.move_to(to_level(volume), from_milliseconds(milliseconds));
-        each.end = group < AllTrackGroups ? end : FadeEnd::Nothing;
-        each.song = song;
+        each.end = is_one ? end : FadeEnd::Nothing;
+        each.song = is_one ? song : no_handle;
     });
 }
 
