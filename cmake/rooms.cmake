@@ -25,8 +25,6 @@ function(add_room folder)
     foreach(used IN LISTS ROOM_USES)
         get_property(more GLOBAL PROPERTY rooms_of_${used})
         list(APPEND all ${more})
-        # The headers of its libraries, not its objects.
-        target_include_directories(${name} SYSTEM PUBLIC $<TARGET_PROPERTY:${used},INTERFACE_SYSTEM_INCLUDE_DIRECTORIES>)
     endforeach()
     list(REMOVE_DUPLICATES all)
     set_property(GLOBAL PROPERTY rooms_of_${name} ${all})

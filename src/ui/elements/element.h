@@ -20,7 +20,6 @@ enum class NavigationType : uint32_t { Spatial = 1, Vertical, Horizontal, Vertic
 using StyleStates = uint32_t;
 namespace state {
 constexpr StyleStates hover = 1, focus = 2, disabled = 4, checked = 8;
-constexpr StyleStates first_unnamed = 16;  // from here on a widget may name its own
 }
 
 class Element : public Style, private EventSink {
