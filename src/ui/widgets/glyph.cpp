@@ -37,11 +37,20 @@ static Element* add_outlined(Element* parent, std::string_view text, float heigh
     return box;
 }
 
+// What is printed on it. Keyboards for other than Latin letters have the Latin ones beside them, where a US keyboard has them.
+// SDL has one place for the name, which only the thread that draws may use.
+static std::string_view name_of_key(SDL_Scancode key)
+{
+    const bool is_latin = SDL_GetScancodeFromKey(SDLK_a) != SDL_SCANCODE_UNKNOWN;
+    const std::string_view printed = is_latin ? SDL_GetKeyName(SDL_GetKeyFromScancode(key)) : "";
+    return printed.empty() ? SDL_GetScancodeName(key) : printed;
+}
+
 static void add_key(Element* parent, int scancode)
 {
     constexpr const char* arrows[] = {"→", "←", "↓", "↑"};
     if (scancode >= SDL_SCANCODE_RIGHT && scancode <= SDL_SCANCODE_UP) add_cap(parent, arrows[scancode - SDL_SCANCODE_RIGHT]);
-    else add_cap(parent, SDL_GetScancodeName(SDL_Scancode(scancode)));
+    else add_cap(parent, name_of_key(SDL_Scancode(scancode)));
 }
 
 static void add_button_glyph(Element* parent, int button)

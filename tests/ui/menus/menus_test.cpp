@@ -4,6 +4,7 @@
 #include "settings/settings.h"
 #include "tests/gpu.h"
 #include "tests/mods/mod_folder.h"
+#include "tests/output_of.h"
 #include "ui/dialogs/file_dialog.h"
 #include "ui/elements/document.h"
 #include "ui/layout/text/text.h"
@@ -509,6 +510,25 @@ TEST_F(Menus, AKeyIsBoundAndKept)
     next_run.load();
     EXPECT_EQ(next_run.get_controls().profiles[sp_keyboard_profile_index].bindings(GameInput::Y_AXIS_POS)[0],
               key(SDL_SCANCODE_P));
+}
+
+TEST_F(Menus, KeysAreNamedAsTheyArePrinted)
+{
+    if (!getenv("OWN_DISPLAY")) GTEST_SKIP() << "the keyboard is somebody's";
+    const struct {
+        const char *layout, *names;
+    } keyboards[] = {
+        {"fr", "|Left|Q|←||Right|D|→||A|Space|–||B|Left Shift|–||Z|A|"},
+        {"gr", "|Left|A|←||Right|D|→||A|Space|–||B|Left Shift|–||Z|Q|"},
+    };
+    for (const auto& [layout, names] : keyboards) {
+        output_of("setxkbmap " + std::string(layout));
+        ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0) << SDL_GetError();
+        choose("Controls");
+        EXPECT_THAT(screen(), HasSubstr(names)) << layout;
+        type({escape});
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    }
 }
 
 TEST_F(Menus, AKeyboardAndOneControllerAreEnoughForTwo)
