@@ -94,6 +94,27 @@ TEST(Layout, WordsStayInTheirLinesWhenTheirColourChanges)
     EXPECT_EQ(places(), before);
 }
 
+TEST(Layout, ATextKeepsItsHeightWhenWhatStoodBesideItGoes)
+{
+    const std::function<void(Node&)> ways[] = {
+        [](Node& node) { node.set(Property::Display, Keyword(Display::None)); },
+        [](Node& node) { node.set(Property::Position, Keyword(Position::Absolute)); },
+        [](Node& node) { node.detach(); },
+    };
+    for (const char* const text : {"Score", "<br/>"})
+        for (const auto& go : ways) {
+            Boxes boxes;
+            Node& score = boxes.add("display: inline-block");
+            score.set_markup(text);
+            Node& points = boxes.add(score, "display: inline");
+            points.set_markup("100");
+            boxes.frame();
+            go(points);
+            boxes.frame();
+            EXPECT_EQ(score.box.border_box.size.y, 24) << text;
+        }
+}
+
 TEST(Layout, AFieldsTextStandsOnTheLineOfTheWordsBesideIt)
 {
     Boxes boxes;

@@ -16,6 +16,7 @@ public:
     virtual ~Content() = default;
 
     virtual void restyle(const Node& node, Stage& stage) = 0;  // before all else, and whenever the node's style has changed
+    virtual void forget_shared_lines() {}                      // before each layout, in which it may stand alone
     virtual float widest() const = 0;
     virtual float narrowest() const { return widest(); }
     virtual float fit(float width) = 0;  // gives the height

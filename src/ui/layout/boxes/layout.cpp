@@ -177,6 +177,7 @@ static Point place(Node& node, const Rect& frame, const Stage& stage)
 static void forget_boxes(Node& node)
 {
     node.box = {};
+    if (node.content) node.content->forget_shared_lines();
     for (Node* const child : node.children()) forget_boxes(*child);
 }
 

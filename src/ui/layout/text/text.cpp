@@ -142,6 +142,12 @@ void Text::place(std::vector<Line> placed, float width)
 {
     lines = std::move(placed);
     width_of_lines = width;
+    shares_lines = true;
+}
+
+void Text::forget_shared_lines()
+{
+    if (std::exchange(shares_lines, false)) width_of_lines.reset();
 }
 
 std::optional<float> Text::baseline(float, bool last) const

@@ -15,6 +15,7 @@ public:
     const std::string source;
 
     void restyle(const Node& node, Stage& stage) override;
+    void forget_shared_lines() override;
     float widest() const override;
     float narrowest() const override;
     float fit(float width) override;
@@ -70,6 +71,7 @@ private:
     std::vector<Line> lines;
     float height = 0;
     std::optional<float> width_of_lines;
+    bool shares_lines = false;
 };
 
 }
