@@ -59,6 +59,14 @@ static ConfigValue value_from(const ConfigOption& option, const json& member)
     return option.default_value();
 }
 
+// An older file may lack what the option's own deserializer looks for.
+static ConfigValue value_in_own_form(const auto& option, const json& member)
+try {
+    return option.deserializer(member);
+} catch (const std::exception&) {
+    return option.default_value();
+}
+
 // Never a copy: that recurses as deep as the file nests.
 static const json& member_of(const json& object, const std::string& name)
 {
@@ -122,7 +130,7 @@ void Config::take_values(const json& values, Changes& changes)
     const std::lock_guard lock(mutex);
     for (Option& option : options) {
         const json& member = member_of(values, option.id);
-        option.applied = option.pending = option.deserializer ? option.deserializer(member) : value_from(option, member);
+        option.applied = option.pending = option.deserializer ? value_in_own_form(option, member) : value_from(option, member);
         changes.add(option, option.pending, OptionChangeContext::Load);
     }
     for (std::size_t i = 0; i < options.size(); ++i) update_dependents(i);

@@ -102,8 +102,11 @@ TEST_F(Options, MayStandInTheirFileInAFormOfTheirOwn)
         config.set_option_deserializer("size", [](const nlohmann::json& member) -> ConfigValue {
             return member.is_string() ? std::stod(member.get<std::string>()) : 7;
         });
+        config.set_option_deserializer(
+            "word", [](const nlohmann::json& member) -> ConfigValue { return member.at("text").get<std::string>(); });
         EXPECT_TRUE(config.load_config());
         EXPECT_EQ(text_of(config.get_option_value("size")), size);
+        EXPECT_EQ(text_of(config.get_option_value("word")), "\"hello\"") << "what can't be read gets its default";
         config.set_option_value("size", 3.0);
         EXPECT_TRUE(config.save_config());
         EXPECT_THAT(read("test.json"), HasSubstr("\"size\": \"3.0 feet\""));
