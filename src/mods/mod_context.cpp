@@ -279,11 +279,11 @@ std::shared_ptr<config::Config> ModContext::get_mod_config(Id id) const
     return mod ? mod->config : nullptr;
 }
 
-std::size_t ModContext::num_custom_gamemode_mods(Id game) const
+std::size_t ModContext::num_custom_gamemode_mods(Id game, bool count_all) const
 {
     const std::lock_guard lock(mutex);
-    const auto is_mode = [this](const ModPointer& mod) { return mod->manifest.custom_gamemode && is_active(*mod); };
-    return std::size_t(std::ranges::count_if(in_order(game), is_mode));
+    const auto counts = [&](const ModPointer& mod) { return mod->manifest.custom_gamemode && (count_all || is_active(*mod)); };
+    return std::size_t(std::ranges::count_if(in_order(game), counts));
 }
 
 std::string ModContext::get_latest_game_mode() const

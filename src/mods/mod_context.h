@@ -57,7 +57,7 @@ public:
     std::shared_ptr<config::Config> get_mod_config(Id mod) const;                     // whoever changes it saves it
 
     // A game mode is a mod that is only loaded when the player starts the game with it; the game itself has an empty id.
-    std::size_t num_custom_gamemode_mods(Id game) const;  // of those that are enabled or needed
+    std::size_t num_custom_gamemode_mods(Id game, bool count_all = false) const;  // else of those that are enabled or needed
     std::string get_latest_game_mode() const;
 
     // Once the game's first code is in the memory and before it runs: puts the mods there from an address on, and gives the

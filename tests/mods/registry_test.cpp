@@ -186,6 +186,7 @@ TEST_F(Mods, AreEnabledWithWhatTheyNeed)
     add_mod("e", off);
     const auto context = start();
     EXPECT_EQ(context->num_custom_gamemode_mods("dravik"), 0);
+    EXPECT_EQ(context->num_custom_gamemode_mods("dravik", true), 1);
     context->enable_mod("a", true);
     context->enable_mod("b", false);
     EXPECT_EQ(state_of(*context), "Ab*c*de");
