@@ -138,7 +138,6 @@ try {
         if (!events.handle_events()) zarn::request_exit();
         menus.serve_desktop();
         host.sound.reopen_lost_device();
-        host.texture_packs.take_new_files();
         update_window_mode();
     }
     end(console, menus);

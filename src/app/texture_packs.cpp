@@ -24,15 +24,6 @@ void TexturePacks::change(std::vector<base::Path>& packs, std::vector<base::Path
 void TexturePacks::set_mod_packs(std::vector<base::Path> packs) { change(of_mods, std::move(packs)); }
 void TexturePacks::trigger_texture_pack_update(std::vector<base::Path> own_packs) { change(own, std::move(own_packs)); }
 
-void TexturePacks::take_new_files()
-{
-    const auto now = std::chrono::steady_clock::now();
-    if (now < next_attempt) return;
-    next_attempt = now + std::chrono::seconds(1);
-    const std::unique_lock lock(mutex, std::try_to_lock);
-    if (lock && opened.hasNewVersions()) open();
-}
-
 std::optional<Vantor::PackSet> TexturePacks::take_change()
 {
     std::optional<Vantor::PackSet> last;

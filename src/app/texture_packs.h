@@ -17,9 +17,6 @@ public:
     // The port's own packs, which those of mods win over. Call it again when their manifests were written anew.
     void trigger_texture_pack_update(std::vector<base::Path> own_packs);
 
-    // For the main thread, in each of its rounds: players copy new versions over packs while they play.
-    void take_new_files();
-
     // For the renderer: all packs, the strongest last, if they have changed since it last asked.
     std::optional<Vantor::PackSet> take_change();
 
@@ -28,7 +25,6 @@ private:
     std::vector<base::Path> own, of_mods;
     Vantor::PackSet opened;
     base::Mailbox<Vantor::PackSet> changes;
-    std::chrono::steady_clock::time_point next_attempt;
 
     void open();
     void change(std::vector<base::Path>& packs, std::vector<base::Path> wanted);

@@ -48,17 +48,8 @@ TEST_F(TexturePackDoor, KeepsAPackUntilItsNewVersionIsCopied)
 
     make("a.vtz", {entry(1, "a")});
     make("new.vtz", {entry(1, "a")});
-    packs.take_new_files();
+    packs.set_mod_packs(mods);
     EXPECT_EQ(change(), "font a.vtz* new.vtz* z ");
-}
-
-TEST_F(TexturePackDoor, TakesANewVersionWhileTheGameRuns)
-{
-    packs.set_mod_packs({make("a.vtz")});
-    EXPECT_EQ(change(), "a.vtz ");
-    make("a.vtz", {entry(1, "a")});
-    packs.take_new_files();
-    EXPECT_EQ(change(), "a.vtz* ");
 }
 
 // One frame of a race is drawn again and again while the game rests. Its pixels come back to the console's memory.

@@ -38,28 +38,17 @@ static std::shared_ptr<const TexturePack> openPack(const TexturePackSource& sour
 bool PackSet::loadReplacementDirectories(const std::vector<TexturePackSource>& sources)
 {
     const auto known = std::exchange(loaded, {});
-    attempts.clear();
+    bool areAllOpen = true;
     for (const TexturePackSource& source : sources) {
         const u64 stamp = stampOfFiles(source.path);
         const auto found = std::ranges::find(known, source, [](const auto& pack) { return pack->source; });
         const auto before = found == known.end() ? nullptr : *found;
         const auto now = before && before->stamp == stamp ? before : openPack(source, stamp);
-        attempts.push_back({source, stamp, now != nullptr});
+        areAllOpen &= now != nullptr;
         if (!now) base::log_once("The texture pack " + source.path.string() + " can't be opened.");
         if (const auto& pack = now ? now : before) loaded.push_back(pack);
     }
-    return std::ranges::all_of(attempts, &Attempt::isOpen);
-}
-
-bool PackSet::hasNewVersions() const
-{
-    return std::ranges::any_of(attempts, [](const Attempt& last) {
-        std::error_code ignored;
-        const auto isReplaced = [&] {
-            return !is_directory(last.source.path, ignored) && stampOfFiles(last.source.path) != last.stamp;
-        };
-        return (!last.isOpen || isReplaced()) && openFileSystem(last.source);
-    });
+    return areAllOpen;
 }
 
 void PackSet::reload()

@@ -29,9 +29,6 @@ public:
     bool loadReplacementDirectories(const std::vector<TexturePackSource>& sources);
     void reload();  // what has changed since
 
-    // Whether a package was replaced since, or one can be opened that couldn't be. To look for changes in folders would take long.
-    bool hasNewVersions() const;
-
     const std::vector<std::shared_ptr<const TexturePack>>& packs() const { return loaded; }
     std::optional<Match> findReplacement(u64 hash) const;
 
@@ -47,12 +44,6 @@ public:
 
 private:
     std::vector<std::shared_ptr<const TexturePack>> loaded;
-    struct Attempt {
-        TexturePackSource source;
-        u64 stamp;  // of the files as they were then
-        bool isOpen;
-    };
-    std::vector<Attempt> attempts;  // the last for each source
 
     void edit(const std::function<void(ReplacementDatabase&)>& change);
     void editEntries(u64 hash, const std::function<void(ReplacementTexture&)>& change);
