@@ -523,11 +523,11 @@ TEST_F(Menus, KeysAreNamedAsTheyArePrinted)
     };
     for (const auto& [layout, names] : keyboards) {
         output_of("setxkbmap " + std::string(layout));
-        ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0) << SDL_GetError();
+        ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
         choose("Controls");
         EXPECT_THAT(screen(), HasSubstr(names)) << layout;
         type({escape});
-        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        SDL_Quit();
     }
 }
 
