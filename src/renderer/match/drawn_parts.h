@@ -19,6 +19,19 @@ struct IndexPair {
     u32 current, previous;
 };
 
+// From the first to the last that a scene draws with, of a workload's matrices or tiles.
+struct IndexRange {
+    u32 first = std::numeric_limits<u32>::max(), last = 0;
+
+    void include(const IndexRange& other)
+    {
+        first = std::min(first, other.first);
+        last = std::max(last, other.last);
+    }
+    u32 size() const { return first <= last ? last - first + 1 : 0; }
+    bool overlaps(const IndexRange& other) const { return first <= other.last && other.first <= last; }
+};
+
 // Lets each element of two frames into one pair at most.
 class Pairing {
     std::vector<bool> currents, previouses;

@@ -6,19 +6,17 @@ namespace Vantor {
 
 using Components = TransformInterpolation::Components;
 
-// The matching of one workload, scene by scene.
+// Matches one scene after the other. Each matrix and each tile is paired once, also where they share some.
 class FrameMatcher::Match {
 public:
-    Match(FrameMatcher& matcher, Workload& workload, const Workload& previous)
+    Match(FrameMatcher& matcher, Findings& found, Workload& workload, const Workload& previous)
         : frame(matcher.frame),
           previousFrame(matcher.previousFrame),
-          motions(matcher.motions),
-          matches(matcher.matches),
+          found(found),
           workload(workload),
           previous(previous),
           pairing(workload, previous, previousFrame.worlds),
-          pairedTiles(workload.rdpTiles.size(), previous.rdpTiles.size()),
-          pairedLookAts(workload.lookAts.size(), previous.lookAts.size())
+          pairedTiles(workload.rdpTiles.size(), previous.rdpTiles.size())
     {}
 
     void matchScene(GameScene& scene, const GameScene& previousScene);
@@ -35,12 +33,11 @@ private:
 
     GameFrame& frame;
     const GameFrame& previousFrame;
-    Motions& motions;
-    Matches& matches;
+    Findings& found;
     Workload& workload;
     const Workload& previous;
     TransformPairing pairing;
-    Pairing pairedTiles, pairedLookAts;
+    Pairing pairedTiles;
 };
 
 void FrameMatcher::Match::matchScene(GameScene& scene, const GameScene& previousScene)
@@ -64,7 +61,7 @@ bool FrameMatcher::Match::matchCamera(GameScene& scene, const GameScene& previou
     const auto [leader, before] = std::ranges::mismatch(indices, previousIndices, isStill);
     if (leader == indices.end() || before == previousIndices.end()) return true;
 
-    for (const u32 index : std::span(leader, indices.end())) matches.cameras.push_back({index, *before});
+    for (const u32 index : std::span(leader, indices.end())) found.matches.cameras.push_back({index, *before});
     const Camera from = cameraOf(previous, *before), to = cameraOf(workload, *leader);
     if (!isInvertible(from.view * from.projection) || !isInvertible(to.view * to.projection)) return false;
     const TransformGroup& group = workload.groupOfViewProj(*leader);
@@ -81,7 +78,7 @@ bool FrameMatcher::Match::matchCamera(GameScene& scene, const GameScene& previou
     const Components moving = isMarked ? Components::of(group, !translationTest(scene.cameraStep, previousScene.cameraStep))
                                        : Components::of({}, false);
     if (const auto way = CameraInterpolation::between(from, to, moving, !isMarked || group.mode))
-        for (const u32 index : std::span(leader, indices.end())) motions.cameras.emplace_back(index, *way);
+        for (const u32 index : std::span(leader, indices.end())) found.cameras.emplace_back(index, *way);
     return true;
 }
 
@@ -91,14 +88,14 @@ void FrameMatcher::Match::matchWorldTransform(IndexPair transform, bool isCut)
     WorldInterpolation& record = frame.worlds[transform.current];
     record.step = stepOf(transform);
     record.hasJumped = !translationTest(record.step, previousFrame.worlds[transform.previous].step);
-    matches.worlds.push_back({transform, record.hasJumped});
+    found.matches.worlds.push_back({transform, record.hasJumped});
     if (isCut) return;
 
     const TransformGroup& group = workload.groupOfWorld(transform.current);
     if (const auto way = TransformInterpolation::between(previous.worldTransforms[transform.previous],
                                                          workload.worldTransforms[transform.current],
                                                          Components::of(group, record.hasJumped), group.mode))
-        motions.worlds.emplace_back(transform.current, *way);
+        found.worlds.emplace_back(transform.current, *way);
     if (!record.hasJumped || group.position != TransformGroup::Decide) matchVertices(workload, previous, transform);
 }
 
@@ -106,24 +103,17 @@ void FrameMatcher::Match::matchTextures(const DrawnParts& parts, const DrawnPart
 {
     for (const IndexPair tile : pairInOrder(parts.tiles, previousParts.tiles)) {
         if (!pairedTiles.take(tile)) continue;
-        matches.tiles.push_back(tile);
+        found.matches.tiles.push_back(tile);
         TileInterpolation& way = frame.tiles[tile.current] = previousFrame.tiles[tile.previous];
-        if (way.follow(previous.rdpTiles[tile.previous], workload.rdpTiles[tile.current]))
-            motions.tiles.push_back(tile.current);
+        if (way.follow(previous.rdpTiles[tile.previous], workload.rdpTiles[tile.current])) found.tiles.push_back(tile.current);
     }
-    for (const IndexPair lookAt : pairInOrder(parts.lookAts, previousParts.lookAts)) {
-        const RSPLookAt &from = previous.lookAts[lookAt.previous], &to = workload.lookAts[lookAt.current];
-        if (pairedLookAts.take(lookAt) && (from.x != to.x || from.y != to.y) && isFinite(from.x + from.y))
-            motions.lookAts.emplace_back(lookAt.current, from);
-    }
+    std::ranges::copy(pairInOrder(parts.lookAts, previousParts.lookAts), std::back_inserter(found.lookAts));
 }
 
-void FrameMatcher::GameFrame::set(const Workload& workload)
+void FrameMatcher::Findings::clear()
 {
-    id = workload.id;
-    scenes = findScenes(workload);
-    worlds.assign(workload.worldTransforms.size(), {});
-    tiles.assign(workload.rdpTiles.size(), {});
+    std::apply([](auto&... list) { (list.clear(), ...); },
+               std::tie(cameras, worlds, tiles, lookAts, matches.cameras, matches.tiles, matches.worlds));
 }
 
 template <class Velocity> static bool hasSpeed(const std::vector<Velocity>& velocities)
@@ -131,38 +121,80 @@ template <class Velocity> static bool hasSpeed(const std::vector<Velocity>& velo
     return std::ranges::any_of(velocities, [](const Velocity& velocity) { return velocity != Velocity{}; });
 }
 
+// On several threads where that pays. The largest scene keeps one busy, so the others can only take over the rest.
+void FrameMatcher::forEach(std::size_t count, const MatchWorkerPool::Task& task)
+{
+    u32 all = 0, largest = 0;
+    for (const GameScene& scene : frame.scenes) {
+        all += scene.worlds.size();
+        largest = std::max(largest, scene.worlds.size());
+    }
+    if (count > 1 && all - largest >= fewestToShare) return pool.run(u32(count), task);
+    for (u32 i = 0; i < count; ++i) task(i);
+}
+
+void FrameMatcher::setFrame(const Workload& workload)
+{
+    frame.id = workload.id;
+    frame.scenes = findScenes(workload);
+    forEach(frame.scenes.size(), [&](u32 i) { frame.scenes[i].parts = findParts(workload, frame.scenes[i]); });
+    frame.worlds.assign(workload.worldTransforms.size(), {});
+    frame.tiles.assign(workload.rdpTiles.size(), {});
+}
+
 bool FrameMatcher::match(Workload& workload, const Workload& previous)
 {
-    if (frame.id != previous.id) frame.set(previous);
+    if (frame.id != previous.id) setFrame(previous);
     std::swap(frame, previousFrame);
-    frame.set(workload);
-    const auto lists = std::tie(motions.cameras, motions.worlds, motions.tiles, motions.lookAts);
-    std::apply([](auto&... list) { (list.clear(), ...); }, lists);
-    matches.workload = workload.id;
-    matches.previous = previous.id;
-    matches.cameras.clear();
-    matches.tiles.clear();
-    matches.worlds.clear();
+    setFrame(workload);
 
-    Match match(*this, workload, previous);
-    for (const auto [now, before] : pairScenes(workload, frame.scenes, previous, previousFrame.scenes))
-        match.matchScene(frame.scenes[now], previousFrame.scenes[before]);
-    return std::apply([](const auto&... list) { return (!list.empty() || ...); }, lists) || hasSpeed(workload.velocities) ||
+    // Scenes that share a matrix or a texture follow each other, since it is paired once.
+    const std::vector<IndexPair> pairs = pairScenes(workload, frame.scenes, previous, previousFrame.scenes);
+    const bool areApart = shareNothing(pairs, frame.scenes, previousFrame.scenes);
+    findings.resize(areApart ? pairs.size() : 1);
+    forEach(findings.size(), [&](u32 i) {
+        findings[i].clear();
+        Match match(*this, findings[i], workload, previous);
+        for (const auto [now, before] : areApart ? std::span(pairs).subspan(i, 1) : pairs)
+            match.matchScene(frame.scenes[now], previousFrame.scenes[before]);
+    });
+    mergeFindings(workload, previous);
+    return !lookAts.empty() || std::ranges::any_of(findings, &Findings::anyMoves) || hasSpeed(workload.velocities) ||
            hasSpeed(workload.texcoordVelocities);
+}
+
+void FrameMatcher::mergeFindings(const Workload& workload, const Workload& previous)
+{
+    const auto append = [](auto& all, const auto& some) { all.insert(all.end(), some.begin(), some.end()); };
+    matches = {workload.id, previous.id, {}, {}, {}};
+    lookAts.clear();
+    Pairing paired(workload.lookAts.size(), previous.lookAts.size());
+    for (const Findings& found : findings) {
+        append(matches.cameras, found.matches.cameras);
+        append(matches.tiles, found.matches.tiles);
+        append(matches.worlds, found.matches.worlds);
+        for (const IndexPair lookAt : found.lookAts) {
+            const RSPLookAt &from = previous.lookAts[lookAt.previous], &to = workload.lookAts[lookAt.current];
+            if (paired.take(lookAt) && (from.x != to.x || from.y != to.y) && isFinite(from.x + from.y))
+                lookAts.emplace_back(lookAt.current, from);
+        }
+    }
 }
 
 const MovingRecords& FrameMatcher::interpolate(const Workload& workload, f32 weight, std::optional<f32> prevWeight)
 {
     between = workload;
-    if (weight < 1)
-        for (const auto& [index, way] : motions.cameras) between.viewProjTransforms[index] = way.interpolate(weight);
-    for (const auto& [index, way] : motions.worlds) between.worldTransforms[index] = way.interpolate(weight);
-    if (prevWeight) {
-        between.prevWorldTransforms = workload.worldTransforms;
-        for (const auto& [index, way] : motions.worlds) between.prevWorldTransforms[index] = way.interpolate(*prevWeight);
+    if (prevWeight) between.prevWorldTransforms = workload.worldTransforms;
+    for (const Findings& found : findings) {
+        if (weight < 1)
+            for (const auto& [index, way] : found.cameras) between.viewProjTransforms[index] = way.interpolate(weight);
+        for (const auto& [index, way] : found.worlds) {
+            between.worldTransforms[index] = way.interpolate(weight);
+            if (prevWeight) between.prevWorldTransforms[index] = way.interpolate(*prevWeight);
+        }
+        for (const u32 index : found.tiles) frame.tiles[index].interpolate(between.rdpTiles[index], weight);
     }
-    for (const u32 index : motions.tiles) frame.tiles[index].interpolate(between.rdpTiles[index], weight);
-    for (const auto& [index, from] : motions.lookAts) {
+    for (const auto& [index, from] : lookAts) {
         RSPLookAt& lookAt = between.lookAts[index];
         lookAt.x = lerp(lookAt.x, from.x, 1 - weight);
         lookAt.y = lerp(lookAt.y, from.y, 1 - weight);

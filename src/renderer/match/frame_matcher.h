@@ -1,6 +1,7 @@
 // Finds what moves from each workload to the next, so that frames between them can be drawn.
 #pragma once
 
+#include "renderer/match/match_worker_pool.h"
 #include "renderer/match/tile_interpolation.h"
 #include "renderer/match/transform_pairing.h"
 
@@ -19,6 +20,11 @@ struct Matches {
 
 class FrameMatcher {
 public:
+    // So many matrices must be left for other threads: to match fewer takes no longer than to wake them (bench/match.cpp).
+    static constexpr u32 fewest_to_share = 1000;
+
+    explicit FrameMatcher(u32 fewestToShare = fewest_to_share) : fewestToShare(fewestToShare) {}
+
     // Gives the workload's vertices their velocities. False when nothing in it moves.
     bool match(Workload& workload, const Workload& previous);
 
@@ -35,23 +41,33 @@ private:
         std::vector<GameScene> scenes;
         std::vector<WorldInterpolation> worlds;
         std::vector<TileInterpolation> tiles;
-
-        void set(const Workload& workload);
     };
     class Match;
 
-    // What moves, by its place in the workload's lists.
-    struct Motions {
+    // What a Match has found: what moves, by its place in the workload's lists, and what it was.
+    struct Findings {
         std::vector<std::pair<u32, CameraInterpolation>> cameras;
         std::vector<std::pair<u32, TransformInterpolation>> worlds;
         std::vector<u32> tiles;
-        std::vector<std::pair<u32, RSPLookAt>> lookAts;  // with what they were
+        std::vector<IndexPair> lookAts;  // other scenes may have found the same ones
+        Matches matches;
+
+        void clear();
+        bool anyMoves() const { return !cameras.empty() || !worlds.empty() || !tiles.empty(); }
     };
 
+    void forEach(std::size_t count, const MatchWorkerPool::Task& task);
+    void setFrame(const Workload& workload);
+    void mergeFindings(const Workload& workload, const Workload& previous);
+
     GameFrame frame, previousFrame;
-    Motions motions;
+    std::vector<Findings> findings;
+    std::vector<std::pair<u32, RSPLookAt>> lookAts;  // those that move, with what they were
     Matches matches;
     MovingRecords between;
+
+    const u32 fewestToShare;
+    MatchWorkerPool pool;
 };
 
 }

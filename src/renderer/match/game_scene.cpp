@@ -55,11 +55,22 @@ std::vector<GameScene> findScenes(const Workload& workload)
                 scenes.emplace_back().type = projection.type;
                 firstPairs.push_back(&pair);
             }
+            scenes[i].projections.push_back(&projection);
             scenes[i].transformsIndices.push_back(projection.transformsIndex);
-            addCalls(workload, projection, scenes[i].parts);
+            for (const DrawCall& call : projection.drawCalls) {
+                scenes[i].worlds.include({call.minWorldIndex, call.maxWorldIndex});
+                if (call.tileCount) scenes[i].tiles.include({call.firstTile, call.firstTile + call.tileCount - 1});
+            }
         }
-    for (GameScene& scene : scenes) scene.parts.finish();
     return scenes;
+}
+
+DrawnParts findParts(const Workload& workload, const GameScene& scene)
+{
+    DrawnParts parts;
+    for (const Projection* const projection : scene.projections) addCalls(workload, *projection, parts);
+    parts.finish();
+    return parts;
 }
 
 // Each holds the other's middle. That lets a viewport slide or grow.
@@ -90,6 +101,19 @@ std::vector<IndexPair> pairScenes(const Workload& workload, std::span<const Game
     for (const auto& [difference, now, before] : candidates)
         if (paired.take({now, before})) pairs.push_back({now, before});
     return pairs;
+}
+
+bool shareNothing(std::span<const IndexPair> pairs, std::span<const GameScene> scenes,
+                  std::span<const GameScene> previousScenes)
+{
+    const auto meet = [](const GameScene& a, const GameScene& b) {
+        return a.worlds.overlaps(b.worlds) || a.tiles.overlaps(b.tiles);
+    };
+    for (std::size_t i = 0; i < pairs.size(); ++i)
+        for (const auto [now, before] : pairs.first(i))
+            if (meet(scenes[now], scenes[pairs[i].current]) || meet(previousScenes[before], previousScenes[pairs[i].previous]))
+                return false;
+    return true;
 }
 
 }

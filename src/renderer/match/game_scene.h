@@ -8,7 +8,9 @@ namespace Vantor {
 
 struct GameScene {
     Projection::Type type = Projection::Unknown;
-    std::vector<u32> transformsIndices;  // of its projections; the first stands for all
+    std::vector<const Projection*> projections;  // as long as their workload is there
+    std::vector<u32> transformsIndices;          // theirs; the first stands for all
+    IndexRange worlds, tiles;                    // that it draws with
     DrawnParts parts;
 
     // The camera's way from the frame before.
@@ -16,11 +18,17 @@ struct GameScene {
     Float3 cameraStep{};
 };
 
-// None when there are more than any game has.
+// Without their parts. None when there are more than any game has.
 std::vector<GameScene> findScenes(const Workload& workload);
+
+DrawnParts findParts(const Workload& workload, const GameScene& scene);
 
 // The most similar cameras first, but only in the same place on the screen: split screens must not mix.
 std::vector<IndexPair> pairScenes(const Workload& workload, std::span<const GameScene> scenes, const Workload& previous,
                                   std::span<const GameScene> previousScenes);
+
+// Whether no two of the pairs meet in a matrix or a tile, now or before.
+bool shareNothing(std::span<const IndexPair> pairs, std::span<const GameScene> scenes,
+                  std::span<const GameScene> previousScenes);
 
 }

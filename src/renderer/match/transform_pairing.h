@@ -11,7 +11,7 @@ struct WorldInterpolation {
     bool hasJumped = false;  // then it is not expected to make that step again
 };
 
-// For all scenes of a frame, since they may share matrices and each is paired once.
+// For all scenes that share matrices, since each of those is paired once.
 class TransformPairing {
 public:
     TransformPairing(const Workload& workload, const Workload& previous, std::span<const WorldInterpolation> history);

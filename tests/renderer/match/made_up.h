@@ -100,6 +100,15 @@ inline std::vector<Object> scatter(u32 count, std::mt19937& random)
     return objects;
 }
 
+// A race of four, each with as many in sight.
+inline std::vector<View> splitScreen(u32 count, std::mt19937& random)
+{
+    std::vector<View> views;
+    for (const Float2 middle : {Float2{80, 60}, Float2{240, 60}, Float2{80, 180}, Float2{240, 180}})
+        views.push_back({.objects = scatter(count, random), .middle = middle, .halfSize = {80, 60}});
+    return views;
+}
+
 inline void moveALittle(std::vector<Object>& objects, std::mt19937& random)
 {
     std::uniform_real_distribution<f32> some(-2, 2);

@@ -312,6 +312,19 @@ TEST_F(Matching, KeepsSplitScreensApart)
     }
 }
 
+// The second camera sees one of the first one's two objects, and then the other.
+TEST_F(Matching, PairsOnceWhatTwoCamerasSee)
+{
+    for (const u32 seen : {0, 1}) {
+        const View first{.objects = {{translation(f32(seen), 0, 0)}, {translation(f32(seen) + 3, 0, 0)}}, .middle = {160, 60}};
+        previous = std::exchange(workload, makeUp({first, {.objects = {}, .middle = {160, 180}}}));
+        auto& projections = workload.pair().projections;
+        projections[1].drawCalls.push_back(projections[0].drawCalls[seen]);
+        matcher.match(workload, previous);
+    }
+    EXPECT_THAT(matcher.interpolate(workload, 0.5f).worldTransforms[2], IsNear(translation(3.5f, 0, 0)));
+}
+
 TEST(Scenes, AreWhatOneCameraSeesInOnePicture)
 {
     for (const auto& [address, count] : {std::pair{0u, 1u}, {64u, 2u}}) {

@@ -1,8 +1,8 @@
 #include "base/errors.h"
 #include "renderer/present/queues/idle_work.h"
 #include "tests/renderer/present/on_screen.h"
-#include "tests/renderer/present/thread_count.h"
 #include "tests/renderer/textures/pack_files.h"
+#include "tests/thread_count.h"
 
 #include <random>
 

@@ -1,5 +1,5 @@
 #include "renderer/present/queues/workload_queue.h"
-#include "tests/renderer/present/thread_count.h"
+#include "tests/thread_count.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

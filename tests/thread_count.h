@@ -1,4 +1,4 @@
-// Finds threads that outlive what started them.
+// Finds threads that have begun since, or that outlive what started them.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -17,11 +17,12 @@ class ThreadCount {
     const std::ptrdiff_t before = (std::thread([] {}).join(), count());
 
 public:
+    std::ptrdiff_t more() const { return count() - before; }
+
     // The system lists a thread a moment longer than it runs.
     void expectNoMore() const
     {
-        for (int tries = 0; tries < 500 && count() > before; ++tries)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        EXPECT_LE(count(), before);
+        for (int tries = 0; tries < 500 && more() > 0; ++tries) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        EXPECT_LE(more(), 0);
     }
 };
