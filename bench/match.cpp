@@ -1,5 +1,5 @@
-// How long it takes to match a frame in which everything has moved, beside a frame of half as many, and beside comparing each
-// matrix with each.
+// How long it takes to match a frame of four views in which everything has moved, as large as this game's and ten times that.
+// On one thread, on several, and beside comparing each matrix with each.
 
 #include "bench/report.h"
 #include "bench/time.h"
@@ -11,19 +11,22 @@ using namespace Vantor;
 static std::array<Workload, 2> makeFrames(u32 count, bool isMarked)
 {
     std::mt19937 random(1);
-    View view{.objects = scatter(count, random)};
-    for (u32 i = 0; isMarked && i < count; ++i)
-        view.objects[i].group = {.matrixId = i + 1, .ordering = TransformGroup::InOrder};
-    Workload first = makeUp({view});
-    moveALittle(view.objects, random);
-    std::ranges::shuffle(view.objects, random);
-    return {std::move(first), makeUp({view})};
+    std::vector<View> views = splitScreen(count / 4, random);
+    for (View& view : views)
+        for (u32 i = 0; isMarked && i < view.objects.size(); ++i)
+            view.objects[i].group = {.matrixId = i + 1, .ordering = TransformGroup::InOrder};
+    Workload first = makeUp(views);
+    for (View& view : views) {
+        moveALittle(view.objects, random);
+        std::ranges::shuffle(view.objects, random);
+    }
+    return {std::move(first), makeUp(views)};
 }
 
-static double measure(u32 count, bool isMarked)
+static double measure(u32 count, bool isMarked, u32 fewestToShare)
 {
     std::array frames = makeFrames(count, isMarked);
-    FrameMatcher matcher;
+    FrameMatcher matcher(fewestToShare);
     std::size_t turn = 0;
     return fastest(300, [&] {
         turn ^= 1;
@@ -43,12 +46,14 @@ static double compareEachWithEach(u32 count)
 
 int main()
 {
-    constexpr u32 count = 1000;
+    constexpr u32 count = 500, always = 0, never = ~0u;
     report("comparing each of so many with each", compareEachWithEach(count), "ms");
     for (const bool isMarked : {true, false}) {
-        const double time = measure(count, isMarked), twice = measure(2 * count, isMarked);
         const std::string marks = isMarked ? " with marks" : " without marks";
-        report("matching " + std::to_string(count) + " matrices" + marks, time, "ms", at_most(2));
-        report("twice as many take", twice / time, "times", at_most(2.5));
+        const double time = measure(count, isMarked, never), longTime = measure(10 * count, isMarked, never);
+        report("matching " + std::to_string(count) + " matrices" + marks, time, "ms", at_most(1));
+        report("the same on several threads", measure(count, isMarked, always), "ms", beside("on one", time));
+        report("ten times as many take", longTime / time, "times", at_most(20));
+        report("these on several threads", measure(10 * count, isMarked, always), "ms", at_most(1, "on one", longTime));
     }
 }
