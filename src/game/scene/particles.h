@@ -11,13 +11,14 @@ struct Particle {
     Ptr<Particle> next;
     Small<u16> image;
     Small<u16> life;  // its number among those that this record has held
-    f32 age;          // from 0 to 1
-    f32 seconds;      // that it lasts
+    f32 age;          // from 0 to 1, by which it grows and drifts
+    f32 seconds;      // that it lasts, unless it is crowded out
     Vec3 start, way;
     f32 radius, growth;
     f32 angle;
-    u32 colour;  // as thick as it ever gets
-    GAP(0x38, 0x58)
+    u32 colour;    // as thick as it ever gets
+    f32 thinness;  // from 0 to 1, with which it is gone
+    GAP(0x3C, 0x58)
 };
 static_assert(sizeof(Particle) == 88);
 

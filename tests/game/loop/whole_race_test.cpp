@@ -21,6 +21,8 @@
 #include "game/saves/profiles/profile_choices.h"
 #include "game/saves/profiles/profile_files.h"
 #include "game/saves/records.h"
+#include "game/scene/particles.h"
+#include "game/scene/stand_in/billboards.h"
 #include "game/sound/library/voices/voice_update.h"
 #include "game/sound/library/voices/volume_groups.h"
 #include "game/sound/pools.h"
@@ -421,6 +423,32 @@ TEST_F(WholeRace, TheCameraComesBackAfterAWreckAndInTheNextRace)
         pass(4);
         EXPECT_EQ(players[0].camera_mode, CameraMode::ChaseNear);
         EXPECT_EQ(player_inputs[0].resets, 0);
+    });
+}
+
+// At 80 miles an hour it raises more than half of what there is room for.
+TEST_F(WholeRace, NoTyreSmokeOvertakesTheCarThatRaisesIt)
+{
+    constexpr f32 to_its_nose = 6;
+    play([&] {
+        settle_at_start_screen(10);
+        setting(Setting::ComputerCars) = 0;
+        ASSERT_TRUE(begin_race(1));
+        daring = 2;
+        ASSERT_TRUE(drive_until([] { return cars[0].speed > 117; }, 12));
+        host.inputs[0] = {.buttons = pad_a, .stick_x = 1};
+        s32 most_puffs = 0;
+        const auto watch = [&] {
+            s32 puffs = 0;
+            for (auto puff = particles->active.as<Particle>(); puff; puff = puff->next, ++puffs) {
+                const Vec3 offset = drifted_place(*puff) - players[0].position;
+                EXPECT_LT(dot(offset, views[0].camera.rotation.forward), to_its_nose);
+            }
+            most_puffs = std::max(most_puffs, puffs);
+            return HasFailure();
+        };
+        EXPECT_FALSE(pass_until(watch, 2.5f));
+        EXPECT_GT(most_puffs, particle_room.size() / 2);
     });
 }
 

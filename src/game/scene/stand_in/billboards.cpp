@@ -9,6 +9,8 @@ namespace game {
 // It grows and drifts fast at first, and hangs in the air at its end.
 static f32 eased(f32 age) { return age * (2 - age); }
 
+Vec3 drifted_place(const Particle& particle) { return particle.start + particle.way * eased(particle.age); }
+
 // A camera that drives through one must not see its edges, and in the distance there is a haze that quads don't take part in.
 static f32 clearness(f32 depth, f32 radius, f32 range)
 {
@@ -19,9 +21,9 @@ static f32 clearness(f32 depth, f32 radius, f32 range)
 
 bool face_camera(const Particle& particle, const NodeTransform& camera, f32 range, SpriteQuad& quad)
 {
-    const f32 way = eased(particle.age), full_radius = particle.radius + particle.growth * way;
-    const Vec3 sight = particle.start + particle.way * way - camera.position;
-    const f32 depth = dot(sight, camera.rotation.forward), left = 1 - particle.age;
+    const f32 full_radius = particle.radius + particle.growth * eased(particle.age);
+    const Vec3 sight = drifted_place(particle) - camera.position;
+    const f32 depth = dot(sight, camera.rotation.forward), left = 1 - particle.thinness;
     const u32 alpha = u32(f32(particle.colour & 0xFF) * left * clearness(depth, full_radius, range));
     if (alpha == 0) return false;
 

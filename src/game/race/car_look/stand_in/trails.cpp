@@ -71,7 +71,7 @@ static void add_puff(const Plume& plume, const Vec3& place, const PlayerRecord& 
     if (!puff) return;
     puff->life += 1;
     puff->image = particle_images[plume.image];
-    puff->age = seconds_ago / plume.seconds;
+    puff->age = puff->thinness = seconds_ago / plume.seconds;
     puff->seconds = plume.seconds;
     puff->angle = f32(puff->life * 5 + (&*puff - particle_room.begin()) * 3);
     puff->radius = plume.radius * room;
@@ -118,16 +118,18 @@ GAME_STAND_IN(0x8008EA10, void, car_state_step)(s16 car, s32 number, s32 is_dust
     else trail(vapour, car, number, player.position + out_of_axes(*place * to_wing_tip, player.body_orientation), 1);
 }
 
-// They thin out sooner when few are left.
+// They thin out sooner when few are left, but drift no faster, or they would overtake the car.
 GAME_STAND_IN(0x800CADA4, void, car_model_update)()
 {
     s32 puffs = 0;
     for (auto puff = particles->active.as<Particle>(); puff; puff = puff->next) ++puffs;
-    const f32 crowd = 2 * f32(puffs) / f32(particle_room.size()), seconds = clock_frame_seconds * std::max(crowd * crowd, 1.0f);
+    const f32 crowd = 2 * f32(puffs) / f32(particle_room.size()), haste = std::max(crowd * crowd, 1.0f);
     for (auto puff = particles->active.as<Particle>(), next = puff; puff; puff = next) {
         next = puff->next;
-        puff->age += seconds / puff->seconds;
-        if (puff->age >= 1) pool_release_entry(particles, puff);
+        const f32 step = clock_frame_seconds / puff->seconds;
+        puff->age += step;
+        puff->thinness += haste * step;
+        if (puff->thinness >= 1) pool_release_entry(particles, puff);
     }
 }
 
