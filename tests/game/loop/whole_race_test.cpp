@@ -426,6 +426,29 @@ TEST_F(WholeRace, TheCameraComesBackAfterAWreckAndInTheNextRace)
     });
 }
 
+TEST_F(WholeRace, OnlyACarThatComesBackIsMended)
+{
+    play([&] {
+        const PlayerRecord& rival = players[3];
+        settle_at_start_screen(10);
+        for (const u32 rate : {30, 60, 144})
+            for (const bool is_final : {false, true}) {
+                SCOPED_TRACE(testing::Message() << (is_final ? "final at " : "at ") << rate);
+                set_frame_rate(rate);
+                setting(Setting::FinalWrecks) = is_final;
+                ASSERT_TRUE(begin_race(1));
+                ASSERT_TRUE(pass_until([] { return race_clock > 6; }, 10));
+                cars[3].wrecked = 1;
+                const auto is_shown_as_wreck = [&] { return (rival.state & car_is_wreck) != 0; };
+                ASSERT_TRUE(pass_until(is_shown_as_wreck, 0.2f));
+                EXPECT_EQ(pass_until([&] { return rival.state & car_blinks; }, 5), !is_final);
+                EXPECT_EQ(is_shown_as_wreck(), is_final);
+                race_end_request = 1;
+                settle_at_start_screen(5);
+            }
+    });
+}
+
 // At 80 miles an hour it raises more than half of what there is room for.
 TEST_F(WholeRace, NoTyreSmokeOvertakesTheCarThatRaisesIt)
 {

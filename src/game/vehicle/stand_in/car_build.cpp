@@ -87,7 +87,7 @@ static void stop(CarRecord& car)
     car.wrecked = car.rolls_over = car.reset_by_button = car.reset_by_surface = 0;
     car.scripted_step = -1;
     car.next_shift_time = 0.0f;
-    car.state &= car_is_wreck | car_burns;  // a skid mark that still grew would lead here from its old place
+    car.state = start_state_of(car.index);  // its smoke, and a skid mark that still grew, would lead here from its old place
 }
 
 // A blow on a corner acts at its wheel's mount, and these cars have their left wheels where a body is measured on the right.

@@ -7,7 +7,6 @@
 #include "game/vehicle/car_update.h"
 #include "game/vehicle/physics/contact.h"
 #include "game/vehicle/placement.h"
-#include "game/vehicle/slots.h"
 
 #include <algorithm>
 #include <cmath>
@@ -43,8 +42,6 @@ static void begin_wreck(CarRecord& car, PlayerRecord& player)
     player.wreck_time = car.time;
 }
 
-static void mend(CarRecord& car) { car.state = (car.state & ~(car_is_wreck | car_burns)) | start_state_of(car.index); }
-
 // Mishaps are seen in the car's own ticks, so that its ghost has them at the same moment.
 GAME_STAND_IN(0x800D138C, void, car_wreck_timer_step)(s16 index)
 {
@@ -56,12 +53,9 @@ GAME_STAND_IN(0x800D138C, void, car_wreck_timer_step)(s16 index)
         if (is_lost(car)) car.rolls_out = 0;
     } else if (player.wreck_state == WreckState::Waits) {
         const f32 seconds = race_mode == RaceMode::Battle ? battle_wreck_seconds : wreck_seconds;
-        if (car.time - player.wreck_time <= seconds) return;
-        player.wreck_state = WreckState::Respawns;
-        mend(car);  // now: it comes back in this tick, and would bring its smoke along
+        if (!(car.time - player.wreck_time <= seconds)) player.wreck_state = WreckState::Respawns;
     } else if (player.wreck_state == WreckState::None) {
         if (car.wrecked) return begin_wreck(car, player);
-        mend(car);
         const bool falls = is_lost(car);  // only over the sea is there nothing below a road
         if (falls || is_stuck(player)) {
             respawn_car(index, false);
