@@ -3,6 +3,7 @@
 
 #include "cartridge/image.h"
 #include "game/core/data/heap.h"
+#include "game/core/data/packed_data.h"
 #include "game/core/data/resources.h"
 #include "game/sections.h"
 #include "game/sound/system.h"
@@ -26,6 +27,7 @@ protected:
         Global<u32>(0x80000318) = 8 << 20;
         game::init_heap_mutex(50, 10);
         create_queue(game::resource_reads, Ptr<miravon::Message>(0x8002F140), 8);
+        create_queue(game::cartridge_reads, Ptr<miravon::Message>(0x8002F160), 8);
         create_lock(game::resource_loader_idle, Ptr<miravon::Message>(0x8002F180));
         create_lock(game::sound_command_lock, Ptr<miravon::Message>(0x80142768));
         create_queue(game::sound_thread_queue, Ptr<miravon::Message>(0x80142B70), 128);
