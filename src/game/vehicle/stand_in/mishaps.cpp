@@ -53,7 +53,7 @@ GAME_STAND_IN(0x800D138C, void, car_wreck_timer_step)(s16 index)
         if (is_lost(car)) car.rolls_out = 0;
     } else if (player.wreck_state == WreckState::Waits) {
         const f32 seconds = race_mode == RaceMode::Battle ? battle_wreck_seconds : wreck_seconds;
-        if (!(car.time - player.wreck_time <= seconds)) player.wreck_state = WreckState::Respawns;
+        if (car.time - player.wreck_time > seconds) player.wreck_state = WreckState::Respawns;
     } else if (player.wreck_state == WreckState::None) {
         if (car.wrecked) return begin_wreck(car, player);
         const bool falls = is_lost(car);  // only over the sea is there nothing below a road
