@@ -138,7 +138,8 @@ function(add_mips_code name)
     set(code ${PROJECT_BINARY_DIR}/${name})
     set(script ${PROJECT_SOURCE_DIR}/tests/mips/code.ld)
     compile_for_mips(${name} ${name}.elf ${console_code} -DFREESTANDING -ffreestanding -fno-tree-loop-distribute-patterns
-                     -nostdlib -static -Wl,--build-id=none,-T,${script} DEPENDS ${script} SOURCES ${ARGN})
+                     -nostdlib -static -Wl,--build-id=none,--no-warn-rwx-segments,-T,${script}
+                     DEPENDS ${script} SOURCES ${ARGN})
     add_custom_command(OUTPUT ${code}.bin ${code}.symbols DEPENDS ${code}.elf
                        COMMAND mips-linux-gnu-objcopy -O binary ${code}.elf ${code}.bin
                        COMMAND mips-linux-gnu-nm -nS ${code}.elf > ${code}.symbols)

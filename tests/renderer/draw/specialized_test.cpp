@@ -27,8 +27,9 @@ TEST(RasterShaders, AreValidAndSmallerThanTheirTemplatesWhateverTheState)
 // Debian's driver for AMD's GPUs compiles for cards that aren't there.
 TEST(RasterShaders, AreCompiledForPlayersGpus)
 {
-    const char *const own = "/usr/share/vulkan/icd.d/radeon_icd.x86_64.json", *const any = "/usr/share/vulkan/icd.d/radeon_icd.json";
-    const OtherDriver amd(std::filesystem::exists(own) ? own : any);
+    if (std::system("grep -q RADV_FORCE_FAMILY /usr/lib/*/libvulkan_radeon.so"))
+        GTEST_SKIP() << "this version of the driver only knows cards that are there";
+    const OtherDriver amd("/usr/share/vulkan/icd.d/radeon_icd.x86_64.json:/usr/share/vulkan/icd.d/radeon_icd.json");
     setenv("RADV_FORCE_FAMILY", "navi21", true);
     rhi::RenderDevice* const device = rhi::RenderDevice::create().release();  // its end would wait for the card
     unsetenv("RADV_FORCE_FAMILY");
