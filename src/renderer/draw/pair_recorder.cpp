@@ -56,7 +56,7 @@ void PairRecorder::record(const Projection& projection, const DrawCall& call)
 {
     if (call.vertexTestMode == VertexTest::End) return;
     if (call.vertexTestMode == VertexTest::Begin) testVertex(call);
-    else if (call.otherMode.cycle() == Cycle::Fill) clear(call);
+    else if (call.isClear()) clear(call);
     else if (targets.color) draw(projection, call);
 }
 
@@ -67,9 +67,8 @@ void PairRecorder::clear(const DrawCall& call)
         list.clearDepth(decodeDepth16(u16(call.fillColor)), {&area, 1});
         return;
     }
-    const Float4 color = call.highlightColor             ? colorFromRGBA8(call.highlightColor)
-                         : pair.colorImage.siz == Bits32 ? colorFromRGBA8(call.fillColor)
-                                                         : colorFromRGBA5551(u16(call.fillColor));
+    const Float4 color =
+        call.highlightColor ? colorFromRGBA8(call.highlightColor) : decodeFillColor(call.fillColor, pair.colorImage.siz);
     list.clearColor({color[0], color[1], color[2], color[3]}, {&area, 1});
 }
 

@@ -1,5 +1,7 @@
 #include "renderer/record/maths.h"
 
+#include "renderer/record/textures/images.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -13,6 +15,8 @@ Float4 colorFromRGBA5551(u16 color)
     };
     return {channel(11), channel(6), channel(1), f32(color & 1)};
 }
+
+Float4 decodeFillColor(u32 color, u8 siz) { return siz == Bits32 ? colorFromRGBA8(color) : colorFromRGBA5551(u16(color)); }
 
 u32 colorToRGBA8(const Float4& color)
 {

@@ -147,7 +147,7 @@ void FramebufferPair::addDrawCall(const DrawCall& call)
     ++drawCallCount;
     readsDepth |= call.otherMode.comparesDepth() || call.vertexTestMode == VertexTest::Begin;
     writesDepth |= call.otherMode.updatesDepth();
-    fillOnly &= projections.back().type == Projection::Rectangle && call.otherMode.cycle() == Cycle::Fill;
+    fillOnly &= call.isClear();
     ++ditherCounts[call.otherMode.drawsWholePixels() ? 3 : call.otherMode.colorDither()];
 }
 

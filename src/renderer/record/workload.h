@@ -139,6 +139,8 @@ struct DrawCall : DrawState, RectPlacement {
     u32 highlightColor = 0;     // instead of its own; 0 for none
     bool presetVisible = true;  // in frames between the game's it moves
 
+    // Fills a rectangle. The same cycle may draw triangles.
+    bool isClear() const { return otherMode.cycle() == Cycle::Fill && rect.hasArea(); }
     bool isUnitScaleRect() const;  // one texel for each pixel
 };
 

@@ -1,5 +1,6 @@
 #include "renderer/record/workload_finisher.h"
 
+#include "renderer/record/maths.h"
 #include "renderer/record/order/last_draws.h"
 #include "renderer/record/order/see_through.h"
 #include "renderer/record/order/wide_frames.h"
@@ -92,7 +93,7 @@ static u32 renderFlags(const Workload& workload, const Projection& projection, c
 }
 
 // Writes the records that the call's shader reads.
-void WorkloadFinisher::finishDrawCall(const Projection& projection, const DrawCall& call)
+void WorkloadFinisher::finishDrawCall(const FramebufferPair& pair, const Projection& projection, const DrawCall& call)
 {
     constexpr u32 alpha_compare = 0x3003, compares_coverage = 0x2001;
     u32 flags = renderFlags(workload, projection, call, settings);
@@ -107,6 +108,10 @@ void WorkloadFinisher::finishDrawCall(const Projection& projection, const DrawCa
     workload.renderParams.push_back({call.combine.w0, call.combine.w1, call.otherMode.low, call.otherMode.high, flags});
     workload.rdpParams.push_back(call.colors);
     if ((call.otherMode.low & alpha_compare) == compares_coverage) workload.rdpParams.back().blendColor[3] = 0;
+    if (call.otherMode.cycle() != Cycle::Fill) return;
+    // This one knows neither depth nor blending. The shader finds its colour where the others have the primitive's.
+    workload.renderParams.back().omL = 0;
+    workload.rdpParams.back().primColor = decodeFillColor(call.fillColor, pair.colorImage.siz);
 }
 
 // A vertex test holds up to its end, or to that of its framebuffer pair.
@@ -137,7 +142,7 @@ void WorkloadFinisher::finishDrawCalls()
                 u32& next = projection.usesIndexedVertices() ? nextFace : nextVertex;
                 (projection.usesIndexedVertices() ? call.firstFaceIndex : call.firstRdpTriVertex) = next;
                 next += 3 * call.triangleCount;
-                finishDrawCall(projection, call);
+                finishDrawCall(pair, projection, call);
                 for (const DrawCallTile& tile : std::span(workload.drawCallTiles).subspan(call.firstTile, call.tileCount))
                     pair.needsSync |= tile.readsFramebuffer && !tile.usesTileCopy;
             }

@@ -26,7 +26,7 @@ public:
 
 private:
     void checkTile(u32 number);
-    void finishDrawCall(const Projection& projection, const DrawCall& call);
+    void finishDrawCall(const FramebufferPair& pair, const Projection& projection, const DrawCall& call);
     void loadTexture(const Rdram& rdram, const LoadOperation& load);
     void resetTextureLoads();
     void processTextureLoads(const Rdram& rdram, FramebufferPair& pair, u32& nextLoad, u32& nextTile);

@@ -201,6 +201,31 @@ TEST_F(Scene, ClearsOnlyWithinTheScissor)
     EXPECT_EQ(show().at(200, 120)[0], 255) << "beside them";
 }
 
+// Only rectangles are cleared. A triangle is drawn as it stands, and knows no depth.
+TEST_F(Scene, FillsTrianglesToo)
+{
+    constexpr u32 depth_modes = 0x0F0A4030, one_cycle = 0x000CF0, filling = 0x300000;
+    const struct {
+        u32 siz, background, fill;
+        Color expected;
+    } cases[] = {
+        {Bits16, 0x00010001, 0xF801F801, {255, 0, 0, 255}},
+        {Bits16, 0x00010001, 0xF800F800, {255, 0, 0, 0}},
+        {Bits32, 0x000000FF, 0x20406080, {0x20, 0x40, 0x60, 0x80}},
+    };
+    for (const auto& [siz, background, fill, expected] : cases) {
+        draw(list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) + scene() + list::fill(picture, siz, 320, 240, background) +
+             List{list::no_texture, list::geometryMode(list::depth_buffer | list::shade),
+                  list::otherMode(one_cycle, depth_modes), list::triangle(0, 1, 2), list::otherMode(filling, depth_modes),
+                  list::color(list::fill_color, fill), list::triangle(0, 1, 2), list::triangle(1, 3, 2),
+                  list::otherMode(one_cycle, depth_modes), list::triangle(1, 3, 2)});
+        const Pixels pixels = show(picture, siz);
+        EXPECT_EQ(pixels.at(10, 10), (Color{0, 0, 0, 255})) << "beside it";
+        EXPECT_EQ(pixels.at(100, 160), expected) << "over what lies as near";
+        EXPECT_EQ(pixels.at(220, 80), (Color{255, 255, 255, 255})) << "under it";
+    }
+}
+
 // As the lines on a road.
 TEST_F(Scene, LaysDecalsOnWhatWasDrawn)
 {

@@ -215,6 +215,9 @@ TEST_F(FrameRecords, TellWhatWasDrawnWhere)
               "D\t1\t2\t80\t60\t160\t100\n");
     EXPECT_THAT(textOf(workloads[1]), HasSubstr("W\t1\t-\t0\t1\n"));
     EXPECT_FALSE(countTriangleSides(workloads[1])) << "nothing is drawn in perspective";
+    EXPECT_THAT(textOf(draw(identity, {list::fill_cycle})),
+                AllOf(HasSubstr("\tO\t1\t1\t"), HasSubstr("D\t2\t1\t160\t120\t480\t360\n")))
+        << "only rectangles are cleared";
 }
 
 TEST_F(FrameRecords, TellWhereTheRasteriserGotTriangles)

@@ -25,8 +25,8 @@ public:
                       bool makesAtOnce = false);
     ~RasterShaderCache();
 
-    // The best pipeline that there is for a draw call in any cycle but the fill cycle. A state that is new will have its own
-    // shader soon. Null only when the GPU can't make pipelines.
+    // The best pipeline that there is for a draw call in any cycle. A state that is new will have its own shader soon.
+    // Null only when the GPU can't make pipelines.
     const rhi::RenderPipeline* find(const RenderParams& state);
     const rhi::RenderPipeline* findGeneral(const RenderParams& state) const;
 

@@ -13,11 +13,10 @@ WorkloadQueue::WorkloadQueue(FrameDrawer& drawer, PresentQueue& presents, const 
 static bool fillsOver(const FramebufferPair& pair, const FramebufferPair& older)
 {
     const auto covers = [&](const DrawCall& call) {
-        return call.otherMode.cycle() == Cycle::Fill && call.rect.covers(older.drawColorArea) &&
-               call.scissor.rect.covers(older.drawColorArea);
+        return call.isClear() && call.rect.covers(older.drawColorArea) && call.scissor.rect.covers(older.drawColorArea);
     };
     return pair.colorImage == older.colorImage && std::ranges::any_of(pair.projections, [&](const Projection& projection) {
-               return projection.type == Projection::Rectangle && std::ranges::any_of(projection.drawCalls, covers);
+               return std::ranges::any_of(projection.drawCalls, covers);
            });
 }
 

@@ -223,8 +223,8 @@ bool WideFrame::reachesBothSides(const FixedRect& rect) const
 bool WideFrame::isGround(const DrawCall& call) const
 {
     const FixedRect& screen = pair.bounds;
-    return call.otherMode.cycle() == Cycle::Fill && (call.rect.ulx <= screen.ulx || call.rect.uly <= screen.uly ||
-                                                     call.rect.lrx >= screen.lrx || call.rect.lry >= screen.lry);
+    return call.isClear() && (call.rect.ulx <= screen.ulx || call.rect.uly <= screen.uly || call.rect.lrx >= screen.lrx ||
+                              call.rect.lry >= screen.lry);
 }
 
 // As wide as the screen, perhaps in pieces beside each other.

@@ -60,7 +60,7 @@ void DrawCallAssembler::flush()
     call.minWorldIndex = empty.minWorldIndex;
     call.maxWorldIndex = empty.maxWorldIndex;
     call.firstLoad = call.loadCount = 0;
-    call.dsdx = call.dtdy = 0;
+    static_cast<RectPlacement&>(call) = {};
     call.minListDepth = empty.minListDepth;
     cursor.spend(cost_of_draw_call);
 }

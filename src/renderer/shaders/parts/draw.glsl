@@ -37,7 +37,7 @@ bool hasFlag(uint flag) { return (state.flags & flag) != 0; }
 uint sampleCountShift = state.flags >> renderSampleCountShift & 3;
 
 // The fields of the other mode.
-const uint CopyCycle = 2;
+const uint CopyCycle = 2, FillCycle = 3;
 uint cycleType = state.omH >> 20 & 3;
 bool hasTwoCycles = cycleType == 1;
 bool hasTextureLod = (state.omH >> 16 & 1) != 0;

@@ -23,12 +23,13 @@ layout(location = 2) in flat vec4 flatColor;
 layout(location = 13) in vec2 middleTexcoord;
 
 // A colour, its alpha, and its share of the picture in each channel. Where blending knows only one result, the alpha tells how
-// much of the picture goes, by the smallest share: so light is added. Copies keep their alpha, once they have their own shader.
+// much of the picture goes, by the smallest share: so light is added. Copies and fills keep their alpha, once they have their
+// own shader.
 layout(location = 0, index = 0) out vec4 pixelColor;
 #ifdef ONE_SOURCE
 void writePixel(vec3 color, float alpha, vec3 share)
 {
-    const bool isBlended = isGeneral || cycleType != CopyCycle;
+    const bool isBlended = isGeneral || cycleType < CopyCycle;
     pixelColor = vec4(color * share, isBlended ? min(min(share.r, share.g), share.b) : alpha);
 }
 #else
@@ -78,11 +79,11 @@ vec3 tint(vec3 color)
     return mix(color, highlight.rgb, highlight.a);
 }
 
-void drawCopy(vec4 texel)
+void drawWhole(vec4 color)
 {
-    if (comparesAlpha && texel.a == 0) discard;
+    if (comparesAlpha && color.a == 0) discard;
     coverSamples(1 << sampleCountShift);
-    writePixel(tint(texel.rgb), texel.a, vec3(1));
+    writePixel(tint(color.rgb), color.a, vec3(1));
 }
 
 void drawPixel(vec4 color, float shadeAlpha, float slope)
@@ -123,6 +124,7 @@ void main()
     REPEAT(i, texelCount, 2) texels[i] = sampleTile(detail.tiles[i], texcoord, coarse, dx, dy);
     const vec4 shade = hasFlag(renderSmoothShading) ? smoothColor : flatColor;
 
-    if (cycleType == CopyCycle) drawCopy(texels[0]);
+    if (cycleType == CopyCycle) drawWhole(texels[0]);
+    else if (cycleType == FillCycle) drawWhole(rdp.primColor);
     else drawPixel(combine(texels[0], texels[1], shade), shade.a, slope);
 }

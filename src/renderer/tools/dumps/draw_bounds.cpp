@@ -95,7 +95,7 @@ public:
 rhi::Rect findBounds(const Workload& workload, const PictureScale& picture, const Placer& placer, const Projection& projection,
                      const DrawCall& call)
 {
-    if (call.otherMode.cycle() == Cycle::Fill) return cut(placer.placeClear(call), picture);
+    if (call.isClear()) return cut(placer.placeClear(call), picture);
     const std::span tiles = std::span(workload.drawCallTiles).subspan(call.firstTile, call.tileCount);
     const Placement placement = placer.place(call, std::ranges::any_of(tiles, &DrawCallTile::usesTileCopy));
     Bounds bounds(picture, placement);

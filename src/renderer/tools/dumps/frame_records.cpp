@@ -20,7 +20,7 @@ using Id = unsigned long long;
 
 static char letterOf(const Projection& projection, const DrawCall& call)
 {
-    return call.otherMode.cycle() == Cycle::Fill ? 'F' : "NPORT"[projection.type];
+    return call.isClear() ? 'F' : "NPORT"[projection.type];
 }
 
 namespace {

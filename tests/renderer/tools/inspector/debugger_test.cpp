@@ -75,6 +75,10 @@ TEST_F(Debugger, PicksWhatLiesUnderAClick)
     EXPECT_THAT(pick(workload, 245, 170), ElementsAre(1, 0)) << "in the triangle";
     EXPECT_THAT(pick(workload, 395, 70), ElementsAre(0)) << "beside it";
     EXPECT_THAT(pick(workload, 700, 10), ElementsAre()) << "beside the window";
+
+    const Workload& filled = record(scene() + list::fill(picture, Bits16, 320, 240, 0) + List{list::triangle(0, 1, 2)});
+    EXPECT_THAT(pick(filled, 245, 170), ElementsAre(1, 0)) << "in a triangle of the fill cycle";
+    EXPECT_THAT(pick(filled, 395, 70), ElementsAre(0)) << "beside that";
 }
 
 TEST_F(Debugger, PicksTrianglesThatTheRasteriserGotAsTheyAre)

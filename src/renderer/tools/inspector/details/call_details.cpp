@@ -232,7 +232,7 @@ static void drawColors(const DrawCall& call, const Image& colorImage)
     ImGui::Text("Prim depth (Z/DZ): %f %f", colors.primDepth[0], colors.primDepth[1]);
     drawColor("Env color", colors.envColor);
     drawColor("Fog color", colors.fogColor);
-    drawColor("Fill color", colorImage.siz == Bits32 ? colorFromRGBA8(call.fillColor) : colorFromRGBA5551(u16(call.fillColor)));
+    drawColor("Fill color", decodeFillColor(call.fillColor, colorImage.siz));
     drawColor("Blend color", colors.blendColor);
     const auto& k = colors.convertK;
     ImGui::Text("Convert K: %d %d %d %d %d %d", k[0], k[1], k[2], k[3], k[4], k[5]);

@@ -105,8 +105,7 @@ std::optional<f32> PairPicker::pick(const Projection& projection, const DrawCall
 {
     const f32 flatDepth = 1 - f32(call.callIndex) / f32(workload.drawCallCount);
     if (call.vertexTestMode != VertexTest::None) return {};
-    if (call.otherMode.cycle() == Cycle::Fill)
-        return contains(placer.placeClear(call), pixel) ? std::optional(flatDepth) : std::nullopt;
+    if (call.isClear()) return contains(placer.placeClear(call), pixel) ? std::optional(flatDepth) : std::nullopt;
     const std::span tiles(workload.drawCallTiles.begin() + call.firstTile, call.tileCount);
     const Placement placement = placer.place(call, std::ranges::any_of(tiles, &DrawCallTile::usesTileCopy));
     if (!contains(placement.scissor, pixel)) return {};
