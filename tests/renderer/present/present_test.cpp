@@ -1,7 +1,6 @@
 #include "renderer/present/frames/frame_times.h"
 #include "renderer/present/user_configuration.h"
 #include "renderer/present/window.h"
-#include "tests/folder.h"
 
 #include <gtest/gtest.h>
 

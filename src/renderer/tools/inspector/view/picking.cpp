@@ -10,7 +10,6 @@ namespace {
 // Looks through one framebuffer pair, whose picture has the click at `pixel`.
 class PairPicker {
     const Workload& workload;
-    const FramebufferPair& pair;
     const std::optional<Matrix>& movement;
     const PictureScale picture;
     const Float2 pixel;
@@ -24,7 +23,6 @@ public:
     PairPicker(const Workload& workload, const FramebufferPair& pair, const PictureInWindow& shown, const PictureScale& picture,
                const Float2& pixel, const std::optional<Matrix>& movement)
         : workload(workload),
-          pair(pair),
           movement(movement),
           picture(picture),
           pixel(pixel),
