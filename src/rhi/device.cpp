@@ -103,7 +103,8 @@ struct Features {
     VkPhysicalDevicePresentWaitFeaturesKHR presentWait{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PRESENT_WAIT_FEATURES_KHR};
     VkPhysicalDevicePresentIdFeaturesKHR presentId{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PRESENT_ID_FEATURES_KHR, &presentWait};
     VkPhysicalDeviceVulkan13Features v13{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_FEATURES};
-    VkPhysicalDeviceFeatures2 v10{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, &v13};
+    VkPhysicalDeviceVulkan12Features v12{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_2_FEATURES, &v13};
+    VkPhysicalDeviceFeatures2 v10{VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, &v12};
 
     Features() = default;
     Features(const Features&) = delete;
@@ -139,6 +140,13 @@ void RenderDevice::open(const std::string& name)
     features.samplerAnisotropy = has.v10.features.samplerAnisotropy;
     features.textureCompressionBC = has.v10.features.textureCompressionBC;
     if (!features.samplerAnisotropy) gpu.limits.maxSamplerAnisotropy = 0;
+
+    const bool raytracing = hasExtension(extensions, VK_KHR_RAY_TRACING_PIPELINE_EXTENSION_NAME);
+    capabilitiesOfGpu.raytracing = raytracing;
+    capabilitiesOfGpu.raytracingStateUpdate = raytracing && hasExtension(extensions, VK_KHR_PIPELINE_LIBRARY_EXTENSION_NAME);
+    capabilitiesOfGpu.descriptorIndexing = has.v12.descriptorIndexing;
+    capabilitiesOfGpu.scalarBlockLayout = has.v12.scalarBlockLayout;
+    capabilitiesOfGpu.samplerMirrorClampToEdge = has.v12.samplerMirrorClampToEdge;
 
     const auto families = listAll<VkQueueFamilyProperties>(vkGetPhysicalDeviceQueueFamilyProperties, gpu.physical);
     capabilitiesOfGpu.presentQueue = instance->window && families[gpu.queueFamily].queueCount > 1;

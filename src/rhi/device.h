@@ -33,6 +33,13 @@ struct Capabilities {
     bool displayTiming = false;  // a swap chain knows its display's rate
     Format presentFormat = Format::B8G8R8A8_UNORM;
     uint32_t maxTextureSize = 0;
+
+    // Nothing here needs them. Developers see them, and what a player's GPU could do.
+    bool raytracing = false;
+    bool raytracingStateUpdate = false;  // its pipelines can grow
+    bool descriptorIndexing = false;
+    bool scalarBlockLayout = false;
+    bool samplerMirrorClampToEdge = false;
 };
 
 enum class Missing { Nothing, Vulkan, Device };

@@ -162,6 +162,7 @@ static void drawOperation(const Reinterpretation& reading)
     showNamed("Destination Pixel Size:", reading.siz, size_names);
     showNamed("Destination Pixel Format:", reading.fmt, format_names);
     ImGui::Text("UL Scale S: %d", reading.scalesLeft);
+    ImGui::TextUnformatted("UL Scale T: 1");  // another format has other columns, but the same rows
     ImGui::Text("Texel Shift: %u %u", reading.texelShift[0], reading.texelShift[1]);
     ImGui::Text("Texel Mask: 0x%X 0x%X", reading.texelMask[0], reading.texelMask[1]);
     ImGui::Text("TLUT Hash: 0x%016llx", static_cast<unsigned long long>(reading.paletteHash));

@@ -65,7 +65,12 @@ static void drawDevice(const InspectedRenderer& renderer)
     ImGui::Text("Display Refresh Rate: %u", renderer.display.refreshRate);
     ImGui::Text("Vendor ID: 0x%08x", device.description().vendor);
     ImGui::Text("Driver Version: 0x%016llx", static_cast<unsigned long long>(device.description().driverVersion));
+    ImGui::Text("Raytracing: %d", capabilities.raytracing);
+    ImGui::Text("Raytracing State Update: %d", capabilities.raytracingStateUpdate);
     ImGui::Text("Sample Locations: %d", capabilities.habits.hasSamplePositions);
+    ImGui::Text("Descriptor Indexing: %d", capabilities.descriptorIndexing);
+    ImGui::Text("Scalar Block Layout: %d", capabilities.scalarBlockLayout);
+    ImGui::Text("Sampler Mirror Clamp To Edge: %d", capabilities.samplerMirrorClampToEdge);
     ImGui::Text("Present Wait: %d", capabilities.presentWait);
     ImGui::Text("Present Queue: %d", capabilities.presentQueue);
     ImGui::Text("Display Timing: %d", capabilities.displayTiming);
