@@ -21,6 +21,7 @@ struct FakeHost : miravon::Host {
     std::function<bool(const miravon::OSTask& task)> mix = [](const miravon::OSTask&) { return true; };
     std::atomic<void (*)()> after_retrace = +[] {};  // the next one waits for it
     std::atomic<u32> frames_remaining = 0;
+    std::atomic<bool> can_draw = false;
     std::optional<miravon::HostInput> inputs[4];
     miravon::ConnectedDeviceInfo connected[4];
 
@@ -47,6 +48,7 @@ struct FakeHost : miravon::Host {
     std::optional<miravon::HostInput> get_input(s32 port) override { return inputs[port]; }
     miravon::ConnectedDeviceInfo get_connected_device_info(s32 port) override { return connected[port]; }
     void set_rumble(s32 port, bool on) override { rumbles.push({port, on}); }
+    void gfx_init_callback() override { can_draw = true; }
     void vi_callback() override { after_retrace.load()(); }
 };
 

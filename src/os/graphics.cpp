@@ -62,6 +62,7 @@ void GraphicsThread::run()
     base::name_thread("Gfx Thread");
     const auto context = host.create_render_context();
     const std::string error = renderer::error_of(*context);
+    if (error.empty()) host.gfx_init_callback();
     setup.set_value(error);
     if (!error.empty()) return;
 

@@ -41,7 +41,8 @@ public:
     virtual ConnectedDeviceInfo get_connected_device_info(s32 port) = 0;
     virtual void set_rumble(s32 port, bool on) = 0;
 
-    virtual void vi_callback() = 0;  // at each retrace
+    virtual void gfx_init_callback() {}  // on the thread that draws, as soon as it can
+    virtual void vi_callback() = 0;      // at each retrace
 };
 
 // Starts the threads that draw, run tasks and beat the time. False, after a message to the player, when nothing can draw.

@@ -30,6 +30,7 @@ void listen()
 
 TEST_F(Devices, DrawBetweenTheTwoMessages)
 {
+    EXPECT_TRUE(host.can_draw) << "the program knows before the first list";
     listen();
     base::Semaphore may_draw;
     host.draw = [&](const OSTask&) { may_draw.acquire(); };
@@ -199,6 +200,7 @@ TEST_F(System, TellsWhyNothingCanDraw)
     host.setup_result = renderer::SetupResult::ApiNotSupported;
     testing::internal::CaptureStderr();
     EXPECT_FALSE(start_devices(host));
+    EXPECT_FALSE(host.can_draw);
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "[error] An error has been encountered on startup: Vulkan is not supported on this "
               "platform. Please select a different graphics API.\n");
