@@ -48,7 +48,8 @@ public:
     void closeEditedPacks();
     void dumpTextures(const base::Path& folder);  // all that is drawn from now on; an empty path ends it
 
-    void toggleInspector();  // as F1 does
+    void toggleInspector();                                    // as F1 does
+    void setFullScreen(bool on) { window.setFullScreen(on); }  // for a window of its own, on the thread of the events
 
     // Sees the images that frames want and no pack replaces. Set before the first list, and called by the thread that finishes
     // them, so it must return at once.

@@ -48,6 +48,8 @@ ApplicationWindow::~ApplicationWindow()
     if (isOwn) SDL_DestroyWindow(window);
 }
 
+void ApplicationWindow::setFullScreen(bool on) { SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0); }
+
 void ApplicationWindow::detectRefreshRate()
 {
     SDL_DisplayMode mode;

@@ -30,6 +30,7 @@ public:
     SDL_Window* handle() const { return window; }
     u32 refreshRate() const { return rate; }  // of the display that the window is on; 0 when it isn't known
     bool isHidden() const { return hidden; }  // or minimised
+    void setFullScreen(bool on);              // on the thread of the events
 
     // Whether the window has another size, or came to light, since it was last asked for: then it needs its picture again.
     bool takeExposure() { return isExposed.exchange(false); }
