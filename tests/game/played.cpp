@@ -165,11 +165,15 @@ std::string Played::words_on_screen()
     static std::map<std::pair<s16, s16>, std::string> texts;
     texts.clear();
     pass(0.3f);
-    draw_text.instead = [](u8*, zarn_context* call) {
-        texts[{s16(call->r[reg::a0 + 1]), s16(call->r[reg::a0])}] = get(Text(u32(call->r[reg::a0 + 2])));
+    static const auto read = [](const zarn_context& call, Text text) {
+        texts[{s16(call.r[reg::a0 + 1]), s16(call.r[reg::a0])}] = get(text);
     };
-    pass(0.1f);
-    draw_text.instead = nullptr;
+    {
+        const Instead in_a_line(draw_text, [](u8*, zarn_context* call) { read(*call, Text(u32(call->r[reg::a0 + 2]))); });
+        const Instead wrapped(draw_text_wrapped,
+                              [](u8*, zarn_context* call) { read(*call, Ptr<Text>(u32(call->r[reg::sp]) + 0x18)[0]); });
+        pass(0.1f);
+    }
     std::string words = "|";
     for (const auto& [place, text] : texts) words += text + '|';
     return words;

@@ -284,6 +284,29 @@ TEST_F(Choices, RecordsAreThoseOfOneProfileOrTheSumOfAll)
     });
 }
 
+TEST_F(Choices, AModCanLetThePlayerEraseTheRecordsOfAllGuests)
+{
+    play([&] {
+        ASSERT_TRUE(walk_to(state_main_menu));
+        const auto laps_of = [](s32 guest) -> Small<u16>& {
+            return records_of(address_of(guest_profiles) + guest)->courses[0].laps;
+        };
+        laps_of(0) = 5, laps_of(3) = 2;
+        open_from_main_menu(1);
+        ASSERT_EQ(records::source_cursor, records::Everybody);
+        records::erasing = 1;
+        press(pad_a);
+        EXPECT_SHOWN("|Records|Erase all records of guests?|Yes|No|");
+        press_each({pad_left, pad_a});
+        EXPECT_SHOWN("|Records|The records of guests are erased.|");
+        EXPECT_TRUE(laps_of(0) == 0 && laps_of(3) == 0);
+
+        press_each({pad_a, pad_up, pad_down, pad_a});
+        EXPECT_SHOWN("|Totals|Records of|Bowl|Page|Overview|");
+        EXPECT_SHOWN("|Laps|0|");
+    });
+}
+
 TEST_F(Choices, EachNumberOfARecordStandsBesideItsName)
 {
     using namespace records;

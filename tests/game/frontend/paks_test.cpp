@@ -13,6 +13,8 @@
 #include "tests/game/played.h"
 #include "tests/game/saves/with_paks.h"
 
+#include <gmock/gmock.h>
+
 using namespace game;
 using namespace frontend::paks;
 
@@ -285,9 +287,6 @@ TEST_P(ForgedProfile, DrivesARace)
     });
 }
 
-static std::string wrapped_text;
-static void read_wrapped_text(u8*, zarn_context* cpu) { wrapped_text = get(*Ptr<Text>(u32(cpu->r[reg::sp]) + 24)); }
-
 TEST_F(PakScreens, AFullPakLeadsToTheManagerWhichMakesRoom)
 {
     play([&] {
@@ -297,11 +296,8 @@ TEST_F(PakScreens, AFullPakLeadsToTheManagerWhichMakesRoom)
         ASSERT_TRUE(reach(state_pak_check, 5));
         const std::string long_text(400, 'x');
         text_bank_strings[no_saving_text] = put(first_text, long_text);
-        {
-            const Instead read(draw_text_wrapped, read_wrapped_text);
-            pass(0.1f);
-        }
-        EXPECT_EQ(wrapped_text, "No controller pak has room.\n" + long_text + "A profile needs 9 pages");
+        EXPECT_THAT(words_on_screen(),
+                    testing::HasSubstr("|No controller pak has room.\n" + long_text + "A profile needs 9 pages|"));
 
         press_each({pad_b, pad_down, pad_a});
         ASSERT_EQ(state_flags, state_pak_manager);

@@ -31,7 +31,7 @@ static LabelPlace begin_title(AlignH alignment)
 
 static void draw_message(s32 x, s32 y)
 {
-    const Formatted text(text_bank_strings[asking ? question_text : erased_text], address_of(erased_name));
+    const Formatted text(text_bank_strings[(asking ? question_texts : erased_texts)[!source]], address_of(erased_name));
     const s32 width = message_size->width, line = get_line_height(), lines = measure_text_line(width, text);
     const s32 half = width / 2 + label_margin, answers_y = y + (lines + 1) * line;
     update_hud_element_group(box, x - half, y - label_margin, x + half,

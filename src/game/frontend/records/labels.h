@@ -17,7 +17,8 @@ inline constexpr Global<MessageSize> message_size{0x803B8AD0};
 
 constexpr Text series_format{0x803B8AD8}, backwards_format{0x803B8AE0};
 
-constexpr s32 title_text = 47, backwards_text = 6, question_text = 143, erased_text = 146;
+constexpr s32 title_text = 47, backwards_text = 6;
+constexpr s32 question_texts[] = {143, 144}, erased_texts[] = {146, 147};  // about a profile, about all guests
 constexpr s32 source_texts = 50, page_row_texts = 51, page_names = 52;
 constexpr s32 erase_word = 2;  // among the texts of the source
 

@@ -136,7 +136,7 @@ static void read_source_directions()
 static bool sum_up_everybody()
 {
     reset_menu_state_tables();
-    for (s32 guest = 0; guest < port_count; ++guest) accumulate_profile_stats(address_of(guest_profiles) + guest);
+    for (auto& guest : guest_profiles) accumulate_profile_stats(address_of(guest));
     for (ProfileReference profile = profiles::first_profile(); profile; profile = (*profile)->next) {
         const bool was_loaded = bool(block_of(profile));
         if (!was_loaded && !load_profile(profile)) return false;
@@ -154,7 +154,15 @@ static void open_pages()
     records_set_step(Step::Pages);
 }
 
-// Only a file's row can be armed, so it is always one profile that is erased.
+// Without a profile those of all guests, which are on no pak.
+static bool erase_records()
+{
+    if (const ProfileReference profile = source) return clear_profile_records(profile);
+    for (auto& guest : guest_profiles) clear_profile_records(address_of(guest));
+    return true;
+}
+
+// The player can arm only a profile's row. A mod may arm the others.
 static void go_on_erasing()
 {
     const ProfileReference profile = source;
@@ -162,9 +170,9 @@ static void go_on_erasing()
         erased = 0;
     } else if (asking) {
         asking = 0;
-        erased = answer_is_yes && clear_profile_records(profile);
+        erased = answer_is_yes && erase_records();
     } else {
-        copy_player_name(erased_name, address_of((*profile)->name));
+        copy_player_name(erased_name, profile ? address_of((*profile)->name) : text_bank_strings[guests_text]);
         asking = 1;
         answer_is_yes = 0;
     }
@@ -175,7 +183,7 @@ GAME_ROUTINE(0x8039338C, void, records_choose_source)()
     if (!erased) read_source_directions();
     const u32 pressed = menu_input_pressed;
     if (pressed & button_a) {
-        if (source_cursor == Port) return;
+        if (source_cursor == Port && !erasing) return;
         play_menu_adjust_sound(pressed);
         if (erasing) go_on_erasing();
         else open_pages();

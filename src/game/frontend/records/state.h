@@ -20,6 +20,7 @@ inline constexpr Global<ProfileReference> source{0x803BA800};     // null for ev
 
 inline constexpr Global<u8> erasing{0x803BA80C}, asking{0x803BA84D}, answer_is_yes{0x803BA850}, erased{0x803BA854};
 inline constexpr Global<u8[longest_name + 1]> erased_name{0x803BA840};
+constexpr s32 guests_text = 177;  // their name
 
 // What the records are about. The circuits come in pairs: forwards, then backwards.
 enum Subject : s32 {
