@@ -29,6 +29,7 @@
 namespace game {
 
 constexpr Global<u32> frame_counter{0x80142AFC};
+constexpr Global<u8> game_frame_started{0x801146EC};
 
 // Shown when nobody has touched a controller for long.
 constexpr f32 idle_time = 300;
@@ -88,6 +89,7 @@ static void draw()
 
 GAME_ROUTINE(0x800FD464, bool, game_frame)()
 {
+    if (!game_frame_started) frame_counter = 0, game_frame_started = 1;
     if (requested_state_flags == state_flags) wait_next_frame();
     else start_frame_at_once();
     dravik::frame_start_hook();

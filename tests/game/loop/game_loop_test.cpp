@@ -110,6 +110,17 @@ TEST_F(GameLoop, RunsWhatTheStateNeeds)
     }
 }
 
+TEST_F(GameLoop, CountsItsFramesFromTheFirstOne)
+{
+    const Global<u32> frame_counter{0x80142AFC};
+    frame_counter = 7;
+    for (u32 frames = 1; frames < 3; ++frames) {
+        run_frame();
+        EXPECT_EQ(frame_counter, frames);
+    }
+    EXPECT_EQ(Global<u8>(0x801146EC), 1);
+}
+
 TEST_F(GameLoop, ShowsAnOverlayWhenNobodyPlays)
 {
     const auto group_calls = [](u32 ticks) {

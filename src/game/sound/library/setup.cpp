@@ -103,6 +103,7 @@ GAME_ROUTINE(0x800109C0, void, sound_exit_keep_thread)()
     const u64 silent = sound_frames_made() + 2 * output_buffer_count();
     while (sound_frames_made() < silent && !output_is_halted()) yield_hook();
 
+    sound3d_shutdown();  // a mod that follows it may still call the library
     when_running([] {
         sound_library_running = 0;
         services->stop_frames(synth_frame);

@@ -456,6 +456,26 @@ SOUND_TEST(LibraryGivesBackItsMemoryAndStaysOffWithoutAny)
     EXPECT_TRUE(rig::state.blocks.empty());
 }
 
+namespace game::synth {
+
+extern Routine<void()> tick_noop, sound3d_shutdown;
+
+}
+
+SOUND_TEST(ModsCanFollowItsBeatAndItsEnd)
+{
+    static s32 ticks, ends;
+    const Instead tick(synth::tick_noop, [](u8*, zarn_context*) { ++ticks; });
+    const Instead end(synth::sound3d_shutdown, [](u8*, zarn_context*) { ends += sound_is_initialised(); });
+    rig::start(Bank().files());
+    ticks = ends = 0;
+    listen(1);
+    EXPECT_NEAR(ticks, f64(rig::rate) / (2 * orvane::frame_samples), 2);
+    EXPECT_EQ(ends, 0);
+    for (int i = 0; i < 2; ++i) sound_exit_keep_thread();
+    EXPECT_EQ(ends, 1);
+}
+
 // Passes by not crashing and not hanging; the sanitizers see the rest.
 SOUND_TEST(DamagedDataPlaysWronglyAtWorst)
 {

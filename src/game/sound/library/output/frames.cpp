@@ -26,6 +26,8 @@ constexpr OSTask empty_task = [] {
 
 constexpr f32 ticks_per_second = 60;  // about
 
+extern Routine<void()> tick_noop;  // does nothing: mods follow the library's beat by it
+
 namespace {
 
 struct Beat {
@@ -66,6 +68,8 @@ static void start_mixer(u32 frame_count)
     services->start_task(mixer_task);
 }
 
+GAME_ROUTINE(0x80014D14, void, tick_noop)() {}
+
 static void tick()
 {
     const s32 samples = beat->frames_per_tick * frame_samples;
@@ -73,6 +77,7 @@ static void tick()
     play_songs(samples);
     update_voices(time);
     advance_volume_groups(time);
+    tick_noop();
 }
 
 // The console's library fills the whole ring, and mixes a list only at the next retrace. Here it is mixed at once, so the

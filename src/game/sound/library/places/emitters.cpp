@@ -204,6 +204,8 @@ GAME_ROUTINE(0x8001E0C0, void, sound3d_init)()
     first_listener = nullptr;
 }
 
+GAME_ROUTINE(0x8001E0D4, void, sound3d_shutdown)() {}
+
 GAME_ROUTINE(0x8001D084, void, sound3d_unlink_emitter)(Ptr<SoundEmitter> emitter)
 {
     unlink<SoundEmitter>(first_emitter, emitter);

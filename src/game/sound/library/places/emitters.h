@@ -83,7 +83,7 @@ struct EmitterRules {
 };
 inline constexpr Global<EmitterRules> emitter_rules{0x8002D900};
 
-extern Routine<void()> sound3d_init, sound3d_frame_update;
+extern Routine<void()> sound3d_init, sound3d_shutdown, sound3d_frame_update;  // the second does nothing
 
 // What the listeners hear. Pan, height and span go from -1 to 1: from left to right, from below and from behind.
 extern Routine<void(const SoundEmitter& emitter, f32& volume, f32& doppler, f32& pan, f32& height, f32& span)>
