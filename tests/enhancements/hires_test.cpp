@@ -167,20 +167,27 @@ TEST_F(Console, TitlesAreFoundByTheirPixelsAlsoBehindADisplayList)
     const Global<HudElement> element{free_memory};
     const Global<TextureHeader> image{free_memory + 0x100};
     const Global<GraphicsCommand[3]> list{free_memory + 0x200};
-    const Ptr<void> pixels{free_memory + 0x300};
     state_flags = state_start_screen;
     frontend::start_screen_group = address_of(element);
     element->image_name = address_of(image->name);
     element->picture = address_of(image);
     image->width = image->height = 16;
-    image->image = list;
     list[0] = gfx::sync;
-    list[1] = gfx::set_image(pixels, 0, 16);
+    list[1] = gfx::set_image(nullptr, 0, 16);
     list[2] = gfx::end;
 
-    hires_title = true;
-    const auto images = find_hires_images();
-    hires_title = false;
-    ASSERT_TRUE(images);
-    EXPECT_EQ(images->front().address, gfx::physical(pixels));
+    const auto found_at = [] {
+        hires_title = true;
+        const auto images = find_hires_images();
+        hires_title = false;
+        return images ? images->front().address : 0;
+    };
+    image->image = list;
+    for (const u32 named : {0x00201000, 0x06201000}) {  // with a segment, too
+        list[1].low = named;
+        EXPECT_EQ(found_at(), 0x201000u) << std::hex << named;
+    }
+    image->flags = image_is_pixels;
+    image->image = Ptr<void>(0x81201000);
+    EXPECT_EQ(found_at(), 0x1201000u) << "a mod's own picture lies behind the console's memory";
 }

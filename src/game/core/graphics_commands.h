@@ -69,6 +69,10 @@ enum Opcode : u8 {
 
 constexpr GraphicsCommand command(Opcode opcode, u32 bits = 0, u32 low = 0) { return {u32(opcode) << 24 | bits, low}; }
 constexpr u32 physical(Ptr<void> place) { return place.address & 0x1FFFFFFF; }
+
+// Lists name places by their low 24 bits; above them stands a segment.
+constexpr Ptr<void> place_of(u32 word) { return Ptr<void>(memory_start | (word & 0xFFFFFF)); }
+
 constexpr u32 pair(s32 high, s32 low) { return u32(high) << 16 | u16(low); }
 constexpr u32 corner(s32 x, s32 y) { return u32(x & 0x3FF) << 14 | u32(y & 0x3FF) << 2; }
 

@@ -14,7 +14,7 @@
 namespace game {
 
 using enum gfx::Opcode;
-using gfx::Opcode;
+using gfx::Opcode, gfx::place_of;
 
 constexpr u32 jump_to_list = gfx::command(CallList, 1 << 16).high;
 
@@ -34,8 +34,6 @@ extern Routine<void(Ptr<Vertex> first, bool mirrored)> mirror_vertex_texcoords;
 
 static Opcode opcode(Command command) { return Opcode(command->high >> 24); }
 
-// Lists name places by their low 24 bits; above them stands a segment.
-static Ptr<void> place_of(u32 word) { return Ptr<void>(memory_start | (word & 0xFFFFFF)); }
 static void move_place(u32& word, u32 distance) { word = ((word + distance) & 0xFFFFFF) | (word & 0x0F000000); }
 
 template <class T> static void move(Ptr<T>& pointer, u32 distance) { pointer = Ptr<T>(pointer.address + distance); }

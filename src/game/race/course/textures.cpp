@@ -23,9 +23,15 @@ GAME_ROUTINE(0x800BDA24, u32, find_dl_texture_image)(Ptr<GraphicsCommand> comman
     }
 }
 
+static u32 named_pixels(const TextureHeader& image)
+{
+    return image.flags & image_is_pixels ? image.image.address : find_dl_texture_image(image.image.as<GraphicsCommand>());
+}
+
+// Mods' own pictures lie beyond what a list can name.
 Ptr<void> pixels_of(const TextureHeader& image)
 {
-    return image.flags & image_is_pixels ? image.image : Ptr<void>(find_dl_texture_image(image.image.as<GraphicsCommand>()));
+    return image.flags & image_is_pixels ? image.image : gfx::place_of(named_pixels(image));
 }
 
 static Ptr<TextureHeader> find_image(Ptr<u8> name)
@@ -51,7 +57,7 @@ static void resolve(TextureAnimation& animation)
     for (s32 number = 0; number < animation.frame_count; ++number) {
         AnimationFrame& frame = animation.frames[number];
         frame.image = find_image(frame.name);
-        if (frame.image) frame.pixels = pixels_of(*frame.image);
+        if (frame.image) frame.pixels = Ptr<void>(named_pixels(*frame.image));
     }
     animation.time_left = animation.frame_seconds;
     animation.frame = animation.first_frame;
