@@ -151,7 +151,10 @@ public:
     Global(const Global&) = delete;  // `auto laps = race_laps` would stay tied to the variable: name the type
     operator T&() const requires(!Long<T>) { return *place; }
     operator T() const requires Long<T> { return *place; }
-    template <class U> operator Ptr<U>() const requires std::is_convertible_v<T, Ptr<U>> { return T(*place); }
+    template <class U> operator Ptr<U>() const requires(std::is_convertible_v<T, Ptr<U>> && !std::is_same_v<T, Ptr<U>>)
+    {
+        return T(*place);
+    }
     explicit operator bool() const { return bool(T(*place)); }
     auto operator->() const
     {

@@ -31,6 +31,13 @@ struct Screen {
 
 extern Routine<void()> scroll_overlay_textures;
 
+// The battle overlay has another routine at this address.
+static void run_pak_check()
+{
+    const Ptr<void()> screen = frontend::check_controller_paks;
+    screen();
+}
+
 static void run_main_menu()
 {
     track_mirror_flag = 0;
@@ -41,7 +48,7 @@ static void run_main_menu()
 // The first one whose bit is set runs.
 constexpr Screen screens[] = {
     {state_boot_screen, [] { frontend::run_boot_screen(); }},
-    {state_pak_check, [] { Ptr<void()>(frontend::check_controller_paks)(); }},  // the battle overlay has another routine there
+    {state_pak_check, run_pak_check},
     {state_start_screen, [] { frontend::run_start_screen(); }},
     {state_demo_race, [] { run_demo_race_state(); }},
     {state_main_menu, run_main_menu},

@@ -237,7 +237,7 @@ TEST_F(Queues, KeepADrawnPictureWhileNoNewerOneIs)
 
 TEST_F(Queues, CostTheGameNoFrameHoweverSlowTheDisplayIs)
 {
-    constexpr auto frame = 16ms;
+    static constexpr auto frame = 16ms;
     for (const auto displayTime : {17ms, 33ms, 100ms, 1000ms})
         for (auto* const slow : {&gpu.acquireTime, &gpu.showTime}) {
             *slow = displayTime;
