@@ -1,7 +1,5 @@
 #include "tests/system.h"
 
-#include "base/semaphore.h"
-
 #include <future>
 
 using namespace std::chrono_literals;

@@ -1,6 +1,5 @@
 #include "game/race/route_tracking.h"
 #include "game/race/snapshot.h"
-#include "game/race/update.h"
 #include "tests/game/loaded_game.h"
 #include "tests/game/vehicle/race.h"
 

@@ -115,10 +115,7 @@ static void count_reference(HeapBlock& block, s32 change) { block.references = s
 
 GAME_ROUTINE(0x800E7D0C, void, init_heap_mutex)(u16 handles, u16 more_handles)
 {
-    if (!heap_mutex_exists) {
-        heap_mutex_exists = 1;
-        create_lock(heap_mutex, address_of(heap_mutex_message));
-    }
+    create_lock_once(heap_mutex_exists, heap_mutex, address_of(heap_mutex_message));
     heap_list = address_of(main_heap);
     main_heap->end = Ptr<void>(0x80000000 | memory_size);
     if (main_heap->end > Ptr<void>(0x80400000)) expansion_memory_flag = 1;

@@ -4,7 +4,6 @@
 #include "game/core/devices/scheduler.h"
 #include "game/core/race_rules.h"
 #include "game/core/upwards.h"
-#include "game/hooks.h"
 #include "os/devices.h"
 
 #include <algorithm>
