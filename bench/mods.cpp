@@ -56,8 +56,7 @@ static void measure_hook()
 {
     const double plain = nanoseconds_of_a_call();
     Hooks hooks;
-    hooks.add_hook(
-        game::blend_rgba5551, [](u8*, zarn_context*) {}, false);
+    hooks.add_hook(game::blend_rgba5551, [](u8*, zarn_context*) {}, false);
     const double hooked = nanoseconds_of_a_call();
     report("hook, more for each call", hooked - plain, "ns", at_most(100));
 }

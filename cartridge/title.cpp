@@ -195,9 +195,8 @@ static const Image& coarse_picture()
     return picture;
 }
 
-static const FinerPack finer_title("title", [] {
-    return std::vector{FinerImage{coarse_picture(), title_picture(finer_texels)}};
-});
+static const FinerPack finer_title("title",
+                                   [] { return std::vector{FinerImage{coarse_picture(), title_picture(finer_texels)}}; });
 
 // Every state of the front end has a file.
 static const Subject pictures("title", [] {

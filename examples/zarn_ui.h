@@ -10,8 +10,8 @@ typedef struct {
     u8 red, green, blue, alpha;
 } ZarnColor;
 
-#define ZARNUI_NONE ((ZarnResource)-1)
-#define ZARNUI_ROOT ((ZarnResource)-2)
+#define ZARNUI_NONE ((ZarnResource)0xFFFFFFFF)
+#define ZARNUI_ROOT ((ZarnResource)0xFFFFFFFE)
 
 /* A thread has one context open at most. A new one takes all of the player's input while it is shown. */
 FROM_PROGRAM(ZarnContext, zarnui_create_context, void); /* with none open */

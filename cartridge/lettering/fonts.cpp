@@ -44,8 +44,7 @@ static Image letter_image(const Shape& shape, const Cell& cell, const auto& dark
 
 static Image rimmed_image(const Shape& shape, const Cell& cell, s32 rim, PixelFormat format)
 {
-    return letter_image(
-        shape, cell, [&](s32 x, s32 y) { return 0.8f * shape.near(x, y, rim); }, format);
+    return letter_image(shape, cell, [&](s32 x, s32 y) { return 0.8f * shape.near(x, y, rim); }, format);
 }
 
 // Hinted letters are wider or narrower than drawn ones, and all of a font have somewhat more or less room on average.

@@ -181,18 +181,16 @@ static void put_factors()
         for (u32 value = 0; value < table.size(); ++value) std::ranges::copy(factors_of(value), rows[value]);
     };
     using Factors = std::array<f32, figure_count>;
-    fill(transmission_factors, [](u32 kind) {
-        return Factors{0.82f + 0.06f * f32(kind / 2), 1 - 0.05f * f32(kind / 2), 1, 1};
-    });
+    fill(transmission_factors,
+         [](u32 kind) { return Factors{0.82f + 0.06f * f32(kind / 2), 1 - 0.05f * f32(kind / 2), 1, 1}; });
     fill(tuning_factors, [](u32 tuning) { return Factors{1, std::array{0.92f, 0.84f, 1.0f}[tuning], 1, 1}; });
     fill(engine_factors, [](u32 engine) { return Factors{0.68f + 0.04f * f32(engine), 0.68f + 0.04f * f32(engine), 1, 1}; });
     fill(tyre_factors, [](u32 tyres) {
         return Factors{1, 1, std::array{0.7f, 0.85f, 1.0f, 0.6f, 0.5f}[tyres],
                        std::array{0.55f, 0.4f, 0.25f, 0.75f, 1.0f}[tyres]};
     });
-    fill(chassis_factors, [](u32 chassis) {
-        return Factors{1, std::array{0.88f, 0.94f, 1.0f, 0.82f, 0.76f, 0.7f}[chassis], 1, 1};
-    });
+    fill(chassis_factors,
+         [](u32 chassis) { return Factors{1, std::array{0.88f, 0.94f, 1.0f, 0.82f, 0.76f, 0.7f}[chassis], 1, 1}; });
 }
 
 static const Subject screen("car set-up", Section::FrontEnd, [] {

@@ -45,8 +45,7 @@ static Image gauge()
 
 static Image arrow()
 {
-    return paint(
-        8, 8, PixelFormat::Colour, PixelSize::Bits32, [](f32 x, f32 y) { return rgb(0xFFE860, x + y < 8); }, 3);
+    return paint(8, 8, PixelFormat::Colour, PixelSize::Bits32, [](f32 x, f32 y) { return rgb(0xFFE860, x + y < 8); }, 3);
 }
 
 static std::string model_name(s32 track) { return "outline " + std::to_string(track); }

@@ -33,8 +33,7 @@ static Sample plucked(s32 highest_key, u32 period, f64 seconds, auto bright, aut
 
 static Sample bass()
 {
-    return plucked(
-        highest_bass, 200, 0.25, [](f64 n) { return decay(n, 12) / n; }, [](f64 n) { return decay(n, 4) / n; });
+    return plucked(highest_bass, 200, 0.25, [](f64 n) { return decay(n, 12) / n; }, [](f64 n) { return decay(n, 4) / n; });
 }
 
 static Sample lead()

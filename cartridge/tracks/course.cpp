@@ -20,7 +20,7 @@ template <class T> static T& around(std::vector<T>& ring, s32 number)
 // The Catmull-Rom curve between b and c.
 static Point on_curve(const Point& a, const Point& b, const Point& c, const Point& d, f32 t)
 {
-    const auto curve = [&](f32 Point::*part) {
+    const auto curve = [&](f32 Point::* part) {
         const f32 square = 2 * a.*part - 5 * b.*part + 4 * c.*part - d.*part;
         const f32 cube = 3 * (b.*part - c.*part) + d.*part - a.*part;
         return b.*part + t * (c.*part - a.*part + t * (square + t * cube)) / 2;
@@ -58,7 +58,7 @@ static std::vector<Point> spread_evenly(std::vector<Point> points)
 }
 
 // The curve's radius leaps at each of its points, which a driver would feel.
-static void smooth(std::vector<Point>& points, f32 Point::*part, s32 passes)
+static void smooth(std::vector<Point>& points, f32 Point::* part, s32 passes)
 {
     for (s32 pass = 0; pass < passes; ++pass) {
         std::vector<Point> old = points;

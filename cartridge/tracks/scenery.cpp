@@ -76,7 +76,7 @@ void Builder::add_piece(const std::vector<Stretch>& levels, const Vec3& about)
 {
     constexpr f32 reach_of_details = 380;
     const Vec3 middle{std::round(about.x), 0, std::round(about.z)};  // so that the corners of all pieces meet
-    const auto part = [&](Mesh Stretch::*mesh, const char* image) {
+    const auto part = [&](Mesh Stretch::* mesh, const char* image) {
         Model model;
         for (const Stretch& level : levels) model.push_back({Mesh().add(level.*mesh, middle * -1), image, reach_of_details});
         model.back().distance = 0;

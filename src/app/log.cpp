@@ -11,8 +11,7 @@ namespace dravik {
 
 static bool leads_nowhere(int file)
 {
-    struct stat status {
-    }, null_device{};
+    struct stat status{}, null_device{};
     if (fstat(file, &status) != 0) return true;
     return stat("/dev/null", &null_device) == 0 && status.st_rdev == null_device.st_rdev && S_ISCHR(status.st_mode);
 }

@@ -25,7 +25,7 @@ Outcome FileReader::open(const Path& path)
     // Opening a named pipe would wait for its writer.
     file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     if (const int error = errno; file < 0) return failure("CreateFileW for " + path.string(), error);
-    struct stat status {};
+    struct stat status{};
     if (fstat(file, &status) != 0) return failure("GetFileSizeEx", errno);
     if (!S_ISREG(status.st_mode)) return failure("GetFileSizeEx", EINVAL);
     length = std::uint64_t(status.st_size);

@@ -58,7 +58,7 @@ static std::error_code keep_backup(const Path& path)
 Outcome write_file_safely(const Path& path, std::span<const std::byte> content)
 {
     const Path target = follow_links(path), fresh = with_suffix(target, ".temp");
-    struct stat status {};
+    struct stat status{};
     const bool exists = stat(target.c_str(), &status) == 0;
     if (!exists && errno != ENOENT) return {last_error()};
 
@@ -85,7 +85,7 @@ std::optional<std::string> read_file(const Path& path, std::error_code& error)
 {
     error.clear();
     const OpenFile file(path, O_RDONLY);
-    struct stat status {};
+    struct stat status{};
     if (file.number < 0 || fstat(file.number, &status) != 0) return error = last_error(), std::nullopt;
 
     // One byte more than it should have: the end is seen without another round.

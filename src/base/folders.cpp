@@ -34,7 +34,7 @@ bool claim_folder(const Path& folder)
     std::error_code ignored;
     std::filesystem::create_directories(folder, ignored);
     const int file = open((folder / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
-    struct flock whole {};
+    struct flock whole{};
     whole.l_type = F_WRLCK;
     // Other failures mean that the PC has no locks there, or that nothing can be saved anyway.
     return file < 0 || fcntl(file, F_SETLK, &whole) == 0 || (errno != EACCES && errno != EAGAIN);

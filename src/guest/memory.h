@@ -87,8 +87,8 @@ template <class T, class Value, std::size_t... i> constexpr bool takes_each(std:
 {
     return requires { T{(void(i), Value())...}; };
 }
-template <class T, class Value, std::size_t count>
-constexpr bool takes = takes_each<T, Value>(std::make_index_sequence<count>());
+template <class T, class Value, std::size_t count> constexpr bool takes =
+    takes_each<T, Value>(std::make_index_sequence<count>());
 
 template <class T, std::size_t low = 1, std::size_t high = sizeof(T)> constexpr std::size_t count_members()
 {
@@ -110,8 +110,7 @@ template <class T> struct Stored {
     static_assert(check_record<T>());
     using Type = T;
 };
-template <class T>
-requires(mirror<T> != 0) struct Stored<T> {
+template <class T> requires(mirror<T> != 0) struct Stored<T> {
     using Type = Small<T>;
 };
 template <Long T> struct Stored<T> {
@@ -179,9 +178,7 @@ template <Settable P> void operator|=(P& place, const auto& value) { place = typ
 template <Settable P> void operator&=(P& place, const auto& value) { place = typename P::Value(place) & value; }
 
 // A table of the game. Its length may be left open: Global<u8[]>.
-template <class T>
-requires std::is_array_v<T>
-class Global<T> {
+template <class T> requires std::is_array_v<T> class Global<T> {
     using Element = std::remove_extent_t<T>;
     const Ptr<Element> first;
 

@@ -74,8 +74,7 @@ using Places = std::array<u8, 16>;
 
 // A reference travels as a game address. 64 bits take two words, the high one first.
 template <class T> constexpr u32 words = 1;
-template <class T>
-requires(!std::is_reference_v<T> && sizeof(T) == 8) constexpr u32 words<T> = 2;
+template <class T> requires(!std::is_reference_v<T> && sizeof(T) == 8) constexpr u32 words<T> = 2;
 
 // The console's calling convention: up to two leading floats in f12 and f14, else four words in a0 to a3, then the stack.
 template <class... Args> constexpr Places standard_places = [] {

@@ -177,7 +177,7 @@ void ModContext::follow_list()
     update_used();
 }
 
-void ModContext::notify(const Mod& mod, ModContentType::Callback ModContentType::*callback) const
+void ModContext::notify(const Mod& mod, ModContentType::Callback ModContentType::* callback) const
 {
     for (const ModContentTypeId content : mod.contents)
         if (const auto& call = types.contents[content].*callback) call(mod);

@@ -83,7 +83,7 @@ private:
 
     std::vector<ModPointer> open_mods(std::string& problems) const;
     std::vector<ModPointer> add_own_packages(std::vector<ModPointer> mods) const;
-    void notify(const Mod& mod, ModContentType::Callback ModContentType::*callback) const;
+    void notify(const Mod& mod, ModContentType::Callback ModContentType::* callback) const;
 
     // With the lock held.
     ModPointer find(Id mod) const;

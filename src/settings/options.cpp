@@ -95,7 +95,7 @@ void Config::add_option_hide_dependency(std::string_view id, std::string_view so
 }
 
 void Config::add_dependency(std::string_view id, std::string_view source, std::vector<ConfigValue> values,
-                            bool ConfigOption::*state, ConfigOptionUpdateType update)
+                            bool ConfigOption::* state, ConfigOptionUpdateType update)
 {
     const std::lock_guard lock(mutex);
     const Option* const dependent = find(id);

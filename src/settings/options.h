@@ -138,7 +138,7 @@ private:
     struct Dependency {
         std::size_t dependent, source;
         std::vector<ConfigValue> values;
-        bool ConfigOption::*state;
+        bool ConfigOption::* state;
         ConfigOptionUpdateType update;
     };
 
@@ -169,7 +169,7 @@ private:
     nlohmann::json values_to_json() const;
 
     void add_dependency(std::string_view id, std::string_view source, std::vector<ConfigValue> values,
-                        bool ConfigOption::*state, ConfigOptionUpdateType update);
+                        bool ConfigOption::* state, ConfigOptionUpdateType update);
     template <class Change> void show(std::string_view id, ConfigOptionUpdateType update, const Change& change);
     base::Outcome write_file() const;
     void report_applied() const;

@@ -126,6 +126,7 @@ TEST_F(Window, HandsOverTheFilesOfEachDrop)
     const auto file = [](const char* path) { return SDL_Event{.drop = {SDL_DROPFILE, 0, SDL_strdup(path), 0}}; };
     const SDL_Event begin{SDL_DROPBEGIN}, complete{SDL_DROPCOMPLETE};
     // Not by SDL's queue, which may take files from the desktop alone.
-    for (const SDL_Event& event : {begin, file("old"), complete, begin, file("a"), file("b"), complete}) events.handle_event(event);
+    for (const SDL_Event& event : {begin, file("old"), complete, begin, file("a"), file("b"), complete})
+        events.handle_event(event);
     EXPECT_EQ(dropped, (std::vector<base::Path>{"a", "b"}));
 }

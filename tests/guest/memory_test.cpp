@@ -54,7 +54,5 @@ TEST_F(Memory, RecordsAndVariablesReadLikeCpp)
 TEST_F(Memory, BadAddressesFaultInsideTheMapping)
 {
     for (const u32 address : {0u, 0x7FFFFFFCu, 0xA0000000u, 0xFFFFFFFFu})
-        EXPECT_EXIT(
-            *Ptr<u8>(address) = 1, [](int status) { return status != 0; }, "")
-            << address;
+        EXPECT_EXIT(*Ptr<u8>(address) = 1, [](int status) { return status != 0; }, "") << address;
 }

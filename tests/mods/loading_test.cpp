@@ -372,34 +372,22 @@ TEST_F(Loading, ABrokenModIsNamedAndLeavesNothingHooked)
         {"", {{symbol_file, ""}}, code + "Mod has a symbol file but no binary file)"},
         {"", {{binary_file, ""}}, code + "Mod has a binary file but no symbol file)"},
         {"", handmade([](Handmade& mod) { mod.section.back() = 0x1F000000; }), code + "Failed to parse mod symbol file)"},
-        {"", handmade([](Handmade& mod) {
-             mod.dependencies = {0, mod.first, 5};
-         }),
+        {"", handmade([](Handmade& mod) { mod.dependencies = {0, mod.first, 5}; }),
          code + "Dependency is present in mod symbols but not in the manifest:first)"},
         {"", handmade([](Handmade& mod) { mod.code[0] = jal; }), code + "Failed to translate mod)"},
-        {"", handmade([](Handmade& mod) {
-             mod.code = {jal, nop, jr_ra, nop}, mod.relocations = {0, 4, 0x1A0, 0x10D0000};
-         }),
+        {"", handmade([](Handmade& mod) { mod.code = {jal, nop, jr_ra, nop}, mod.relocations = {0, 4, 0x1A0, 0x10D0000}; }),
          code + "Reference symbol does not exist:section: 4 func offset: 0x1a0)"},
-        {"", handmade([](Handmade& mod) {
-             mod.dependencies = {0, mod.program, 1}, mod.imports = {mod.x, 1, 0};
-         }),
+        {"", handmade([](Handmade& mod) { mod.dependencies = {0, mod.program, 1}, mod.imports = {mod.x, 1, 0}; }),
          code + "Imported function not found:*:x)"},
         {"", handmade([](Handmade& mod) {
              mod.dependencies = {0, mod.itself, 1}, mod.dependency_events = {mod.x, 1, 0}, mod.callbacks = {0, 0};
          }),
          code + "Event for callback not found:.:x)"},
-        {"", handmade([](Handmade& mod) {
-             mod.replacements = {0, main_rom, blend_address + 4, 0};
-         }),
+        {"", handmade([](Handmade& mod) { mod.replacements = {0, main_rom, blend_address + 4, 0}; }),
          code + "Function to be replaced does not exist:section: 0x1000000 func: 0x800b0ea4)"},
-        {"", handmade([](Handmade& mod) {
-             mod.hooks = {0, 0x1000, blend_address, 0};
-         }),
+        {"", handmade([](Handmade& mod) { mod.hooks = {0, 0x1000, blend_address, 0}; }),
          code + "Function to be hooked does not exist:section: 0x1000 func: 0x800b0ea0)"},
-        {"", handmade([](Handmade& mod) {
-             mod.replacements = {0, main_rom, blend_address, 0};
-         }),
+        {"", handmade([](Handmade& mod) { mod.replacements = {0, main_rom, blend_address, 0}; }),
          code + "Conflicts with other mod:second)"},
         {library(R"("missing": [])"), sound, code + "Failed to load mod library:missing.so)"},
         {library(R"("../mods/1": [])"), sound, code + "Failed to load mod library:../mods/1.so)"},
@@ -424,43 +412,16 @@ TEST_F(Loading, ASymbolFileIsNotBelieved)
     const std::pair<void (*)(Handmade&), std::string> cases[] = {
         {[](Handmade& mod) { mod.section[0] = 1; }, "Fixed address sections that aren't globally loaded"},
         {[](Handmade& mod) { mod.section[1] = 4; }, "Section 0 lies outside the binary"},
-        {[](Handmade& mod) {
-             mod.function = {4, 16};
-         },
-         "Function 0 in section 0 lies outside"},
-        {[](Handmade& mod) {
-             mod.relocations = {16, 2, 0, 0x80000000};
-         },
-         "Reloc 0 in section 0 lies outside"},
-        {[](Handmade& mod) {
-             mod.relocations = {0, 2, 0, 0x80000001};
-         },
-         "local section 1, but only 1 exist"},
-        {[](Handmade& mod) {
-             mod.relocations = {0, 4, 0, 0xFFFFFFFD};
-         },
-         "import or event that doesn't exist"},
-        {[](Handmade& mod) {
-             mod.relocations = {0, 4, 0, 0x2000};
-         },
-         "target section vrom (00002000)"},
-        {[](Handmade& mod) {
-             mod.events = {0xFFFFFFFF, 2};
-         },
-         "Event 0 has a name start of 4294967295"},
-        {[](Handmade& mod) {
-             mod.imports = {0, 1, 0};
-         },
-         "Import 0 belongs to dependency 0, but only 0"},
+        {[](Handmade& mod) { mod.function = {4, 16}; }, "Function 0 in section 0 lies outside"},
+        {[](Handmade& mod) { mod.relocations = {16, 2, 0, 0x80000000}; }, "Reloc 0 in section 0 lies outside"},
+        {[](Handmade& mod) { mod.relocations = {0, 2, 0, 0x80000001}; }, "local section 1, but only 1 exist"},
+        {[](Handmade& mod) { mod.relocations = {0, 4, 0, 0xFFFFFFFD}; }, "import or event that doesn't exist"},
+        {[](Handmade& mod) { mod.relocations = {0, 4, 0, 0x2000}; }, "target section vrom (00002000)"},
+        {[](Handmade& mod) { mod.events = {0xFFFFFFFF, 2}; }, "Event 0 has a name start of 4294967295"},
+        {[](Handmade& mod) { mod.imports = {0, 1, 0}; }, "Import 0 belongs to dependency 0, but only 0"},
         {[](Handmade& mod) { mod.exports = {0, mod.x, 1, 0, mod.first, 5}; }, "Function 0 is exported twice (x and first)"},
-        {[](Handmade& mod) {
-             mod.callbacks = {0, 0};
-         },
-         "Callback 0 is connected to dependency event 0"},
-        {[](Handmade& mod) {
-             mod.hooks = {1, main_rom, blend_address, 0};
-         },
-         "Hook 0 has a function index of 1"},
+        {[](Handmade& mod) { mod.callbacks = {0, 0}; }, "Callback 0 is connected to dependency event 0"},
+        {[](Handmade& mod) { mod.hooks = {1, main_rom, blend_address, 0}; }, "Hook 0 has a function index of 1"},
         {[](Handmade& mod) { mod.hooks = {0}; }, ""},
     };
     for (const auto& [change, message] : cases) {

@@ -294,14 +294,14 @@ TEST(GpuChoice, SmoothsEdgesWhereSamplesLieAsUsual)
     setenv("VANTOR_AS_GPU", "1", true);
     static const auto read = vkGetPhysicalDeviceProperties2;
     static VkBool32 areUsual;
-    const Instead properties(vkGetPhysicalDeviceProperties2, PFN_vkGetPhysicalDeviceProperties2([](auto gpu, auto* found) {
-                                 read(gpu, found);
-                                 found->properties.limits.standardSampleLocations = areUsual;
-                                 for (auto* more = static_cast<VkBaseOutStructure*>(found->pNext); more; more = more->pNext)
-                                     if (more->sType == VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_SAMPLE_LOCATIONS_PROPERTIES_EXT)
-                                         reinterpret_cast<VkPhysicalDeviceSampleLocationsPropertiesEXT*>(more)
-                                             ->sampleLocationSampleCounts = 0;
-                             }));
+    const Instead properties(
+        vkGetPhysicalDeviceProperties2, PFN_vkGetPhysicalDeviceProperties2([](auto gpu, auto* found) {
+            read(gpu, found);
+            found->properties.limits.standardSampleLocations = areUsual;
+            for (auto* more = static_cast<VkBaseOutStructure*>(found->pNext); more; more = more->pNext)
+                if (more->sType == VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_SAMPLE_LOCATIONS_PROPERTIES_EXT)
+                    reinterpret_cast<VkPhysicalDeviceSampleLocationsPropertiesEXT*>(more)->sampleLocationSampleCounts = 0;
+        }));
     for (const bool usual : {true, false}) {
         areUsual = usual;
         EXPECT_EQ(RenderDevice::openBest(instance, Surface())->capabilities().habits.hasSamplePositions, usual);

@@ -10,7 +10,7 @@ Colour Daylight::on(const Colour& colour, const Vec3& normal) const
     constexpr f32 lift = 0.45f;  // a sun as low as the one that is seen would leave the road dark
     const Vec3 to_sun = unit(turned(sun_bearing).forward + Vec3{0, std::tan(sun_height + lift), 0});
     const f32 direct = std::max(dot(normal, to_sun), 0.0f), open_sky = 0.88f + 0.12f * normal.y;
-    const auto lit = [&](f32 Colour::*part) { return colour.*part * (shade.*part * open_sky + sun.*part * direct); };
+    const auto lit = [&](f32 Colour::* part) { return colour.*part * (shade.*part * open_sky + sun.*part * direct); };
     return {lit(&Colour::red), lit(&Colour::green), lit(&Colour::blue)};
 }
 

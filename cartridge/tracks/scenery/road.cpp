@@ -16,7 +16,7 @@ namespace {
 // One of the strips that run along a road, from where the one before it ends.
 struct Band {
     Vec3 edge;
-    Mesh Stretch::*mesh = nullptr;
+    Mesh Stretch::* mesh = nullptr;
     Colour inner{}, outer = inner;
     f32 inner_s = trim::plain, outer_s = inner_s;
 };

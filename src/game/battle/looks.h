@@ -25,7 +25,7 @@ constexpr s32 smoke_steps = 5;
 
 inline constexpr Global<Ptr<u8>[shot_model_count]> shot_model_names { 0x803942EC };
 inline constexpr Global<Ptr<u8>[effect_model_count]> effect_model_names { 0x80394314 };
-inline constexpr Global<Ptr<u8>[5]> team_light_names { 0x80394330 };
+inline constexpr Global<Ptr<u8>[5]> team_light_names{0x80394330};
 inline constexpr Global<Ptr<u8>[smoke_steps]> smoke_image_names { 0x80394344 };
 
 inline constexpr Global<s32[shot_model_count]> shot_models{0x80399B18};

@@ -26,8 +26,8 @@ struct PickupSpawnTable {
 struct Spawner {
     s16 tag;
     Item item;
-    Small<s8> PickupSpawnTable::*point;
-    f32 PickupSpawnTable::*timer;
+    Small<s8> PickupSpawnTable::* point;
+    f32 PickupSpawnTable::* timer;
     f32 least_wait, wait_range;
 };
 

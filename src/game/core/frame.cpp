@@ -10,7 +10,7 @@
 
 namespace game {
 
-const Live<Ptr<void()>[10]> frame_callbacks { 0x801551E8 };
+const Live<Ptr<void()>[10]> frame_callbacks{0x801551E8};
 const Live<u8> callbacks_ready{0x801147C4};
 
 GAME_ROUTINE(0x800C9AE0, void, wait_next_frame)()

@@ -10,7 +10,7 @@
 
 namespace game {
 
-constexpr Global<Ptr<SpriteQuad>[4]> countdown_quads { 0x80154368 };  // by view
+constexpr Global<Ptr<SpriteQuad>[4]> countdown_quads{0x80154368};  // by view
 constexpr Global<u16> countdown_image{0x80154398}, shown_countdown_value{0x801543A4};
 
 constexpr s32 before_the_first = 4;

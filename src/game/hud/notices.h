@@ -9,7 +9,7 @@ namespace game {
 extern Routine<UpdateElement> draw_hud_rumble_notice_panels, draw_hud_rumble_notice, draw_race_over_panels;
 
 // One for each view, then the winner's.
-inline constexpr Global<Ptr<TextPanel>[5]> hud_panel_slots { 0x80154350 };
+inline constexpr Global<Ptr<TextPanel>[5]> hud_panel_slots{0x80154350};
 constexpr s32 winner_panel = 4;
 
 // By view.

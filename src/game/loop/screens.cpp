@@ -76,7 +76,7 @@ GAME_ROUTINE(0x800FD238, void, dispatch_screen)()
 }
 
 // Moves a picture along one of its axes. Once it lies wholly beside the image, it goes back by the image's size.
-static void scroll(SpriteQuad& quad, Small<s16> QuadVertex::*coordinate, s32 texels, f32 speed, f32 (&kept)[4])
+static void scroll(SpriteQuad& quad, Small<s16> QuadVertex::* coordinate, s32 texels, f32 speed, f32 (&kept)[4])
 {
     const f32 size = f32(texels * 32);
     const std::span vertices(quad.vertices, std::size_t(std::clamp<s32>(quad.vertex_count, 0, 4)));

@@ -6,7 +6,7 @@
 
 namespace game {
 
-inline constexpr Global<Ptr<SpriteQuad>[4]> view_pictures { 0x80114628 };
+inline constexpr Global<Ptr<SpriteQuad>[4]> view_pictures{0x80114628};
 inline constexpr Global<ElementGroup> backdrop_frame{0x80114624};
 
 // How the picture behind a view lies and moves, and where its image stood last.

@@ -17,7 +17,7 @@ constexpr s32 no_node = -1;
 constexpr u32 plate_flags = 1 << 18 | node_coloured;
 constexpr f32 greatest_menu_speed = 540, speed_per_distance = 6;
 
-static void rotate(Mat3& matrix, f32 Vec3::*from, f32 Vec3::*to, f32 angle, const Global<f32[2]>& dead_band)
+static void rotate(Mat3& matrix, f32 Vec3::* from, f32 Vec3::* to, f32 angle, const Global<f32[2]>& dead_band)
 {
     if (!(angle < dead_band[0] || angle > dead_band[1])) return;
     const f32 sine = game_sinf(angle), cosine = game_cosf(angle);

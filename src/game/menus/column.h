@@ -38,7 +38,7 @@ Node node_of(const MenuItem& item);
 void show_item(const MenuItem& item, bool shown, u32 in_views = all_views);
 void set_item_image(const MenuItem& item, Text name);
 
-extern Routine<void(f32 angle, Mat3&matrix)> rotate_matrix_x, rotate_matrix_z;  // about the axes of the world
+extern Routine<void(f32 angle, Mat3& matrix)> rotate_matrix_x, rotate_matrix_z;  // about the axes of the world
 void tilt_item(MenuItem& item, f32 tilt, f32 scale = 1);
 void place_item(MenuItem& item, const Vec3& position, f32 tilt, f32 scale = 1);
 

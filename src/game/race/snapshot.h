@@ -12,7 +12,7 @@ struct Lean {
 struct BodyLeanParams {
     Lean speeding_up, braking, turning;
 };
-inline constexpr Global<Ptr<BodyLeanParams>[3]> body_leans { 0x80111560 };
+inline constexpr Global<Ptr<BodyLeanParams>[3]> body_leans{0x80111560};
 inline constexpr Global<u8[car_types]> body_lean_of_type{0x8011156C};
 
 struct Smoothing {

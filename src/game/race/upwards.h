@@ -21,7 +21,7 @@ extern Routine<void(const Vec3& place, s32 car)> place_ground_mark;  // where th
 
 namespace frontend {
 extern Routine<void()> reset_frontend_car_slots, reset_car_model_cache;
-inline constexpr Global<Ptr<NodeTransform>[4][12]> car_transforms { 0x803B9AA0 };  // by view
+inline constexpr Global<Ptr<NodeTransform>[4][12]> car_transforms{0x803B9AA0};  // by view
 }
 
 }

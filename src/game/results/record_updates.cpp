@@ -39,7 +39,7 @@ static void add_to_course(void (*add)(CourseRecord&, s32 player))
 {
     const s32 course = selected_course();
     add_to_both(
-        add, [=](ProfileRecords & records) -> auto& { return records.courses[course]; }, course_record_ram[course],
+        add, [=](ProfileRecords& records) -> auto& { return records.courses[course]; }, course_record_ram[course],
         selected_track + (track_variant ? track_count : 0));
 }
 
@@ -134,21 +134,18 @@ GAME_ROUTINE(0x800F4FEC, void, update_course_race_times)() { add_to_course(add_g
 GAME_ROUTINE(0x800F4D94, void, update_mode4_record)()
 {
     const s32 arena = selected_track - first_trick_track;
-    add_to_both(
-        add_tricks, [=](ProfileRecords & records) -> auto& { return records.tricks[arena]; }, trick_record_ram[arena]);
+    add_to_both(add_tricks, [=](ProfileRecords& records) -> auto& { return records.tricks[arena]; }, trick_record_ram[arena]);
 }
 
 GAME_ROUTINE(0x800F4B8C, void, update_mode5_record)()
 {
-    add_to_both(
-        add_obstacles, [](ProfileRecords & records) -> auto& { return records.obstacles; }, obstacle_record_ram[0]);
+    add_to_both(add_obstacles, [](ProfileRecords& records) -> auto& { return records.obstacles; }, obstacle_record_ram[0]);
 }
 
 GAME_ROUTINE(0x800F497C, void, update_mode6_record)()
 {
     const s32 arena = selected_track - first_battle_track;
-    add_to_both(
-        add_battle, [=](ProfileRecords & records) -> auto& { return records.battles[arena]; }, battle_record_ram[arena]);
+    add_to_both(add_battle, [=](ProfileRecords& records) -> auto& { return records.battles[arena]; }, battle_record_ram[arena]);
 }
 
 GAME_ROUTINE(0x800F5EF8, void, update_mode_records)()

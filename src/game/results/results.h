@@ -20,7 +20,7 @@ struct ResultsArea {
 };
 inline constexpr Global<ResultsArea[4][4]> results_areas{0x801148E8};  // by the number of views, from 1
 inline const ResultsArea& results_area(s32 player) { return results_areas[view_count - 1][player]; }
-inline constexpr Global<Ptr<TextPanel>[4]> results_panels { 0x80149418 };
+inline constexpr Global<Ptr<TextPanel>[4]> results_panels{0x80149418};
 
 inline constexpr Global<f32> results_music_fade{0x80124600};  // in seconds
 

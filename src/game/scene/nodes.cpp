@@ -202,7 +202,7 @@ GAME_ROUTINE(0x800A79B8, void, node_set_lights)(Node node, s16 mode, Ptr<void> l
     node->lights = lights;
 }
 
-template <class T> static void set(Node node, T ObjectNode::*field, T value)
+template <class T> static void set(Node node, T ObjectNode::* field, T value)
 {
     if (node) nodes[node.number].*field = value;
 }

@@ -86,6 +86,6 @@ extern Routine<void(Node node, f32 dx, f32 dy, f32 dz, f32 x, f32 y, f32 z)> nod
 
 extern Routine<void(Node node, Ptr<TextureHeader> image, s32 slot)> node_set_param;  // a negative slot stands for all
 extern Routine<void(Node node, s16 mode, Ptr<void> lights)> node_set_lights;
-extern Routine<void(Node node, const u32&colour)> node_set_word3c, node_set_word40;  // its colour, and that of a skin
+extern Routine<void(Node node, const u32& colour)> node_set_word3c, node_set_word40;  // its colour, and that of a skin
 
 }

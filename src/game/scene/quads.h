@@ -34,8 +34,8 @@ inline constexpr Global<s32> sprite_quad_count{0x801613B4};  // one more than th
 // Null when none is free.
 extern Routine<Ptr<SpriteQuad>(s32 count, Ptr<Vec3> corners, u16 image, Ptr<u32> colour, u16 flags, s32 textured)>
     sprite_quad_alloc;
-extern Routine<void(SpriteQuad&quad)> sprite_quad_free, sprite_quad_hide, sprite_quad_show;
-extern Routine<void(SpriteQuad&quad, u16 flags)> sprite_quad_set_flags, sprite_quad_clear_flags;
+extern Routine<void(SpriteQuad& quad)> sprite_quad_free, sprite_quad_hide, sprite_quad_show;
+extern Routine<void(SpriteQuad& quad, u16 flags)> sprite_quad_set_flags, sprite_quad_clear_flags;
 
 // What is 0 or null stays as it is.
 extern Routine<void(SpriteQuad& quad, s32 count, Ptr<Vec3> corners, u16 image, Ptr<u32> colour, u16 flags, s32 textured)>

@@ -15,7 +15,7 @@ struct ViewRecord {
 };
 static_assert(sizeof(ViewRecord) == 152);
 inline constexpr Global<ViewRecord[4]> views{0x80150B70};
-inline constexpr Global<Ptr<NodeTransform>[4]> view_follower_table { 0x80124FD0 };  // the sky of each view
+inline constexpr Global<Ptr<NodeTransform>[4]> view_follower_table{0x80124FD0};  // the sky of each view
 
 // What floats before the cameras in a race.
 inline constexpr Global<f32> icon_spin_angle{0x80116178}, icon_spin_speed{0x80123DE0};

@@ -28,7 +28,7 @@ inline Ptr<Sound3DEntry> position_of(const SoundVoice& voice)
 
 // These take the lock of the sound commands, and read neither a velocity nor the fourth value.
 // They give the handle, or no_sound: the second also for no sound, and while the sounds of races are off.
-extern Routine<s32(const Vec3&position, const Vec3&velocity, f32 falloff_distance, f32 _3, f32 near_gain, f32 far_gain,
+extern Routine<s32(const Vec3& position, const Vec3& velocity, f32 falloff_distance, f32 _3, f32 near_gain, f32 far_gain,
                    s32 sound, u32 source, s32 mode, u8 priority)>
     sound3d_start_at_position, sound3d_start_if_enabled;
 extern Routine<void(s32 handle, const Vec3& position, const Vec3& velocity, f32 near_gain, f32 pitch)> update_sound_locked;

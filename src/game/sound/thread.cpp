@@ -62,7 +62,7 @@ static void give_slot(SoundVoice& voice)
 
 static void change_levels(SoundVoice& voice, const SoundLevels& changes)
 {
-    const auto change = [&](f32 SoundLevels::*level, const auto& set_in_slot, bool is_heard) {
+    const auto change = [&](f32 SoundLevels::* level, const auto& set_in_slot, bool is_heard) {
         if (changes.*level == unchanged) return;
         if (is_heard) set_in_slot(voice.slot_id, changes.*level);
         voice.levels.*level = changes.*level;

@@ -16,7 +16,7 @@ namespace game {
 const Live<s32> glyph_resource{0x80149780};
 const Live<s32> page_resource{0x801497A4};
 const Live<Ptr<Heap>> page_heap{0x80114740};
-const Live<Ptr<TextureHeader>[16]> pages { 0x80149820 };
+const Live<Ptr<TextureHeader>[16]> pages{0x80149820};
 const Live<s16[256]> glyph_by_code{0x80149878};  // -1 for none
 const Live<s32> page_format{0x80149B08};
 const Live<s32> page_pixel_size{0x80149B28};

@@ -8,8 +8,8 @@
 
 namespace game {
 
-constexpr Ptr<HudElement> TextPanel::*parts[] = {&TextPanel::top, &TextPanel::left, &TextPanel::inside, &TextPanel::right,
-                                                 &TextPanel::bottom};
+constexpr Ptr<HudElement> TextPanel::* parts[] = {&TextPanel::top, &TextPanel::left, &TextPanel::inside, &TextPanel::right,
+                                                  &TextPanel::bottom};
 constexpr u8 inside_blue = 16, frame_blue = 192;
 constexpr s32 title_top = 10, title_margin = 4, title_side_margin = 8;
 

@@ -29,7 +29,7 @@ inline const Live<CarSounds[most_cars]> car_sounds{0x80140420};
 inline const Live<CarSoundSlot[most_cars]> car_body_sounds{0x80140640};
 inline const Live<u8[most_cars]> car_sounds_started{0x8010FFC4};
 
-extern Routine<void(CarRecord&car)> start_car_sounds, stop_car_sounds;
+extern Routine<void(CarRecord& car)> start_car_sounds, stop_car_sounds;
 extern Routine<void(CarSoundSlot& slot, bool positional)> stop_car_sound_slot;
 
 extern Routine<void(s16 car)> reset_car_feedback_state;  // stops it, with its sounds and its skids

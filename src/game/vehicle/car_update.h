@@ -16,7 +16,7 @@ extern Routine<void(CarRecord& car)> retired_car_step;  // once it is out of the
 
 // Moves a car in place of its physics, once something has put this into its scripted_request.
 constexpr s16 begins_scripted_motion = -2;
-extern Routine<void(CarRecord&car)> car_scripted_motion_start, car_scripted_motion_step;
+extern Routine<void(CarRecord& car)> car_scripted_motion_start, car_scripted_motion_step;
 
 // For the frames, which come at other times than the ticks.
 extern Routine<void(s32 car, f32 time)> car_store_tick_outputs;

@@ -16,13 +16,11 @@ struct Caller {
 
 template <class R, class... Args> void run_for(const Caller& caller, R (*body)(const Caller&, Args...), zarn_context& cpu)
 {
-    [&]<std::size_t... i>(std::index_sequence<i...>)
-    {
+    [&]<std::size_t... i>(std::index_sequence<i...>) {
         const auto run = [&] { return body(caller, guest::read<Args>(cpu, guest::standard_places<Args...>[i])...); };
         if constexpr (std::is_void_v<R>) run();
         else guest::write<R>(cpu, guest::result_place<R>, run());
-    }
-    (std::index_sequence_for<Args...>());
+    }(std::index_sequence_for<Args...>());
 }
 
 template <auto body> void enter_for_caller(u8*, zarn_context* cpu, std::size_t caller)

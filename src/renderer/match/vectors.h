@@ -13,8 +13,9 @@ template <std::size_t size> using Vector = std::array<f32, size>;
 // Without a loop, which would keep the compiler from leaving the elements in registers.
 template <std::size_t size> inline Vector<size> makeVector(const auto& element)
 {
-    return [&]<std::size_t... i>(std::index_sequence<i...>) { return Vector<size>{element(i)...}; }
-    (std::make_index_sequence<size>());
+    return [&]<std::size_t... i>(std::index_sequence<i...>) {
+        return Vector<size>{element(i)...};
+    }(std::make_index_sequence<size>());
 }
 
 template <std::size_t size> inline Vector<size> operator+(const Vector<size>& a, const Vector<size>& b)

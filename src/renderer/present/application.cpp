@@ -277,10 +277,10 @@ bool Application::handleEvent(const SDL_Event& event)
     if (tools && tools->handleEvent(event)) return true;
     if (event.type != SDL_KEYDOWN) return false;
     const SDL_Scancode key = event.key.keysym.scancode;
-    bool Configuration::*const flipped = key == SDL_SCANCODE_F2   ? &Configuration::ubershadersOnly
-                                         : key == SDL_SCANCODE_F3 ? &Configuration::presentFromRam
-                                         : key == SDL_SCANCODE_F4 ? &Configuration::ignoresPacks
-                                                                  : nullptr;
+    bool Configuration::* const flipped = key == SDL_SCANCODE_F2   ? &Configuration::ubershadersOnly
+                                          : key == SDL_SCANCODE_F3 ? &Configuration::presentFromRam
+                                          : key == SDL_SCANCODE_F4 ? &Configuration::ignoresPacks
+                                                                   : nullptr;
     if (flipped && !event.key.repeat) configuration.change([&](Configuration& changed) { changed.*flipped ^= true; });
     return flipped != nullptr;
 }

@@ -91,7 +91,7 @@ const std::string& get_theme_color_name(ThemeColor color) { return entry(color).
 
 Color lerp_color(const Color& from, const Color& to, float t)
 {
-    const auto mix = [&](uint8_t Color::*channel) {
+    const auto mix = [&](uint8_t Color::* channel) {
         return uint8_t(int(std::lerp(float(from.*channel), float(to.*channel), t)));
     };
     return {mix(&Color::r), mix(&Color::g), mix(&Color::b), mix(&Color::a)};

@@ -126,7 +126,7 @@ void Tree::move(Chain& chain, Node* leaf)
     }
 }
 
-void Tree::mark_state(Node& node, bool Subject::*state, bool on)
+void Tree::mark_state(Node& node, bool Subject::* state, bool on)
 {
     node.subject.*state = on;
     node.needs_matching = needs_restyling = true;

@@ -55,7 +55,7 @@ private:
     void restyle(Stage& stage, Node& node, bool parent_changed, bool parent_matched);
     void forget(const Node& node);
     void move(Chain& chain, Node* leaf);
-    void mark_state(Node& node, bool Subject::*state, bool on);
+    void mark_state(Node& node, bool Subject::* state, bool on);
     static bool send(Node& target, NodeEvent event);  // false when it was stopped
 
     void handle(Stage& stage, const PointerMoved& event);

@@ -129,11 +129,7 @@ TEST_F(Battle, WhatAShellCosts)
     } cases[] = {
         {"of the same team", [] { car_teams[1] = 0; }, 0},
         {"out of play", [] { players[1].collides = 0; }, 0},
-        {"behind a wall",
-         [] {
-             plane = {{{1, 0, 0}, {0, 0, -1}, {0, 1, 0}}, {0, 0, 55}};
-         },
-         0},
+        {"behind a wall", [] { plane = {{{1, 0, 0}, {0, 0, -1}, {0, 1, 0}}, {0, 0, 55}}; }, 0},
         {"with a ram, from behind", [] { arm(1, weapon::ram); }, 400},
         {"with a ram, from ahead", [] { arm(1, weapon::ram), turn_around(1); }, 100},
         {"under a full shield", [] { players[1].battle_flags = battle_shield_is_full; }, 100},

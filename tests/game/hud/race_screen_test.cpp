@@ -36,7 +36,7 @@
 using namespace game;
 
 // Variables that their file keeps to itself.
-const Global<Ptr<HudElement>[200]> element_pool { 0x80149450 };
+const Global<Ptr<HudElement>[200]> element_pool{0x80149450};
 const Global<s32> elements_in_use{0x80149788};
 
 static std::vector<s32> sounds;

@@ -44,8 +44,7 @@ static std::string bytes_at(Ptr<u8> first, u32 size)
 }
 
 // The file of a ghost without samples.
-static std::string ghost_file(
-    f32 time, const std::function<void(InputStream&)>& damage = [](InputStream&) {})
+static std::string ghost_file(f32 time, const std::function<void(InputStream&)>& damage = [](InputStream&) {})
 {
     const Local<InputStream> head;
     head->version = ghost_version;

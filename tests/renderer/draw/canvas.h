@@ -30,7 +30,7 @@ class Canvas : public Drawing {
         set.setBuffer(binding, *buffers.back());
     }
 
-    template <class T> void bindVertices(uint32_t slot, std::span<const Call> calls, T ScreenVertex::*part)
+    template <class T> void bindVertices(uint32_t slot, std::span<const Call> calls, T ScreenVertex::* part)
     {
         std::vector<T> values;
         for (const Call& call : calls)

@@ -80,9 +80,8 @@ TEST_F(Landscape, LooksRight)
 {
     framebuffer = {{width, height}, {2, 2}, 0};
     screenOffset = {1 / (2 * width), -1 / (2 * height)};
-    const judge::Picture grass = paint([](int x, int y) {
-        return std::array{60 + x * 7 % 23, 120 + (x * 5 + y * 11) % 37, 50, 255};
-    });
+    const judge::Picture grass =
+        paint([](int x, int y) { return std::array{60 + x * 7 % 23, 120 + (x * 5 + y * 11) % 37, 50, 255}; });
     const judge::Picture road = paint([](int x, int y) {
         const int grey = x < 2 || x > 29 ? 230 : 90 + (x * 13 + y * 7) % 19;
         return std::array{grey, grey, grey, 255};
@@ -98,9 +97,8 @@ TEST_F(Landscape, LooksRight)
                : isTrunk ? std::array{110, 75, 40, 255}
                          : std::array{60, 90, 40, 0};
     });
-    const judge::Picture arrow = paint([](int x, int y) {
-        return std::array{250, 210, 40, std::abs(x - 16) < y / 2 ? 255 : 0};
-    });
+    const judge::Picture arrow =
+        paint([](int x, int y) { return std::array{250, 210, 40, std::abs(x - 16) < y / 2 ? 255 : 0}; });
 
     const Float3 up{0, 1, 0}, ahead{0, 0, -1};
     Call& meadow = add(grass, fogged | compares | updates);

@@ -55,10 +55,7 @@ TEST_F(Drawing, DecodesTexelsOfAllFormats)
     for (uint32_t& color : colors) color = random_bytes(1)[0] * 0x101u ^ random_bytes(1)[0];
     const Picture pictures[] = {
         {0, 2, 0, rgba16},
-        {0, 3, 0,
-         [](uint32_t v) {
-             return Intensities{part(v, 24, 8), part(v, 16, 8), part(v, 8, 8), part(v, 0, 8)};
-         }},
+        {0, 3, 0, [](uint32_t v) { return Intensities{part(v, 24, 8), part(v, 16, 8), part(v, 8, 8), part(v, 0, 8)}; }},
         {2, 0, 0, [](uint32_t v) { return grey((palette * 16 + v) / 255.0, (palette * 16 + v) / 255.0); }},
         {2, 1, 0, [](uint32_t v) { return grey(part(v, 0, 8), part(v, 0, 8)); }},
         {3, 0, 0, [](uint32_t v) { return grey(part(v, 1, 3), part(v, 0, 1)); }},

@@ -57,7 +57,7 @@ TEST_F(Updates, ShowWhatTheGpuHasNotDrawn)
 
 TEST_F(Updates, ShowBlackForRegistersWithoutAPicture)
 {
-    for (u32 VI::*const field : {&VI::width, &VI::vVideo, &VI::yScale}) {
+    for (u32 VI::* const field : {&VI::width, &VI::vVideo, &VI::yScale}) {
         update(showOnScreen(first));
         VI empty = showOnScreen(first);
         empty.*field = 0;

@@ -109,7 +109,7 @@ TEST_F(Framebuffers, GoThroughMemoryWhenTheGameReadsThem)
 
 TEST_F(Framebuffers, AreLoadedAgainOnceOthersWereDrawnOverThem)
 {
-    const auto isOverwritten = [&](bool FramebufferPair::*image) {
+    const auto isOverwritten = [&](bool FramebufferPair::* image) {
         const FramebufferPair& pair = record(scene() + List{otherMode(0, 0x30), triangle(0, 1, 2)}).framebufferPairs[0];
         EXPECT_EQ(pair.needsSync, pair.*image);
         return pair.*image;

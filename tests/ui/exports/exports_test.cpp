@@ -23,9 +23,7 @@ constexpr u32 none = ~0u, root = ~1u;
 template <class Machine> class WithExports : public Machine {
 protected:
     Presenter presenter{"InterVariable.ttf"};
-    ModInterface interface {
-        presenter.images()
-    };
+    ModInterface interface{presenter.images()};
 
     std::optional<zarn::mods::LoadedMods> loaded;
 

@@ -31,8 +31,8 @@ struct Emblem {
 
 }
 
-constexpr Global<Icon<s16>[4]> weapon_icons { 0x80395C00 };
-constexpr Global<Icon<Power>[4]> power_icons { 0x80395CD0 };
+constexpr Global<Icon<s16>[4]> weapon_icons{0x80395C00};
+constexpr Global<Icon<Power>[4]> power_icons{0x80395CD0};
 constexpr Global<Emblem[4]> emblems{0x80395DA0};
 
 extern Routine<s32()> update_weapon_icons, update_status_icons;

@@ -12,8 +12,8 @@ namespace game::battle {
 inline constexpr Global<ScreenPoint[4][4]> weapon_icon_places{0x803941D0}, power_icon_places{0x80394210};
 
 enum class Power : s16 { None, Translucency, Shield };
-inline constexpr Global<Ptr<u8>[3]> power_icon_names { 0x80393B68 };
-inline constexpr Global<Ptr<u8>[4]> team_emblem_names { 0x803942A8 };
+inline constexpr Global<Ptr<u8>[3]> power_icon_names{0x80393B68};
+inline constexpr Global<Ptr<u8>[4]> team_emblem_names{0x803942A8};
 
 inline constexpr Global<u32[4]> view_bits{0x80393B74};
 inline constexpr Global<u32> weapon_icon_colour{0x803942A4};

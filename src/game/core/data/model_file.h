@@ -73,9 +73,9 @@ template <class T> struct Bank {
 };
 
 // By the number of the resource.
-inline const Live<Bank<TextureHeader>[64]> model_texture_headers { 0x80151AE8 };
-inline const Live<Bank<PaletteHeader>[64]> model_palette_headers { 0x80138670 };
-inline const Live<Bank<ObjectHeader>[64]> model_object_headers { 0x801161F4 };
+inline const Live<Bank<TextureHeader>[64]> model_texture_headers{0x80151AE8};
+inline const Live<Bank<PaletteHeader>[64]> model_palette_headers{0x80138670};
+inline const Live<Bank<ObjectHeader>[64]> model_object_headers{0x801161F4};
 inline const Live<u8> resource_bank_count{0x80140BDC};         // banks stand below this number
 inline const Live<Bank<PathHeader>> path_headers{0x801392D0};  // of the track
 

@@ -26,6 +26,6 @@ extern Routine<void()> apply_pending_video_mode;  // when its time has come: cal
 // How far the player moves the picture, relative to the place that the game gives it.
 extern Routine<void(s16 x, s16 y)> set_screen_offset;
 inline const Live<s32> dither_filter{0x80161398};
-extern Routine<void(s32&x, s32&y)> get_screen_offset, get_default_screen_offset;
+extern Routine<void(s32& x, s32& y)> get_screen_offset, get_default_screen_offset;
 
 }

@@ -24,7 +24,7 @@ inline constexpr Global<s16[4]> car_counts{0x803BA020}, decals{0x803B28B0};
 inline constexpr Global<Option[4][option_count]> option_lists{0x803BA060};  // those that are offered
 inline constexpr Global<s32[4]> option_counts{0x803BA050}, cursors{0x803B28B8};
 inline constexpr Global<u8[4]> is_ready{0x803BA028};
-inline constexpr Global<Ptr<TextPanel>[4]> boxes { 0x803B9FC0 };  // by view
+inline constexpr Global<Ptr<TextPanel>[4]> boxes{0x803B9FC0};  // by view
 
 inline constexpr Global<u8> all_are_ready{0x803BA02C};
 inline constexpr Global<s32> ready_frames{0x803BA030};  // since the last player has become ready

@@ -25,7 +25,7 @@ inline constexpr Global<ProfileReference[4]> row_files{0x803BAC80};  // under th
 inline constexpr Global<u8[4]> ports{0x803BADBC}, controls_chosen{0x803BADB8};
 inline constexpr Global<s8[4]> port_status{0x803BADC0}, shown_counts{0x803BAD78};
 inline constexpr Global<u8[4][row_count]> selectable{0x803BAD00}, shown{0x803BAD40};
-inline constexpr Global<Ptr<TextPanel>[4]> boxes { 0x803BAC08 };
+inline constexpr Global<Ptr<TextPanel>[4]> boxes{0x803BAC08};
 
 inline constexpr Global<s8[4]> delete_cursors{0x803BADC8};
 inline constexpr Global<u8[4]> delete_asking{0x803BADCC}, delete_yes{0x803BADD0}, delete_done{0x803BADD4};

@@ -89,7 +89,7 @@ static u32 silver(u16 coins) { return u32(count_set_bits(coins & 0xFF, 16)); }
 static u32 gold(u16 coins) { return u32(count_set_bits(coins & 0xFF00, 16)); }
 
 // The chosen profile's record, or else that of everybody.
-template <class Record> static const Record& record_of(auto ProfileRecords::*own, Ptr<Record> sums, s32 number)
+template <class Record> static const Record& record_of(auto ProfileRecords::* own, Ptr<Record> sums, s32 number)
 {
     const Ptr<ProfileRecords> records = records_of(source);
     return (records ? address_of((*records).*own) : sums)[number];

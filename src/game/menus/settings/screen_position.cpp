@@ -22,7 +22,7 @@ constexpr Global<ElementGroup> elements{0x8011AD34};
 constexpr Global<s32> phase{0x8011AD3C}, chosen_row{0x8011AD44}, choice{0x8011AD48};
 constexpr Global<s32[2]> offsets{0x8011AD4C};  // by row
 constexpr Global<u8> waits{0x8011AD54}, asks{0x8011AD58}, answer{0x8011AD5C};
-constexpr Global<Ptr<TextPanel>[2]> note_panels { 0x8011AD60 };
+constexpr Global<Ptr<TextPanel>[2]> note_panels{0x8011AD60};
 constexpr Global<ListBox> list_box{0x8011AD70};
 constexpr Global<s16> first_note_height{0x8011AD80}, second_note_height{0x8011AD84};
 constexpr Global<s16> first_note_width{0x80156988}, second_note_width{0x801569B0};

@@ -36,7 +36,7 @@ void place_on_bumper(PlayerRecord& player, NodeTransform& camera)
 }
 
 // What has hit the car along an axis since the last frame.
-static f32 take_blows(CarRecord& car, f32 Vec3::*axis)
+static f32 take_blows(CarRecord& car, f32 Vec3::* axis)
 {
     const auto most = [=](Vec3& force) { return std::min<f32>(std::exchange(force.*axis, 0), most_force) * sway_per_force; };
     const auto least = [=](Vec3& force) { return std::max<f32>(std::exchange(force.*axis, 0), least_force) * sway_per_force; };
@@ -48,7 +48,7 @@ void place_in_cockpit(PlayerRecord& player, NodeTransform& camera)
 {
     Vec3& sway = view_cockpit_sway[player.view];
     with_simulation_stopped([&] {
-        for (f32 Vec3::*const axis : {&Vec3::x, &Vec3::z})
+        for (f32 Vec3::* const axis : {&Vec3::x, &Vec3::z})
             sway.*axis = sway_kept * sway.*axis + (1 - sway_kept) * take_blows(cars[player.car], axis);
     });
     sway.y = bounce_kept * sway.y - views[player.view].shake;

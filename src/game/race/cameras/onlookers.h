@@ -13,13 +13,13 @@ struct CameraAnchor {
     GAP(0x01, 0x04)
     Vec3 position;
 };
-inline constexpr Global<Ptr<CameraAnchor>[6]> track_camera_anchors { 0x801108B0 };
+inline constexpr Global<Ptr<CameraAnchor>[6]> track_camera_anchors{0x801108B0};
 inline constexpr Global<f32> height_after_last_anchor{0x80124558};
 
 extern Routine<void(PlayerRecord& player)> camera_pick_anchor;  // ahead of the car
 
 // These begin at the target; for the second its x is the number of a point.
-extern Routine<void(CameraStep step, PlayerRecord&player, const Vec3&target, Mat3&rotation)> camera_fixed_anchor,
+extern Routine<void(CameraStep step, PlayerRecord& player, const Vec3& target, Mat3& rotation)> camera_fixed_anchor,
     camera_track_travel;
 
 enum class Orbit : u8 { None, Circles, Holds };

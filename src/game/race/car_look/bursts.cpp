@@ -24,7 +24,7 @@ struct Debris {
 constexpr Global<Debris[most_cars]> debris{0x80154660};
 
 // Bursts take them in turn.
-constexpr Global<Ptr<NodeTransform>[50]> burst_transforms { 0x8013C238 };
+constexpr Global<Ptr<NodeTransform>[50]> burst_transforms{0x8013C238};
 constexpr Global<s16> next_burst_transform{0x8013C094};
 
 constexpr Global<u32> flash_colour{0x8011B554};

@@ -18,7 +18,7 @@ inline s16 car_model_handle(s32 car, CarPiece piece) { return model_handles[mode
 
 // Those of wheels that turn too fast to be seen come first.
 constexpr s32 blurred_rims = 3;
-inline constexpr Global<Ptr<TextureHeader>[24]> rim_images { 0x80143F68 };
+inline constexpr Global<Ptr<TextureHeader>[24]> rim_images{0x80143F68};
 
 // Where there is little memory, all cars have the same.
 constexpr s32 only_rims = 13;

@@ -16,7 +16,7 @@ constexpr s32 slowest_at_wheels = 21, slowest_behind = 13, speed_of_full_size = 
 constexpr s32 no_sparks = -1, first_flicker = 2, flickers = 4, first_dying = 3;
 
 extern Routine<void(s16 active, s32 scrapes, GameObject& sparks, s32 model, f32 x, f32 y, f32 z)> car_effect_node_update;
-extern Routine<void(GameObject&sparks, s16 active)> wheel_effect_callback_0, wheel_effect_callback_1, wheel_effect_callback_2,
+extern Routine<void(GameObject& sparks, s16 active)> wheel_effect_callback_0, wheel_effect_callback_1, wheel_effect_callback_2,
     wheel_effect_callback_3, car_center_effect_callback;
 
 static s32 next_image(s32 image, bool scrapes)

@@ -12,7 +12,7 @@ inline constexpr Global<Ptr<u8>[track_count]> track_root_names { 0x8011A924 };  
 inline constexpr Global<u8[8]> sky_model_name{0x8012120C};
 
 // Where the demonstration race starts, in turn: points of the main route, for six tracks and then the same backwards.
-inline constexpr Global<Ptr<u16>[12]> demo_start_lists { 0x801173D8 };
+inline constexpr Global<Ptr<u16>[12]> demo_start_lists{0x801173D8};
 inline constexpr Global<u16[12]> demo_start_counts{0x80117408};
 
 // Tells whether the scene stands. With `in_background` the loader's thread reads the track, and each call goes on a little.

@@ -5,7 +5,7 @@
 
 namespace game {
 
-extern Routine<void(SceneObject&object)> trigger_object_sound, play_object_release_sound;
+extern Routine<void(SceneObject& object)> trigger_object_sound, play_object_release_sound;
 extern Routine<void(SceneObject& object)> update_object_sound;  // in each frame in which no car holds it
 
 }

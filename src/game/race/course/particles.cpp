@@ -9,7 +9,7 @@
 
 namespace game {
 
-constexpr Global<Ptr<u8>[6]> particle_image_names { 0x80117480 };
+constexpr Global<Ptr<u8>[6]> particle_image_names{0x80117480};
 
 GAME_ROUTINE(0x800B9194, void, init_race_sprite_pool)()
 {

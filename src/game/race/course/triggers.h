@@ -20,7 +20,7 @@ inline constexpr Global<Ptr<TriggerNode>> trigger_tree{0x80149770};
 // Tells whether a car fires an object. The first three are given the car's index, the object's place in the world and its
 // size; the others the object and the car's index.
 using TriggerHandler = s32(Ptr<void>, Ptr<void>, Ptr<void>, u32);
-inline constexpr Global<Ptr<TriggerHandler>[6]> trigger_handlers { 0x80117518 };
+inline constexpr Global<Ptr<TriggerHandler>[6]> trigger_handlers{0x80117518};
 
 extern Routine<void(s16 car)> dispatch_object_updates;
 

@@ -45,7 +45,7 @@ struct TurnAngles {
 struct Turn {
     s32 axis;
     u32 bit;
-    Vec3 TrickState::*sums;
+    Vec3 TrickState::* sums;
     Ptr<f32> other_limits[2];  // how far the car may turn about the other axes meanwhile
     Ptr<TurnAngles> angles;
     Trick negative, positive;
@@ -54,7 +54,7 @@ struct Turn {
 // One end of the car in the air.
 struct Wheelie {
     u32 bit;
-    Period TrickState::*period;
+    Period TrickState::* period;
     Wheel lifted, grounded;  // the left ones
     const Global<s32>&lifted_contacts, &grounded_contacts;
     Ptr<f32> seconds_per_event;

@@ -4,7 +4,7 @@
 
 namespace game {
 
-static Node find_link_to(Node node, Small<Node> ObjectNode::*link)
+static Node find_link_to(Node node, Small<Node> ObjectNode::* link)
 {
     for (Node other{0}; node && other.number < node_count; ++other.number)
         if (Node(nodes[other.number].*link) == node) return other;

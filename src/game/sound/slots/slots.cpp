@@ -144,7 +144,7 @@ GAME_ROUTINE(0x800956BC, Ptr<ChangeNode>, find_pending_param_change)(Ptr<VoiceSl
     return node;
 }
 
-static void set_level(s32 id, f32 SoundLevels::*level, f32 value)
+static void set_level(s32 id, f32 SoundLevels::* level, f32 value)
 {
     const Ptr<VoiceSlot> slot = find_slot(id);
     if (!slot) return;

@@ -16,7 +16,7 @@ struct SoundLevels {
 };
 constexpr f32 unchanged = -2;  // in place of any of them
 constexpr SoundLevels no_changes{unchanged, unchanged, unchanged, unchanged};
-constexpr f32 SoundLevels::*each_level[] = {&SoundLevels::volume, &SoundLevels::pan, &SoundLevels::span, &SoundLevels::pitch};
+constexpr f32 SoundLevels::* each_level[] = {&SoundLevels::volume, &SoundLevels::pan, &SoundLevels::span, &SoundLevels::pitch};
 
 enum class VoiceState : s32 {
     Idle = 0,

@@ -21,7 +21,7 @@ constexpr Global<f32> dead_zone_right{0x801244A0};
 constexpr Global<f32> least_change_right{0x801244A4};
 constexpr Global<f32> least_change_left{0x801244A8};
 
-extern Routine<void(CarRecord&car, const PlayerInputRecord&player)> map_pedal_inputs, map_steering_input;
+extern Routine<void(CarRecord& car, const PlayerInputRecord& player)> map_pedal_inputs, map_steering_input;
 
 static f32 in_steps(f32 value, f32 steps) { return f32(rounded(value * steps)) / steps; }
 

@@ -30,7 +30,7 @@ constexpr Global<f32> wreck_drag{0x801243CC};
 constexpr Global<f32> all_terrain_drag1{0x801243D0};
 constexpr Global<f32> all_terrain_drag2{0x801243D4};
 
-extern Routine<void(CarRecord&car)> car_apply_surface_push, car_compute_wheel_forces, car_sum_forces, car_wheel_forces_and_sum,
+extern Routine<void(CarRecord& car)> car_apply_surface_push, car_compute_wheel_forces, car_sum_forces, car_wheel_forces_and_sum,
     car_apply_steering_assist, car_sum_torques, car_compute_accelerations, car_integrate_velocity;
 extern Routine<void(const CarRecord& car, const Vec3& torque, Vec3& result)> car_scale_by_inverse_inertia;
 

@@ -7,7 +7,7 @@ constexpr Global<f32> clutch_bite{0x801243DC};  // the pedal's position at which
 constexpr Global<f32> wreck_table_speed{0x801243E0}, reverse_table_speed{0x801243E4}, forward_table_speed{0x801243E8};
 constexpr Global<f32> automatic_efficiency{0x801243EC};
 
-extern Routine<void(CarRecord&car)> car_auto_gearbox, car_shift_up, car_shift_down, car_engine_torque, car_update_gear_ratio,
+extern Routine<void(CarRecord& car)> car_auto_gearbox, car_shift_up, car_shift_down, car_engine_torque, car_update_gear_ratio,
     car_engine_clutch_step;
 extern Routine<void(CarRecord& car, f32 upshift_speed)> car_pick_start_gear;
 extern Routine<s16(s32 from, s32 to, s32 part, s32 whole)> int_lerp16;

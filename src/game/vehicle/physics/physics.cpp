@@ -25,7 +25,7 @@ constexpr Global<f32> slow_rollover_upright{0x801243AC}, fast_rollover_upright{0
 
 constexpr s16 stall_began = 1, stall_over = 3;
 
-extern Routine<void(CarRecord&car)> car_apply_controls, car_check_crash;
+extern Routine<void(CarRecord& car)> car_apply_controls, car_check_crash;
 
 // Brakes let go of a wheel that hardly turns, or it would swing to and fro.
 static f32 brake_share(f32 spin)

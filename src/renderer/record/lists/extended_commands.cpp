@@ -150,9 +150,7 @@ constexpr Handlers extended_commands = [] {
               [](Machine& m, Cursor& c) { m.rsp.loadMatrixFloat(c.next().w1, c->p1(0, 8) ^ m.rsp.constants.pushMatrix); }},
              {SetVertexPositionSource, setVertexPositionSource},
              {SetTexcoordWrap,
-              [](Machine& m, Cursor& c) {
-                  m.workload.texcoordWrap = {f32(high(c->w1)) / 4, f32(low(c->w1)) / 4};
-              }},
+              [](Machine& m, Cursor& c) { m.workload.texcoordWrap = {f32(high(c->w1)) / 4, f32(low(c->w1)) / 4}; }},
              {SetRectFlags, [](Machine& m, Cursor& c) { m.rdp.rectFlags = u8(c->p1(0, 2)); }}});
 }();
 

@@ -59,47 +59,41 @@ void setConvert(Machine& machine, Cursor& c)
 }
 
 constexpr Handlers rdp_commands = with(
-    {},
-    {{rdp::TexRect, drawTexRect<false>},
-     {rdp::TexRectFlip, drawTexRect<true>},
-     {rdp::FullSync, [](Machine& m, Cursor&) { m.sync = Machine::Sync::Within; }},
-     {rdp::SetKeyGreenBlue,
-      [](Machine& m, Cursor& c) {
-          m.rdp.setKey(1, c->p1(24, 8), c->p1(16, 8));
-          m.rdp.setKey(2, c->p1(8, 8), c->p1(0, 8));
-      }},
-     {rdp::SetKeyRed, [](Machine& m, Cursor& c) { m.rdp.setKey(0, c->p1(8, 8), c->p1(0, 8)); }},
-     {rdp::SetConvert, setConvert},
-     {rdp::SetScissor,
-      [](Machine& m, Cursor& c) {
-          m.rdp.setScissor(u8(c->p1(24, 2)), {s32(c->p0(12, 12)), s32(c->p0(0, 12)), s32(c->p1(12, 12)), s32(c->p1(0, 12))});
-      }},
-     {rdp::SetPrimDepth, [](Machine& m, Cursor& c) { m.rdp.setPrimDepth(u16(c->w1 >> 16), u16(c->w1)); }},
-     {rdp::SetOtherMode,
-      [](Machine& m, Cursor& c) {
-          m.rdp.setOtherMode({c->w1, c->p0(0, 24)});
-      }},
-     {rdp::LoadPalette, load<LoadOperation::Palette>},
-     {rdp::SetTileSize,
-      [](Machine& m, Cursor& c) {
-          m.rdp.setTileSize(u8(c->p1(24, 3)), u16(c->p0(12, 12)), u16(c->p0(0, 12)), u16(c->p1(12, 12)), u16(c->p1(0, 12)));
-      }},
-     {rdp::LoadBlock, load<LoadOperation::Block>},
-     {rdp::LoadTile, load<LoadOperation::Tile>},
-     {rdp::SetTile, setTile},
-     {rdp::FillRect, [](Machine& m, Cursor& c) { m.rdp.fillRect(rectangle(c)); }},
-     {rdp::SetFillColor, [](Machine& m, Cursor& c) { m.rdp.setFillColor(c->w1); }},
-     {rdp::SetFogColor, [](Machine& m, Cursor& c) { m.rdp.setFogColor(c->w1); }},
-     {rdp::SetBlendColor, [](Machine& m, Cursor& c) { m.rdp.setBlendColor(c->w1); }},
-     {rdp::SetPrimColor, [](Machine& m, Cursor& c) { m.rdp.setPrimColor(c->p0(0, 8), c->p0(8, 5), c->w1); }},
-     {rdp::SetEnvColor, [](Machine& m, Cursor& c) { m.rdp.setEnvColor(c->w1); }},
-     {rdp::SetCombine,
-      [](Machine& m, Cursor& c) {
-          m.rdp.setCombine({c->w0, c->w1});
-      }},
-     {rdp::SetTextureImage, [](Machine& m, Cursor& c) { m.rsp.setTextureImage(image(c)); }},
-     {rdp::SetDepthImage, [](Machine& m, Cursor& c) { m.rsp.setDepthImage(c->w1); }},
-     {rdp::SetColorImage, [](Machine& m, Cursor& c) { m.rsp.setColorImage(image(c)); }}});
+    {}, {{rdp::TexRect, drawTexRect<false>},
+         {rdp::TexRectFlip, drawTexRect<true>},
+         {rdp::FullSync, [](Machine& m, Cursor&) { m.sync = Machine::Sync::Within; }},
+         {rdp::SetKeyGreenBlue,
+          [](Machine& m, Cursor& c) {
+              m.rdp.setKey(1, c->p1(24, 8), c->p1(16, 8));
+              m.rdp.setKey(2, c->p1(8, 8), c->p1(0, 8));
+          }},
+         {rdp::SetKeyRed, [](Machine& m, Cursor& c) { m.rdp.setKey(0, c->p1(8, 8), c->p1(0, 8)); }},
+         {rdp::SetConvert, setConvert},
+         {rdp::SetScissor,
+          [](Machine& m, Cursor& c) {
+              m.rdp.setScissor(u8(c->p1(24, 2)),
+                               {s32(c->p0(12, 12)), s32(c->p0(0, 12)), s32(c->p1(12, 12)), s32(c->p1(0, 12))});
+          }},
+         {rdp::SetPrimDepth, [](Machine& m, Cursor& c) { m.rdp.setPrimDepth(u16(c->w1 >> 16), u16(c->w1)); }},
+         {rdp::SetOtherMode, [](Machine& m, Cursor& c) { m.rdp.setOtherMode({c->w1, c->p0(0, 24)}); }},
+         {rdp::LoadPalette, load<LoadOperation::Palette>},
+         {rdp::SetTileSize,
+          [](Machine& m, Cursor& c) {
+              m.rdp.setTileSize(u8(c->p1(24, 3)), u16(c->p0(12, 12)), u16(c->p0(0, 12)), u16(c->p1(12, 12)), u16(c->p1(0, 12)));
+          }},
+         {rdp::LoadBlock, load<LoadOperation::Block>},
+         {rdp::LoadTile, load<LoadOperation::Tile>},
+         {rdp::SetTile, setTile},
+         {rdp::FillRect, [](Machine& m, Cursor& c) { m.rdp.fillRect(rectangle(c)); }},
+         {rdp::SetFillColor, [](Machine& m, Cursor& c) { m.rdp.setFillColor(c->w1); }},
+         {rdp::SetFogColor, [](Machine& m, Cursor& c) { m.rdp.setFogColor(c->w1); }},
+         {rdp::SetBlendColor, [](Machine& m, Cursor& c) { m.rdp.setBlendColor(c->w1); }},
+         {rdp::SetPrimColor, [](Machine& m, Cursor& c) { m.rdp.setPrimColor(c->p0(0, 8), c->p0(8, 5), c->w1); }},
+         {rdp::SetEnvColor, [](Machine& m, Cursor& c) { m.rdp.setEnvColor(c->w1); }},
+         {rdp::SetCombine, [](Machine& m, Cursor& c) { m.rdp.setCombine({c->w0, c->w1}); }},
+         {rdp::SetTextureImage, [](Machine& m, Cursor& c) { m.rsp.setTextureImage(image(c)); }},
+         {rdp::SetDepthImage, [](Machine& m, Cursor& c) { m.rsp.setDepthImage(c->w1); }},
+         {rdp::SetColorImage, [](Machine& m, Cursor& c) { m.rsp.setColorImage(image(c)); }}});
 
 // As the rasteriser gets them itself: without segments, and with numbers from 0
 

@@ -25,8 +25,8 @@ struct RectTexture {
 
 // Values of the setup that lists save and restore together.
 template <DrawAttribute attribute, auto... members> class SavedSetup {
-    template <class Value> static auto& find(auto& setup, Value DrawState::*member) { return setup.*member; }
-    template <class Value> static auto& find(auto& setup, Value RDPParams::*member) { return setup.colors.*member; }
+    template <class Value> static auto& find(auto& setup, Value DrawState::* member) { return setup.*member; }
+    template <class Value> static auto& find(auto& setup, Value RDPParams::* member) { return setup.colors.*member; }
 
     Stack<std::tuple<std::decay_t<decltype(find(std::declval<DrawSetup&>(), members))>...>> stack;
 
@@ -65,8 +65,8 @@ public:
     void setKey(u32 channel, u32 center, u32 scale);
     DrawFlags& changeDrawFlags() { return calls.change(DrawAttribute::ExtendedRdpFlags).drawFlags; }
 
-    void push(auto RDP::*saved) { (this->*saved).push(calls); }
-    void pop(auto RDP::*saved) { (this->*saved).pop(calls); }
+    void push(auto RDP::* saved) { (this->*saved).push(calls); }
+    void pop(auto RDP::* saved) { (this->*saved).pop(calls); }
     SavedSetup<DrawAttribute::Scissor, &DrawState::scissor> scissors;
     SavedSetup<DrawAttribute::Combine, &DrawState::combine> combiners;
     SavedSetup<DrawAttribute::EnvColor, &RDPParams::envColor> envColors;

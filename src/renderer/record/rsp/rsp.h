@@ -56,7 +56,7 @@ public:
     void insertMatrix(u16 offset, u32 value);
     void rebuildModelViewProjection();
     void setModelViewProjChanged(bool changed) { modelViewProjChanged = changed; }
-    void loadExtendedMatrix(u32 address, Matrix RSP::*reference);
+    void loadExtendedMatrix(u32 address, Matrix RSP::* reference);
     Matrix extViewMatrix = identity, extProjMatrix = identity;
 
     void pushMatrixGroup(bool push, bool isProjection, const TransformGroup& group);

@@ -82,7 +82,7 @@ void RSP::rebuildModelViewProjection()
     modelViewProjChanged = modelViewProjInserted = false;
 }
 
-void RSP::loadExtendedMatrix(u32 address, Matrix RSP::*reference)
+void RSP::loadExtendedMatrix(u32 address, Matrix RSP::* reference)
 {
     const auto* const matrix = find<Matrix>(address);
     if (!matrix) return;

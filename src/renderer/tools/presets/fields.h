@@ -9,7 +9,7 @@ namespace Vantor {
 
 template <class Record, class T> struct PresetField {
     const char* name;
-    T Record::*member;
+    T Record::* member;
     T missing;      // what it becomes when a file lacks it
     u32 bit = ~0u;  // of MaterialAttributes::enabledAttributes
 };

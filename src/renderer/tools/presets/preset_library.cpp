@@ -77,8 +77,7 @@ void PresetLibrary::applyTo(const Workload& workload, DrawCall& call, Effects& e
         call.presetVisible = material->interpolationEnabled;
         const auto lights = presets.lights.find(material->lightPresetName);
         if (lights == presets.lights.end()) continue;
-        addLights(
-            lights->second, [&](const auto& light) { return place(light, *material, workload, call); }, effects.lights);
+        addLights(lights->second, [&](const auto& light) { return place(light, *material, workload, call); }, effects.lights);
     }
 }
 

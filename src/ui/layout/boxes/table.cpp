@@ -65,7 +65,7 @@ void Table::add_cell(Row& row, Node& node)
     else column.most = std::max(column.most, cell.limited(Across, cell.widest()));
 }
 
-float Table::sum(float Column::*size) const
+float Table::sum(float Column::* size) const
 {
     float all = 0;
     for (const Column& column : columns) all += column.*size;

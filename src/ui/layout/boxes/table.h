@@ -35,7 +35,7 @@ private:
     void fit_columns(float room_for_all);
     void fit_row(Row& row);
 
-    float sum(float Column::*size) const;
+    float sum(float Column::* size) const;
     float all_gaps(Axis axis) const;
 
     Node& table;

@@ -7,7 +7,7 @@ namespace game {
 
 constexpr s32 burst_steps = 18;
 
-extern Routine<void(GameObject&object, s16 active)> burst_sprite_callback, burst_flash_callback;
+extern Routine<void(GameObject& object, s16 active)> burst_sprite_callback, burst_flash_callback;
 extern Routine<void(s32 car)> create_car_object;  // in place of a burst, where there is little memory
 
 }

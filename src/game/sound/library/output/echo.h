@@ -25,7 +25,7 @@ namespace game::synth {
 extern Routine<void(u32 rate, u16 milliseconds)> delay_line_init;
 void free_delay_line();
 
-extern Routine<void(const EchoParameters&parameters)> effect_install, sound_effect_install;
+extern Routine<void(const EchoParameters& parameters)> effect_install, sound_effect_install;
 extern Routine<void()> effect_remove, sound_effect_remove;
 
 void add_echo(orvane::SoundFrame& frame);

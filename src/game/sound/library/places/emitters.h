@@ -50,13 +50,13 @@ struct SoundListener {
 static_assert(sizeof(SoundListener) == 0x88);
 
 // Without a record the sound is placed once, and its handle is given. With one it starts in the next frame: they give -1.
-extern Routine<s32(Ptr<SoundEmitter> emitter, const Vec3&position, const Vec3&velocity, f32 range, f32 curve, u32 flags,
+extern Routine<s32(Ptr<SoundEmitter> emitter, const Vec3& position, const Vec3& velocity, f32 range, f32 curve, u32 flags,
                    u16 effect, u32 group_key, u8 near_volume, u8 far_volume)>
     sound3d_add_emitter, sound3d_add_emitter_keyed;
 extern Routine<s32(Ptr<SoundEmitter> emitter, const Vec3& position, const Vec3& velocity, f32 range, f32 curve, u32 flags,
                    u16 effect, u8 near_volume, u8 far_volume)>
     sound3d_add_emitter_by_fx;
-extern Routine<s32(const SoundEmitter&emitter)> sound3d_emitter_active, sound3d_emitter_handle;
+extern Routine<s32(const SoundEmitter& emitter)> sound3d_emitter_active, sound3d_emitter_handle;
 
 // These give 1, or 0 while the library is off.
 extern Routine<s32(SoundEmitter& emitter, const Vec3& position, const Vec3& velocity, u8 near_volume)> sound3d_update_emitter;

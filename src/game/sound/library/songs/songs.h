@@ -73,7 +73,7 @@ static_assert(sizeof(SongCommand) == 40);
 // The result becomes the new song's handle. While the command waits, it is one with this mark, by which the routines
 // above change the command.
 constexpr s32 deferred_song = s32(0x80000000);
-extern Routine<void(const SongCommand&command, Ptr<s32> result)> song_command, run_song_command;
+extern Routine<void(const SongCommand& command, Ptr<s32> result)> song_command, run_song_command;
 extern Routine<s32(const s32& result)> song_command_done;
 
 }
