@@ -46,11 +46,24 @@ static std::string_view name_of_key(SDL_Scancode key)
     return printed.empty() ? SDL_GetScancodeName(key) : printed;
 }
 
+// Players may change their keyboard's language while it is shown.
+static void add_named_key(Element* parent, SDL_Scancode key)
+{
+    Element* const place = add_row(parent);
+    every_frame(parent, [place, key, shown = std::optional<std::string>()]() mutable {
+        const std::string_view name = name_of_key(key);
+        if (shown == name) return;
+        shown = name;
+        place->clear_children();
+        add_cap(place, name);
+    });
+}
+
 static void add_key(Element* parent, int scancode)
 {
     constexpr const char* arrows[] = {"→", "←", "↓", "↑"};
     if (scancode >= SDL_SCANCODE_RIGHT && scancode <= SDL_SCANCODE_UP) add_cap(parent, arrows[scancode - SDL_SCANCODE_RIGHT]);
-    else add_cap(parent, name_of_key(SDL_Scancode(scancode)));
+    else add_named_key(parent, SDL_Scancode(scancode));
 }
 
 static void add_button_glyph(Element* parent, int button)

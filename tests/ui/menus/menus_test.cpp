@@ -521,12 +521,12 @@ TEST_F(Menus, KeysAreNamedAsTheyArePrinted)
         {"fr", "|Left|Q|←||Right|D|→||A|Space|–||B|Left Shift|–||Z|A|"},
         {"gr", "|Left|A|←||Right|D|→||A|Space|–||B|Left Shift|–||Z|Q|"},
     };
-    for (const auto& [layout, names] : keyboards) {
+    choose("Controls");
+    for (const auto& [layout, names] : keyboards) {  // changed while they are shown
         output_of("setxkbmap " + std::string(layout));
         ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
-        choose("Controls");
+        frame();
         EXPECT_THAT(screen(), HasSubstr(names)) << layout;
-        type({escape});
         SDL_Quit();
     }
 }
