@@ -325,6 +325,22 @@ TEST_F(Matching, PairsOnceWhatTwoCamerasSee)
     EXPECT_THAT(matcher.interpolate(workload, 0.5f).worldTransforms[2], IsNear(translation(3.5f, 0, 0)));
 }
 
+// What they see had two lights and two textures, and now has one of each.
+TEST_F(Matching, FollowsOnceTheLightAndTheTextureThatTwoCamerasShare)
+{
+    const auto makeViews = [](const Float3& light) {
+        return makeUp({{.objects = {{.tile = RDPTile{}, .lookAt = light}}, .middle = {160, 60}},
+                       {.objects = {{.tile = RDPTile{}, .lookAt = Float3{0, 0, 1}}}, .middle = {160, 180}}});
+    };
+    previous = makeViews({1, 0, 0});
+    workload = makeViews({0, 1, 0});
+    std::ranges::fill(workload.lookAtIndices, workload.lookAtIndices.front());
+    workload.pair().projections[1].drawCalls[0].firstTile = 0;
+    matcher.match(workload, previous);
+    EXPECT_EQ(matcher.interpolate(workload, 0.5f).lookAts[0].x, (Float3{0.5f, 0.5f, 0}));
+    EXPECT_EQ(matcher.lastMatches().tiles.size(), 1);
+}
+
 TEST(Scenes, AreWhatOneCameraSeesInOnePicture)
 {
     for (const auto& [address, count] : {std::pair{0u, 1u}, {64u, 2u}}) {
