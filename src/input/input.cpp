@@ -67,6 +67,7 @@ Input::Taker Input::find_taker(const SDL_Event& event)
     case SDL_CONTROLLERDEVICEADDED:
     case SDL_CONTROLLERDEVICEREMOVED:
     case SDL_CONTROLLERSENSORUPDATE: return Taker::Nobody;
+    case SDL_KEYMAPCHANGED: return Taker::Menus;  // whatever else waits for keys
     }
     if (scan || scan_just_ended) return Taker::Scan;
 

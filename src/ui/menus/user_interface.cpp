@@ -2,17 +2,21 @@
 
 #include "settings/settings.h"
 #include "ui/menus/errors.h"
+#include "ui/widgets/glyph.h"
 
 namespace zarnui {
 
 UserInterface::UserInterface(zarninput::Input& input, zarn::mods::ModContext& mod_manager, const zarn::GameEntry& game)
     : screens(input), mods(mod_manager, game.mod_game_id, presenter.images()), launcher(screens, settings, mods, game)
-{}
+{
+    read_key_names();
+}
 
 UserInterface::~UserInterface() { destroy_all_contexts(); }
 
 void UserInterface::queue_event(const SDL_Event& event)
 {
+    if (event.type == SDL_KEYMAPCHANGED) return read_key_names();
     constexpr std::size_t most_waiting = 4096;  // a window that is not drawn takes none
     const bool toggles = screens.input.toggles_menus(event);
     const std::lock_guard lock(events_mutex);

@@ -37,25 +37,36 @@ static Element* add_outlined(Element* parent, std::string_view text, float heigh
     return box;
 }
 
-// What is printed on it. Keyboards for other than Latin letters have the Latin ones beside them, where a US keyboard has them.
-// SDL has one place for the name, which only the thread that draws may use.
-static std::string_view name_of_key(SDL_Scancode key)
+// What the main thread has read, for the one that draws.
+static std::mutex names_mutex;
+static std::array<std::string, SDL_NUM_SCANCODES> key_names;
+
+// Keyboards for other than Latin letters have the Latin ones beside them, where a US keyboard has them.
+void read_key_names()
 {
     const bool is_latin = SDL_GetScancodeFromKey(SDLK_a) != SDL_SCANCODE_UNKNOWN;
-    const std::string_view printed = is_latin ? SDL_GetKeyName(SDL_GetKeyFromScancode(key)) : "";
-    return printed.empty() ? SDL_GetScancodeName(key) : printed;
+    const std::lock_guard lock(names_mutex);
+    for (std::size_t i = 0; i < key_names.size(); ++i) {
+        const auto key = SDL_Scancode(i);
+        key_names[i] = is_latin ? SDL_GetKeyName(SDL_GetKeyFromScancode(key)) : "";
+        if (key_names[i].empty()) key_names[i] = SDL_GetScancodeName(key);
+    }
 }
 
-// Players may change their keyboard's language while it is shown.
-static void add_named_key(Element* parent, SDL_Scancode key)
+static std::string name_of_key(int scancode)
+{
+    const std::lock_guard lock(names_mutex);
+    return std::size_t(scancode) < key_names.size() ? key_names[std::size_t(scancode)] : "";
+}
+
+static void add_named_key(Element* parent, int scancode)
 {
     Element* const place = add_row(parent);
-    every_frame(parent, [place, key, shown = std::optional<std::string>()]() mutable {
-        const std::string_view name = name_of_key(key);
-        if (shown == name) return;
-        shown = name;
-        place->clear_children();
-        add_cap(place, name);
+    every_frame(parent, [place, scancode, shown = std::optional<std::string>()]() mutable {
+        if (const std::string name = name_of_key(scancode); std::exchange(shown, name) != name) {
+            place->clear_children();
+            add_cap(place, name);
+        }
     });
 }
 
@@ -63,7 +74,7 @@ static void add_key(Element* parent, int scancode)
 {
     constexpr const char* arrows[] = {"→", "←", "↓", "↑"};
     if (scancode >= SDL_SCANCODE_RIGHT && scancode <= SDL_SCANCODE_UP) add_cap(parent, arrows[scancode - SDL_SCANCODE_RIGHT]);
-    else add_named_key(parent, SDL_Scancode(scancode));
+    else add_named_key(parent, scancode);
 }
 
 static void add_button_glyph(Element* parent, int button)

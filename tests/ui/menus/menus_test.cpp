@@ -522,10 +522,11 @@ TEST_F(Menus, KeysAreNamedAsTheyArePrinted)
         {"gr", "|Left|A|←||Right|D|→||A|Space|–||B|Left Shift|–||Z|Q|"},
     };
     choose("Controls");
-    for (const auto& [layout, names] : keyboards) {  // changed while they are shown
+    choose("E");  // and while a key is awaited
+    for (const auto& [layout, names] : keyboards) {
         output_of("setxkbmap " + std::string(layout));
         ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
-        frame();
+        happen({SDL_KEYMAPCHANGED});
         EXPECT_THAT(screen(), HasSubstr(names)) << layout;
         SDL_Quit();
     }
