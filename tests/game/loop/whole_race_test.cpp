@@ -472,6 +472,7 @@ TEST_F(WholeRace, NoTyreSmokeOvertakesTheCarThatRaisesIt)
         };
         EXPECT_FALSE(pass_until(watch, 2.5f));
         EXPECT_GT(most_puffs, particle_room.size() / 2);
+        EXPECT_LT(most_puffs, particle_room.size()) << "the newest would find no room";
     });
 }
 

@@ -220,6 +220,11 @@ TEST_F(Scene, ParticlesFaceEachCameraUntilTheSceneEnds)
     draw();
     EXPECT_NE(id(), first_id);
 
+    particle.thinness = 0.999f;  // crowded out, though still young
+    begin_gfx_frame();
+    draw();
+    EXPECT_TRUE(corners.empty());
+
     begin(1);
     add("one", {0, 0, 50});
     EXPECT_EQ(drawn_models(), "1tw ");
