@@ -24,6 +24,9 @@ constexpr s32 failed = -1;
 
 static RunState<Blocks> working_memory;
 
+extern Routine<void()> sounds_forgotten_noop;  // does nothing: mods follow by it that all groups have left
+GAME_ROUTINE(0x80014CF4, void, sounds_forgotten_noop)() {}
+
 GAME_ROUTINE(0x80014374, u32, output_mode_from_flags)(u32 flags)
 {
     constexpr std::pair<u32, u32> choices[] = {
@@ -81,6 +84,7 @@ GAME_ROUTINE(0x800108E0, s32, sound_reinit)(u32 rate, u8 voices, u8 music_limit,
     voices = std::min<u8>(voices, orvane::max_voices);
     synth_output_rate = osAiSetFrequency(rate);
     RunStateBase::renew_all();
+    sounds_forgotten_noop();
     if (!start_output(has_long_frames) || !take_memory(voices, flags)) {
         base::log("[sound] no room in the game's heap: there will be no sound");
         return failed;

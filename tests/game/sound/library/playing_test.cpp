@@ -456,18 +456,37 @@ SOUND_TEST(LibraryGivesBackItsMemoryAndStaysOffWithoutAny)
     EXPECT_TRUE(rig::state.blocks.empty());
 }
 
-namespace game::synth {
+namespace game {
 
-extern Routine<void()> tick_noop, sound3d_shutdown;
+extern Routine<void()> sounds_forgotten_noop;
 
 }
 
-SOUND_TEST(ModsCanFollowItsBeatAndItsEnd)
+namespace game::synth {
+
+extern Routine<void()> tick_noop, sound3d_shutdown;
+extern Routine<void(u16 id, u32 entry)> sample_use_noop, sample_release_noop;
+
+}
+
+SOUND_TEST(ModsCanFollowItFromItsStartToItsEnd)
 {
-    static s32 ticks, ends;
+    static s32 starts, ticks, ends;
+    static std::multiset<u32> samples;
+    const Instead start(sounds_forgotten_noop, [](u8*, zarn_context*) { ++starts, samples.clear(); });
+    const Instead use(synth::sample_use_noop, [](u8*, zarn_context* cpu) { samples.insert(u32(cpu->r[reg::a0])); });
+    const Instead release(synth::sample_release_noop, [](u8*, zarn_context* cpu) { samples.extract(u32(cpu->r[reg::a0])); });
     const Instead tick(synth::tick_noop, [](u8*, zarn_context*) { ++ticks; });
     const Instead end(synth::sound3d_shutdown, [](u8*, zarn_context*) { ends += sound_is_initialised(); });
-    rig::start(Bank().files());
+    Bank bank;
+    const u16 sample = bank.add_sample(tone()), macro = bank.add_macro(one_shot(sample));
+    starts = 0;
+    start_with(bank, macro);
+    EXPECT_EQ(starts, 1);
+    EXPECT_EQ(samples, (std::multiset<u32>{sample, sample})) << "both groups bring it";
+    while (pop_sound_group()) {}
+    EXPECT_TRUE(samples.empty());
+
     ticks = ends = 0;
     listen(1);
     EXPECT_NEAR(ticks, f64(rig::rate) / (2 * orvane::frame_samples), 2);

@@ -20,6 +20,11 @@ struct SampleDirectory {
 
 static RunState<std::vector<SampleDirectory>> directories;
 
+// They do nothing: mods follow by them which samples are used.
+extern Routine<void(u16 id, u32 entry)> sample_use_noop, sample_release_noop;
+GAME_ROUTINE(0x80014CFC, void, sample_use_noop)(u16, u32) {}
+GAME_ROUTINE(0x80014D08, void, sample_release_noop)(u16, u32) {}
+
 static auto find_directory(u32 directory) { return std::ranges::find(*directories, directory, &SampleDirectory::entries); }
 
 GAME_ROUTINE(0x80016CF0, s32, lookup_sample)(u16 id, SampleInfo& info)
@@ -74,6 +79,7 @@ GAME_ROUTINE(0x800162AC, s32, use_sample)(u16 id, u32 directory)
     if (entry.uses == 0) entry.address = known->base + entry.offset;
     entry.uses = u16(entry.uses + 1);
     store(address, entry);
+    sample_use_noop(id, address);
     return 1;
 }
 
@@ -87,6 +93,7 @@ GAME_ROUTINE(0x800163A8, s32, release_sample)(u16 id)
         SampleEntry entry = read<SampleEntry>(address);
         if (entry.uses) entry.uses = u16(entry.uses - 1);
         store(address, entry);
+        sample_release_noop(id, address);
 
         bool is_used = false;
         for_each_record<SampleEntry>(directory.entries, [&](const SampleEntry& each, u32) { is_used |= each.uses != 0; });
