@@ -93,11 +93,11 @@ GAME_ROUTINE(0x800163A8, s32, release_sample)(u16 id)
         SampleEntry entry = read<SampleEntry>(address);
         if (entry.uses) entry.uses = u16(entry.uses - 1);
         store(address, entry);
-        sample_release_noop(id, address);
 
         bool is_used = false;
         for_each_record<SampleEntry>(directory.entries, [&](const SampleEntry& each, u32) { is_used |= each.uses != 0; });
         if (!is_used) unregister_sample_directory(directory.entries);
+        sample_release_noop(id, address);
         return 1;
     }
     return 0;
