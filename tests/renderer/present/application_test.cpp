@@ -138,11 +138,6 @@ TEST_F(Window, IsOpenedForWhoHasNone)
     retrace();
     draw(fill(red));
     EXPECT_TRUE(hasColor(640, 512, "FF0000", [this] { retrace(); })) << "in the middle of the screen";
-
-    for (const bool fills : {true, false}) {
-        application->setFullScreen(fills);
-        EXPECT_EQ(bool(SDL_GetWindowFlags(own) & SDL_WINDOW_FULLSCREEN), fills);
-    }
     application.reset();
     EXPECT_FALSE(SDL_GetWindowFromID(id));
 }

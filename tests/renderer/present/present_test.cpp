@@ -65,7 +65,7 @@ TEST(FrameTimes, AreKeptByPreciseSleep)
     EXPECT_LT(least.count(), 0.1);
 }
 
-TEST(ApplicationWindow, SeesEventsFirst)
+TEST(ApplicationWindow, SeesEventsFirstAndFillsTheScreen)
 {
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "dummy");
     ASSERT_EQ(SDL_Init(SDL_INIT_VIDEO), 0) << SDL_GetError();
@@ -88,6 +88,10 @@ TEST(ApplicationWindow, SeesEventsFirst)
         EXPECT_TRUE(arrives(SDL_KEYUP));
     }
     EXPECT_TRUE(arrives(SDL_KEYDOWN));
+    for (const bool fills : {true, false}) {
+        ApplicationWindow(window).setFullScreen(fills);
+        EXPECT_EQ(bool(SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN), fills);
+    }
     SDL_DestroyWindow(window);
     SDL_Quit();
     EXPECT_EQ(roundRefreshRate(59), 60);
