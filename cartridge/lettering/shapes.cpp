@@ -90,8 +90,11 @@ std::vector<Shape> letter_shapes(std::string_view letters, const LetterStyle& st
         values.push_back(axis.tag == FT_MAKE_TAG('w', 'g', 'h', 't') ? style.weight * one : axis.def);
     FT_Set_Var_Design_Coordinates(face, axes->num_axis, values.data());
     FT_Done_MM_Var(library, axes);
-    FT_Matrix slanted{one, style.italic ? FT_Fixed(0.18 * one) : 0, 0, one};
-    FT_Set_Transform(face, &slanted, nullptr);
+    // About the middle of small letters, a quarter of the size above the baseline: so they stay between their neighbours.
+    const f32 slant = style.italic ? 0.18f : 0;
+    FT_Matrix slanted{one, FT_Fixed(slant * one), 0, one};
+    FT_Vector back{FT_Pos(-slant * f32(style.size) / 4 * 64), 0};
+    FT_Set_Transform(face, &slanted, &back);
     FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.size));
 
     std::vector<Shape> shapes;

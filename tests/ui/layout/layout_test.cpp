@@ -115,6 +115,23 @@ TEST(Layout, ATextKeepsItsHeightWhenWhatStoodBesideItGoes)
         }
 }
 
+// Or they would reach into the next word, or out of their box.
+TEST(Layout, ItalicsLeanAboutTheirMiddle)
+{
+    constexpr float size = 200;
+    Boxes boxes;
+    Fonts& fonts = boxes.stage.fonts;
+    for (const char32_t letter : {U'm', U'ⲟ'}) {  // the second is from the fallback
+        const auto area = [&](bool italic) {
+            Font& font = fonts.font(400, italic);
+            return fonts.picture(font, fonts.shape(font, {letter}).at(0), size, 0).area;
+        };
+        const Rect upright = area(false), leaning = area(true);
+        EXPECT_GT(leaning.size.x, upright.size.x + 0.02f * size);
+        EXPECT_NEAR(leaning.start.x + leaning.size.x / 2, upright.start.x + upright.size.x / 2, 0.03 * size);
+    }
+}
+
 TEST(Layout, AFieldsTextStandsOnTheLineOfTheWordsBesideIt)
 {
     Boxes boxes;

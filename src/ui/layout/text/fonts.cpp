@@ -135,9 +135,11 @@ GlyphPicture Fonts::draw(const Font& font, const Glyph& glyph, float size, int p
     const FT_Face face = (glyph.is_fallback ? fallback : primary).outlines.get();
     if (size < 1 || FT_Set_Char_Size(face, 0, FT_F26Dot6(size * steps_in_pixel), 0, 0)) return {};
     if (FT_Load_Glyph(face, glyph.index, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP)) return {};
-    constexpr FT_Matrix slanted{1 << 16, FT_Fixed(0.18 * (1 << 16)), 0, 1 << 16};
-    if (font.italic) FT_Outline_Transform(&face->glyph->outline, &slanted);
-    FT_Outline_Translate(&face->glyph->outline, pen_step * steps_in_pixel / pen_steps, 0);
+    // About the middle of small letters, a quarter of the size above the baseline: so they stay between their neighbours.
+    const float slant = font.italic ? 0.18f : 0, pen = float(pen_step) / pen_steps - slant * size / 4;
+    const FT_Matrix slanted{1 << 16, FT_Fixed(slant * (1 << 16)), 0, 1 << 16};
+    FT_Outline_Transform(&face->glyph->outline, &slanted);
+    FT_Outline_Translate(&face->glyph->outline, FT_Pos(pen * steps_in_pixel), 0);
     if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_NORMAL)) return {};
     const FT_Bitmap& bitmap = face->glyph->bitmap;
     if (!bitmap.width || !bitmap.rows || std::max(bitmap.width, bitmap.rows) >= page_side - 1) return {};
