@@ -9,33 +9,68 @@
 
 namespace Vantor {
 
-// Ctrl+A, of which all comes between two frames.
-TEST(OverlayInput, ShowsKeysWithTheModifiersThatTheyHad)
-{
-    ImGui::CreateContext();
-    ImGuiIO& io = ImGui::GetIO();
-    io.DisplaySize = {100, 100};
-    copyLetters(*io.Fonts);
+class OverlayKeys : public testing::Test {
+protected:
     OverlayInput input;
-    input.connect(io);
-    for (const auto& [type, scancode, modifiers] : {std::tuple(SDL_KEYDOWN, SDL_SCANCODE_LCTRL, KMOD_LCTRL),
-                                                    {SDL_KEYDOWN, SDL_SCANCODE_A, KMOD_LCTRL},
-                                                    {SDL_KEYUP, SDL_SCANCODE_LCTRL, KMOD_NONE},
-                                                    {SDL_KEYUP, SDL_SCANCODE_A, KMOD_NONE}}) {
-        SDL_Event event{.type = u32(type)};
-        event.key.keysym = {.scancode = scancode, .sym = 0, .mod = u16(modifiers), .unused = 0};
+
+    OverlayKeys()
+    {
+        ImGui::CreateContext();
+        ImGuiIO& io = ImGui::GetIO();
+        io.IniFilename = nullptr;
+        io.DisplaySize = {100, 100};
+        copyLetters(*io.Fonts);
+        input.connect(io);
+    }
+    ~OverlayKeys() override { ImGui::DestroyContext(); }
+
+    void send(u32 type, SDL_Scancode scancode, u16 modifiers)
+    {
+        SDL_Event event{.type = type};
+        event.key.keysym = {.scancode = scancode, .sym = 0, .mod = modifiers, .unused = 0};
         input.take(event);
     }
-    std::vector<std::pair<bool, bool>> frames;
-    for (int frame = 0; frame < 4; ++frame) {
-        input.feed(io);
+    void frame(const std::function<void()>& draw)
+    {
+        input.feed(ImGui::GetIO());
         ImGui::NewFrame();
-        frames.emplace_back(io.KeyCtrl, ImGui::IsKeyDown(ImGuiKey_A));
+        draw();
         ImGui::EndFrame();
     }
-    ImGui::DestroyContext();
+};
+
+// Ctrl+A, of which all comes between two frames.
+TEST_F(OverlayKeys, ShowsKeysWithTheModifiersThatTheyHad)
+{
+    send(SDL_KEYDOWN, SDL_SCANCODE_LCTRL, KMOD_LCTRL);
+    send(SDL_KEYDOWN, SDL_SCANCODE_A, KMOD_LCTRL);
+    send(SDL_KEYUP, SDL_SCANCODE_LCTRL, KMOD_NONE);
+    send(SDL_KEYUP, SDL_SCANCODE_A, KMOD_NONE);
+    std::vector<std::pair<bool, bool>> frames;
+    for (int i = 0; i < 4; ++i) frame([&] { frames.emplace_back(ImGui::GetIO().KeyCtrl, ImGui::IsKeyDown(ImGuiKey_A)); });
     EXPECT_THAT(frames, testing::ElementsAre(std::pair(true, false), std::pair(true, true), std::pair(false, true),
                                              std::pair(false, false)));
+}
+
+TEST_F(OverlayKeys, EditsTexts)
+{
+    char text[20] = "fog";
+    bool isDone = false;
+    const auto draw = [&] {
+        if (ImGui::IsWindowAppearing()) ImGui::SetKeyboardFocusHere();
+        isDone |= ImGui::InputText("##name", text, sizeof text, ImGuiInputTextFlags_EnterReturnsTrue);
+    };
+    for (int i = 0; i < 3; ++i) frame(draw);
+    for (const auto& [key, modifiers] : {std::pair(SDL_SCANCODE_A, KMOD_LCTRL),
+                                         {SDL_SCANCODE_C, KMOD_LCTRL},
+                                         {SDL_SCANCODE_END, KMOD_NONE},
+                                         {SDL_SCANCODE_V, KMOD_LCTRL},
+                                         {SDL_SCANCODE_BACKSPACE, KMOD_NONE},
+                                         {SDL_SCANCODE_KP_ENTER, KMOD_NONE}})
+        for (const u32 type : {SDL_KEYDOWN, SDL_KEYUP}) send(type, key, u16(modifiers));
+    for (int i = 0; i < 20; ++i) frame(draw);
+    EXPECT_STREQ(text, "fogfo");
+    EXPECT_TRUE(isDone);
 }
 
 TEST(Inspector, PutsDamagedPresetsAside)
