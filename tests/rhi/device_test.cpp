@@ -286,11 +286,14 @@ TEST(GpuChoice, OpensTheNextWhenTheBestCannotBe)
     EXPECT_FALSE(RenderDevice::openBest(instance, Surface()));
 }
 
-// Many GPUs can't move their samples. The renderer wants them where they usually are.
+// Many GPUs can't move their samples. The renderer wants them where they usually are, and spares processors the work.
 TEST(GpuChoice, SmoothsEdgesWhereSamplesLieAsUsual)
 {
     const auto instance = Instance::create(nullptr);
     ASSERT_TRUE(instance);
+    const auto smooths = [&] { return RenderDevice::openBest(instance, Surface())->capabilities().habits.hasSamplePositions; };
+    EXPECT_FALSE(smooths()) << "whatever its driver can do";
+
     setenv("VANTOR_AS_GPU", "1", true);
     static const auto read = vkGetPhysicalDeviceProperties2;
     static VkBool32 areUsual;
@@ -304,7 +307,7 @@ TEST(GpuChoice, SmoothsEdgesWhereSamplesLieAsUsual)
         }));
     for (const bool usual : {true, false}) {
         areUsual = usual;
-        EXPECT_EQ(RenderDevice::openBest(instance, Surface())->capabilities().habits.hasSamplePositions, usual);
+        EXPECT_EQ(smooths(), usual);
     }
     unsetenv("VANTOR_AS_GPU");
 }
