@@ -5,7 +5,19 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 using namespace cartridge;
+
+TEST(Lettering, HasItsWeightAndSlant)
+{
+    const auto capital = [](s32 weight, bool italic) { return letter_shapes("H", {40, weight, italic})[0]; };
+    const auto ink = [](const Shape& shape) { return std::accumulate(shape.cover.begin(), shape.cover.end(), 0.0f); };
+    const Shape thin = capital(300, false), fat = capital(800, false), leaning = capital(800, true);
+    EXPECT_GT(ink(fat), 1.5f * ink(thin));
+    EXPECT_NEAR(ink(leaning), ink(fat), 0.1f * ink(fat));
+    EXPECT_GT(leaning.width, fat.width + 3);
+}
 
 // Of its ink and its rim, in pixels of the console from the left.
 static f32 middle_of(const Image& letter, s32 texels)
