@@ -8,6 +8,7 @@ function(add_asset source name)
 endfunction()
 
 function(add_font files name package)
+    unset(font_${name} CACHE)  # a newer Debian may name it otherwise than the one that built here before
     find_file(font_${name} NAMES ${files} PATHS /usr/share/fonts /usr/local/share/fonts
               PATH_SUFFIXES truetype/inter-vf truetype/ancient-scripts)
     if(NOT font_${name})
