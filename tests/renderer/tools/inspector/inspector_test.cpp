@@ -149,7 +149,7 @@ TEST_F(Inspecting, HoldsThePictureUntilItIsClosed)
     press(SDL_SCANCODE_F4);
     play(red);
     play(green);
-    EXPECT_TRUE(hasColor(beside_it[0], beside_it[1], "FF0000")) << "it is paused";
+    ASSERT_TRUE(hasColor(beside_it[0], beside_it[1], "FF0000")) << "it is paused";
     EXPECT_TRUE(hasColor(on_it[0], on_it[1], "1D0E0E")) << "its window lets a little through";
 
     {
