@@ -33,10 +33,8 @@ target_compile_options(flags INTERFACE -Wno-dangling-reference -Wno-range-loop-c
 # The game's memory is read as whatever lies there, and its arithmetic gives the console's bits: ghosts drive by them.
 target_compile_options(flags INTERFACE -fno-strict-aliasing -fwrapv -ffp-contract=off -frounding-math)
 
-# Since GCC 15 "SDL_Event event{}" leaves most of a union as it was.
-include(CheckCXXCompilerFlag)
-check_cxx_compiler_flag(-fzero-init-padding-bits=unions CAN_CLEAR_UNIONS)
-if(CAN_CLEAR_UNIONS)
+# Since version 15 GCC leaves most of a union as it was in "SDL_Event event{.type = type}".
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 15)
     target_compile_options(flags INTERFACE -fzero-init-padding-bits=unions)
 endif()
 
