@@ -92,6 +92,7 @@ function(run_tests name program)
         math(EXPR index "${share} - 1")
         run_tests(${name}_${share} ${program}
                   ENVIRONMENT ${RUN_ENVIRONMENT} GTEST_TOTAL_SHARDS=${RUN_SHARES} GTEST_SHARD_INDEX=${index})
+        set_tests_properties(${name}_${share} PROPERTIES COST 40)  # in seconds: the longest tests begin first
     endforeach()
 endfunction()
 
