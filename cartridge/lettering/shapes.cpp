@@ -76,12 +76,8 @@ Shape Shape::stretched(f32 start, f32 factor) const
     return result;
 }
 
-std::vector<Shape> letter_shapes(std::string_view letters, const LetterStyle& style)
+static void set_weight_and_slant(FT_Library library, FT_Face face, const LetterStyle& style)
 {
-    FT_Library library;
-    FT_Face face;
-    if (FT_Init_FreeType(&library) || FT_New_Face(library, CARTRIDGE_TYPEFACE, 0, &face))
-        base::fail("Cartridge: can't read the typeface %s", CARTRIDGE_TYPEFACE);
     constexpr FT_Fixed one = 1 << 16;
     FT_MM_Var* axes;
     FT_Get_MM_Var(face, &axes);
@@ -90,11 +86,21 @@ std::vector<Shape> letter_shapes(std::string_view letters, const LetterStyle& st
         values.push_back(axis.tag == FT_MAKE_TAG('w', 'g', 'h', 't') ? style.weight * one : axis.def);
     FT_Set_Var_Design_Coordinates(face, axes->num_axis, values.data());
     FT_Done_MM_Var(library, axes);
+
     // About the middle of small letters, a quarter of the size above the baseline: so they stay between their neighbours.
     const f32 slant = style.italic ? 0.18f : 0;
     FT_Matrix slanted{one, FT_Fixed(slant * one), 0, one};
     FT_Vector back{FT_Pos(-slant * f32(style.size) / 4 * 64), 0};
     FT_Set_Transform(face, &slanted, &back);
+}
+
+std::vector<Shape> letter_shapes(std::string_view letters, const LetterStyle& style)
+{
+    FT_Library library;
+    FT_Face face;
+    if (FT_Init_FreeType(&library) || FT_New_Face(library, CARTRIDGE_TYPEFACE, 0, &face))
+        base::fail("Cartridge: can't read the typeface %s", CARTRIDGE_TYPEFACE);
+    set_weight_and_slant(library, face, style);
     FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.size));
 
     std::vector<Shape> shapes;
