@@ -1,6 +1,7 @@
 // What the interface costs the thread that draws, beside the GPU's work, against the time that a frame has.
 
 #include "bench/report.h"
+#include "bench/saves.h"
 #include "bench/time.h"
 #include "ui/menus/user_interface.h"
 
@@ -38,5 +39,5 @@ int main()
     }
     report("controls, opening", program_milliseconds(frame), "ms");
     idle("controls");
-    std::filesystem::remove_all(base::data_folder);
+    delete_saves(base::data_folder);
 }

@@ -2,6 +2,7 @@
 
 #include "base/folders.h"
 #include "bench/report.h"
+#include "bench/saves.h"
 #include "bench/time.h"
 #include "game/race/car_look/paint.h"
 #include "game/sections.h"
@@ -73,5 +74,5 @@ int main()
 
     measure_start();
     measure_hook();
-    std::filesystem::remove_all(base::data_folder);
+    delete_saves(base::data_folder);
 }

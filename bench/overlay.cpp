@@ -3,6 +3,7 @@
 #include "app/program.h"
 #include "bench/game.h"
 #include "bench/report.h"
+#include "bench/saves.h"
 #include "game/loop/game_loop.h"
 
 #include <atomic>
@@ -49,7 +50,7 @@ static void compare()
     const double closed = measure_game_rate();
     press_escape();
     const double open = measure_game_rate();
-    std::filesystem::remove_all(getenv("XDG_DATA_HOME"));
+    delete_saves(getenv("XDG_DATA_HOME"));
     report("the game's frames, with the settings open", open, "/s", at_least(0.99, "without them", closed));
     std::_Exit(0);
 }
