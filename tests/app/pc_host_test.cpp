@@ -105,10 +105,12 @@ TEST_F(System, ReadsVirtualPadsLikeOthers)
     const std::string path = folder.path / "pad";
     std::ofstream(path) << "0 41 0.5 1\n";  // A and Start
     background_input = true;
+    rumble_strength = 100;
     RunSettings settings;
     settings.pads.emplace_back().load("--pad", path);
     settings.pads.push_back(settings.pads.front());
     settings.player_limit = 1;
+    settings.diagnostics.probes = true;  // they tell when one rumbles
     PcHost host(settings);
     ASSERT_EQ(SDL_Init(SDL_INIT_GAMECONTROLLER), 0);
     attach_virtual_pads(settings, host.clock);
@@ -125,6 +127,12 @@ TEST_F(System, ReadsVirtualPadsLikeOthers)
         EXPECT_NEAR(input->stick_y, 1, 0.01);
     }
     EXPECT_EQ(host.get_input(2)->buttons, 0);
+
+    testing::internal::CaptureStderr();
+    host.set_rumble(0, true);
+    host.input.update_rumble();
+    host.input.finish_events();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("first rumble"));
     SDL_Quit();
 }
 
