@@ -4,12 +4,14 @@ program=$1
 source tests/app/new_player.sh
 touch log
 VANTOR_FRAME_DUMP=frames "$program" --boot --show-console --window 320x240 --dump-ram ram 0 --dump-dl list 0 \
-    --dump-output sound.wav --gpu-profile 0 4 --watch 2EB67 >> log 2>&1 &
+    --dump-output sound.wav --orvane compare --profile 0 4 --gpu-profile 0 4 --watch 2EB67 >> log 2>&1 &
 started=$!
 trap 'status=$?; [ $status = 0 ] || { cat log; kill -KILL $started || true; }; rm -r "$folder"' EXIT
 
 wait_until grep 'GPU busy' log
 wait_until grep '^\[dl\] wrote' log
+wait_until grep '^\[orvane cmp\] task 25: hle wrote' log
+wait_until grep '^\[profile\]   total ' log
 has_slots() { [ "$(grep -c '^  pak:' log)" = 6 ]; }
 wait_until has_slots
 grep -q '^\[gpuprofile\] GPU busy' log
