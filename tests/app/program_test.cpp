@@ -62,7 +62,7 @@ static void call_hooked_routine(u8*, zarn_context* cpu)
 {
     guest::cpu = cpu;
     cpu->r[sp] = 0xFFFFFFFF80920000;
-    game::blend_rgba5551(5, 0, 0);
+    game::blend_rgba5551(5, 0, 0xFFFF);
 }
 
 static void call_and_end(u8* memory, zarn_context* cpu)
@@ -189,7 +189,8 @@ TEST_F(Program, StartsTheGameModeThatTheCommandLineNames)
         join_outputs();
         play(game, arguments);
     };
-    EXPECT_EXIT(run(call_and_end_when_marked, {"--game", "dravik", "--game-mode", "arena"}), succeeds, "arena 5");
+    EXPECT_EXIT(run(call_and_end_when_marked, {"--game", "dravik", "--game-mode", "arena", "--window", "1280x720"}), succeeds,
+                "arena 5\nblended to 65535, window 1280 x 720, picture 1.78, 60 frames a second\n");
     EXPECT_EXIT(run(call_and_end, {"--game", "dravik"}), succeeds, Not(HasSubstr("arena 5")));
 }
 

@@ -7,6 +7,7 @@
 #include "ui/exports/callbacks.h"
 #include "ui/exports/mod_interface.h"
 #include "ui/layout/text/text.h"
+#include "ui/layout/text/text_field.h"
 #include "ui/layout/tree.h"
 #include "ui/widgets/slider.h"
 
@@ -89,9 +90,17 @@ TEST_F(Exports, AModBuildsAFormAndHearsWhatThePlayerDoes)
     testing::internal::CaptureStdout();
     frame({});
     frame({button(400, 125, true), button(400, 125, false), TextTyped{"da"}});
-    frame({button(400, 185, true), button(400, 185, false), KeyPressed{SDLK_DOWN}, KeyPressed{SDLK_RIGHT}});
+    frame({button(400, 185, true), button(400, 185, false), KeyPressed{SDLK_DOWN}, KeyPressed{SDLK_DOWN},
+           KeyPressed{SDLK_RIGHT}});
+    frame({button(400, 305, true), button(400, 305, false), TextTyped{"12"}});
+    {
+        const ContextScope scope(shown[0]);
+        EXPECT_TRUE(scope.tree().focused()->field()->is_password);
+        const Point picture = scope.tree().root->children().at(0)->children().back()->box.border_box.size;
+        EXPECT_EQ(picture.x, 2 * picture.y) << "as the texture that it got last";
+    }
     frame({button(440, 50, true), button(440, 50, false), button(440, 50, true), button(440, 50, false)});
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "size=1 name=Ada(3) size=2 done at 440 50: Ada 1.00 ")
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "size=1 name=Ada(3) size=2 code=12(2) done at 440 50: Ada 1.00 ")
         << "the second click finds the button gone";
     EXPECT_TRUE(interface.get_shown_contexts().empty());
     EXPECT_FALSE(has_open_context());
@@ -225,9 +234,17 @@ TEST_F(Exports, StylesTakeFloatsFromIntegerRegistersAndColoursInTheGamesOrder)
     *Ptr<u32>(free_memory) = 0x01020304;
     run("set_left", style, std::bit_cast<u32>(100.f), u32(Unit::Percent));
     run("set_border_top_color", style, free_memory);
+    run("set_width_auto", style);
+    run("set_opacity", style, std::bit_cast<u32>(0.5f));
+    run("set_text_align", style, u32(TextAlign::Center));
+    run("set_font_weight", style, 700);
     const Properties& properties = ContextScope({context}).find_resource({style})->properties();
     EXPECT_EQ(*properties.find<Length>(Property::Left), (Length{100, Unit::Percent}));
     EXPECT_EQ(*properties.find<Color>(Property::BorderTopColor), (Color{1, 2, 3, 4}));
+    EXPECT_EQ(*properties.find<Length>(Property::Width), automatic);
+    EXPECT_EQ(properties.find<Length>(Property::Opacity)->value, 0.5f);
+    EXPECT_EQ(*properties.find<Keyword>(Property::TextAlign), Keyword(TextAlign::Center));
+    EXPECT_EQ(*properties.find<Keyword>(Property::FontWeight), 700);
 }
 
 TEST_F(Exports, TexturesHaveIdsOfTheirOwnAndNeverReachOutsideTheMemory)

@@ -2,9 +2,9 @@
 #include "zarn_ui.h"
 
 static ZarnContext context;
-static ZarnResource panel, name, size, speed;
+static ZarnResource panel, name, size, speed, code;
 
-static void on_name(ZarnResource element, enum ZarnEventType type, const ZarnEvent* event, void* user_data)
+static void on_text(ZarnResource element, enum ZarnEventType type, const ZarnEvent* event, void* user_data)
 {
     if (type == UI_TEXT) zarn_printf("%s=%s(%d) ", user_data, event->text, event->detail);
 }
@@ -22,6 +22,14 @@ static void on_done(ZarnResource element, enum ZarnEventType type, const ZarnEve
     zarn_free(text);
     zarnui_destroy_element(ZARNUI_ROOT, panel);
     zarnui_hide_context(event->context);
+}
+
+/* The arrows lead from the size to the speed, and not on to the code. */
+static void set_ways_down(void)
+{
+    zarnui_set_nav(size, NAV_DOWN, code);
+    zarnui_set_nav_auto(size, NAV_DOWN);
+    zarnui_set_nav_none(speed, NAV_DOWN);
 }
 
 EXPORT void show_form(void)
@@ -43,12 +51,18 @@ EXPORT void show_form(void)
     zarnui_register_callback(zarnui_create_button(context, panel, "Done", BUTTON_SUCCESS), on_done, 0);
     name = zarnui_create_textinput(context, panel);
     zarnui_set_input_text(name, "A");
-    zarnui_register_callback(name, on_name, "name");
+    zarnui_register_callback(name, on_text, "name");
     size = zarnui_create_labelradio(context, panel, sizes, 3);
     zarnui_set_input_value_u32(size, 1);
     zarnui_register_callback(size, on_size, 0);
     speed = zarnui_create_slider(context, panel, SLIDER_NUMBER, -0.9f, 2, 0.25f, 0.7f);
-    zarnui_create_imageview(context, panel, zarnui_create_texture_rgba32((const ZarnColor*)(pixels + 1), 2, 1));
+    code = zarnui_create_passwordinput(context, panel);
+    zarnui_register_callback(code, on_text, "code");
+    set_ways_down();
+
+    const ZarnTexture flag = zarnui_create_texture_rgba32((const ZarnColor*)(pixels + 1), 2, 1);
+    const ZarnResource picture = zarnui_create_imageview(context, panel, zarnui_create_texture_rgba32(&shade, 1, 1));
+    zarnui_set_imageview_texture(picture, flag);
     zarnui_close_context(context);
     zarnui_show_context(context);
 }
