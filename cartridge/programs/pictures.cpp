@@ -5,6 +5,7 @@
 #include "cartridge/image.h"
 #include "game/core/devices/screen.h"
 #include "game/scene/stand_in/textures.h"
+#include "renderer/record/hash.h"
 #include "renderer/record/state.h"
 #include "renderer/textures/pack_source.h"
 #include "renderer/textures/replacement_database.h"
@@ -30,6 +31,13 @@ class Namer : Vantor::WorkloadSink {
     void finish(Vantor::Workload& workload, const Vantor::SyncInfo&) override { textures = std::move(workload.seenTextures); }
 
 public:
+    // Whoever builds the program need not hear that its microcode is none of those that others use.
+    Namer()
+    {
+        constexpr u32 size = 0x1000;
+        state.microcodes.text = {{size, Vantor::hash(state.rdram.bytes(microcode, size)), {{Vantor::GBIFamily::F3DEX2}}}};
+    }
+
     std::vector<SeenTexture> textures_of(const Image& image)
     {
         using namespace game;
