@@ -339,6 +339,22 @@ TEST_F(CarLook, TrailsAreTheSameAtEachFrameRateAndThinOut)
     }
 }
 
+TEST_F(CarLook, SmokeOfFourSkiddingCarsNeverFillsItsRoom)
+{
+    park({0, 0, 0, 0});
+    for (s32 car = 0; car < 4; ++car) {
+        players[car].velocity = {0, 0, 60};
+        players[car].state = 0xF << 18;
+        cars[car].skid[0] = 1;
+    }
+    s32 full_frames = 0;
+    for (s32 frame = 0; frame < 180; ++frame) {
+        run_frames();
+        full_frames += !particles->free;
+    }
+    EXPECT_EQ(full_frames, 0) << "then all thin out together, and the smoke comes and goes";
+}
+
 TEST_F(CarLook, SmokeStaysOutOfAWallThatItsCarSlidesInto)
 {
     constexpr f32 wall_x = 6;

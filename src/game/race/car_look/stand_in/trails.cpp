@@ -118,12 +118,13 @@ GAME_STAND_IN(0x8008EA10, void, car_state_step)(s16 car, s32 number, s32 is_dust
     else trail(vapour, car, number, player.position + out_of_axes(*place * to_wing_tip, player.body_orientation), 1);
 }
 
-// They thin out sooner when few are left, but drift no faster, or they would overtake the car.
+// They thin out sooner when few are left, but drift no faster, or they would overtake the car. The fourth power keeps the last
+// ones free: several cars' smoke would else fill the room, be gone all at once, and come again.
 GAME_STAND_IN(0x800CADA4, void, car_model_update)()
 {
     s32 puffs = 0;
     for (auto puff = particles->active.as<Particle>(); puff; puff = puff->next) ++puffs;
-    const f32 crowd = 2 * f32(puffs) / f32(particle_room.size()), haste = std::max(crowd * crowd, 1.0f);
+    const f32 crowd = 2 * f32(puffs) / f32(particle_room.size()), haste = std::max(std::pow(crowd, 4.0f), 1.0f);
     for (auto puff = particles->active.as<Particle>(), next = puff; puff; puff = next) {
         next = puff->next;
         const f32 step = clock_frame_seconds / puff->seconds;
