@@ -317,16 +317,19 @@ TEST_F(Arenas, EachKindLeadsFromTheMenusToItsResultsAndBack)
             player_count = 2;
             ASSERT_TRUE(press_on_to(state_race_kinds));
             for (s32 i = 0; i < 7 && frontend::modes::selected != s32(mode); ++i) press(pad_down);
-            ASSERT_TRUE(press_on_to(race_stages) && reach(state_race_runs, 5));
-            ASSERT_TRUE(race_mode == mode && selected_track == track && view_count == 2);
+            ASSERT_TRUE(press_on_to(race_stages));
 
-            battle_goal = BattleGoal::Time;
-            game_clock_start_timer(0.2f);
-            ASSERT_TRUE(pass_until([] { return state_flags & (state_results | state_race_menu); }, 5));
-            ASSERT_TRUE(press_on_to(state_race_menu));
-            pass(0.5f);
-            press(pad_up);
-            press(pad_a);
+            for (const bool again : {true, false}) {
+                ASSERT_TRUE(reach(state_race_runs, 5));
+                ASSERT_TRUE(race_mode == mode && selected_track == track && view_count == 2);
+                battle_goal = BattleGoal::Time;
+                game_clock_start_timer(0.2f);
+                ASSERT_TRUE(pass_until([] { return state_flags & (state_results | state_race_menu); }, 5));
+                ASSERT_TRUE(press_on_to(state_race_menu));
+                pass(0.5f);
+                press(again ? pad_down : pad_up);
+                press(pad_a);
+            }
             ASSERT_TRUE(reach(state_main_menu, 2));
         }
     });
