@@ -309,7 +309,14 @@ TEST_F(PakScreens, AFullPakLeadsToTheManagerWhichMakesRoom)
 
         press_each({pad_z, pad_left, pad_a, u16(pad_z | pad_l), pad_a});
         EXPECT_EQ(count_free_pak_notes(0), 0) << "half the chord is nothing, and the first answer is no";
-        press_each({u16(pad_z | pad_l), pad_left, pad_a, u16(pad_z | pad_l)});
+        press_each({u16(pad_z | pad_l), pad_left});
+        {
+            constexpr s32 damaged_lists = 3;  // of its files
+            const Instead failing(osPfsDeleteFile, [](u8*, zarn_context* cpu) { cpu->r[reg::v0] = damaged_lists; });
+            press(pad_a);
+            EXPECT_THAT(words_on_screen(), testing::HasSubstr("|The controller pak can't be used.\nPress A to go on"));
+        }
+        press_each({pad_a, u16(pad_z | pad_l)});
         EXPECT_TRUE(step == Step::Notes && !chosen_note && free_pages == 123 - 15);
 
         press_each({pad_up, u16(pad_z | pad_l)});
@@ -333,15 +340,23 @@ TEST_F(PakScreens, ADeviceThatIsNoPakStopsTheGameUntilItsPlayerAnswers)
         const PanelMessage& message = panel_messages[0][0];
         ASSERT_TRUE(pass_until([&] { return message.kind == PakReport::Damaged; }, 2));
         press(pad_a, 1);
-        press_each({pad_up, pad_a});
-        pass(2.5f);
-        EXPECT_EQ(message.kind, PakReport::ChangePak);
-        pass(1);
-        ASSERT_EQ(message.kind, PakReport::Damaged);
+        for (const auto& [button, reply] : {std::pair(pad_up, PakReport::ChangePak), {pad_down, PakReport::NotRepaired}}) {
+            press_each({button, pad_a});
+            pass(2.5f);
+            EXPECT_EQ(message.kind, reply);
+            pass(1);
+            ASSERT_EQ(message.kind, PakReport::Damaged);
+        }
         EXPECT_FALSE(get_player_flag_b(1));
 
+        host.inputs[0]->buttons = pad_start;  // for the manager
         press(pad_a);
         EXPECT_TRUE(get_pak_port_mode(0) && get_player_flag_b(1));
+        host.inputs[0]->buttons = 0;
+        ASSERT_TRUE(reach(state_pak_manager, 1));
+        press(pad_a);
+        EXPECT_THAT(words_on_screen(), testing::HasSubstr("|This pak can't be used.\nPress A to go on.|"));
+        press_each({pad_a, pad_b});
         ASSERT_TRUE(reach(state_pak_check, 5));
         press_each({pad_down, pad_a});
         EXPECT_EQ(state_flags, state_start_screen) << "without a pak there is no room to make";
