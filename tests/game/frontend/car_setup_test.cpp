@@ -1,4 +1,5 @@
 // The screen on which the players set up their cars, and the ghosts that it chooses.
+#include "game/frontend/car_setup/gauges.h"
 #include "game/frontend/car_setup/ghosts.h"
 #include "game/frontend/car_setup/options.h"
 #include "game/frontend/car_setup/parts.h"
@@ -170,6 +171,19 @@ TEST_F(CarSetupScreen, WithoutTheMemoryExpansionCircuitsHaveOneGhostAndOneKindOf
         4 << 20);
 }
 
+// How much of the gauge of the chosen wheels is full.
+static f32 filled_part_of_gauge()
+{
+    constexpr s32 bright_filling = gauge_strips - 1;
+    u16 image = 0;
+    find_sprite_by_name(put(first_text, "wheel gauge"), image, 0, resource_bank_count - 1);
+    for (const FlatElement& gauge : flat_elements)
+        if (gauge.state == Drawn && u16(gauge.image_handle) == image &&
+            gauge.top == bright_filling * gauge.height / gauge_strips)
+            return f32(gauge.right) / f32(gauge.width - 1);
+    return -1;
+}
+
 TEST_F(CarSetupScreen, WhatAProfileHoldsIsLoweredToWhatIsOfferedAndWheelsKeepTheirSize)
 {
     play([&] {
@@ -186,6 +200,7 @@ TEST_F(CarSetupScreen, WhatAProfileHoldsIsLoweredToWhatIsOfferedAndWheelsKeepThe
         EXPECT_EQ(get_profile_table_byte(guest, 5, 1), 2);
 
         for (const Option wheels : {FrontWheels, RearWheels}) {
+            go_to(wheels);
             for (s32 step = 0; step < 16; ++step) {
                 change_option(0, wheels, 1);
                 EXPECT_EQ(get_profile_table_byte(guest, 5, 10 + wheels - FrontWheels), 5 * step);
@@ -193,7 +208,9 @@ TEST_F(CarSetupScreen, WhatAProfileHoldsIsLoweredToWhatIsOfferedAndWheelsKeepThe
             pass(0.3f);
             const Node wheel = car_models[5].wheels[wheels == FrontWheels ? FrontLeft : RearRight];
             EXPECT_EQ(node_get_transform(wheel)->rotation.up.y, largest_wheel);
-            change_option(0, wheels, 1);
+            EXPECT_EQ(filled_part_of_gauge(), 1);
+            press(pad_right);
+            EXPECT_EQ(filled_part_of_gauge(), 0);
         }
 
         std::ranges::fill(open_cars[0], 0);

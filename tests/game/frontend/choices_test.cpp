@@ -25,6 +25,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <ranges>
 #include <regex>
 #include <set>
@@ -312,9 +313,9 @@ TEST_F(Choices, EachNumberOfARecordStandsBesideItsName)
     using namespace records;
     const std::pair<s32, const char*> expected[] = {
         {FirstBattle + 1, "|Battles|3|Won|2|Cars wrecked|7|"},
-        {FirstTricks + 1, "|Best combo|50|Best minute|60|All points|700|Minutes|8|"},
         {Obstacles, "|Best time|00:41.500|Time driven|01:30.000|Attempts|5|Got through|4|"},
         {FirstSeries + 1, "|Completed|9|First places|1|Second places|2|Third places|3|"},
+        {FirstTricks + 1, "|Best combo|50|Best minute|60|All points|700|Minutes|8|"},
     };
     play([&] {
         ASSERT_TRUE(walk_to(state_main_menu));
@@ -325,6 +326,7 @@ TEST_F(Choices, EachNumberOfARecordStandsBesideItsName)
         own.battles[1].battles = 3, own.battles[1].wins = 2, own.battles[1].kills = 7;
         TrickRecord& tricks = own.tricks[1];
         tricks.best_combo = 50, tricks.best_score_per_minute = 60, tricks.score = 700, tricks.minutes = 8;
+        std::iota(std::begin(tricks.tricks), std::end(tricks.tricks), 11);
         own.obstacles.best_time = 41.5f, own.obstacles.seconds = 90, own.obstacles.races = 5, own.obstacles.finishes = 4;
         own.series_results[1].completed = 9;
         for (s32 place = 0; place < podium_places; ++place) own.series_results[1].podiums[place] = place + 1;
@@ -335,6 +337,8 @@ TEST_F(Choices, EachNumberOfARecordStandsBesideItsName)
             press(pad_right);
             EXPECT_SHOWN(words);
         }
+        press_each({pad_down, pad_right});
+        EXPECT_SHOWN("|Kinds of tricks|Back flips|11|Twists|16|Front flips|12|Two wheels|17|Left rolls|13|");
     });
 }
 

@@ -225,15 +225,18 @@ TEST_F(Results, TheDriversTryHarderWhileThePlayerLeads)
 TEST_F(Results, ASeriesGivesAGuestCodesAndInTheEndOpensTheNext)
 {
     reset_profile_record(0);
+    records().courses[0].distance = 920;  // in tenths of miles; there are tyres for the hundredth
     for (s32 race = 0; race < 8; ++race) {
         line_up(1, RaceMode::Series);
+        players[0].trip_distance = 5280;
         rebuild_series();
         std::swap<u8>(players[0].race_position, players[race % 2 * 2].race_position);
         finish(0, {30, 30, 30});
         press(0);
         EXPECT_EQ(series_race_number, race);
         ASSERT_EQ(results_page, race < 7 ? ResultsPage::Code : ResultsPage::Unlocks);
-        EXPECT_THAT(shown(results_element), HasSubstr(race < 7 ? "Your code" : "opened|" + get(track_names[4]) + '|'));
+        EXPECT_THAT(shown(results_element),
+                    HasSubstr(race < 7 ? "Your code" : "opened|" + get(track_names[4]) + "|Club Series|Mixed Tyres|"));
         for (s32 i = 0; i < 5 && results_page != ResultsPage::None; ++i) press(button_start);
         ASSERT_EQ(requested_state_flags, state_race_menu);
     }
