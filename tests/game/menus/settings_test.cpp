@@ -87,6 +87,13 @@ TEST_F(SettingsScreens, ChangeTheirSettingsInTheFrontEndAndLeaveNoNodes)
             for (s32 i = 0; i < visit.page.item_count(); ++i) EXPECT_EQ(visit.page.items[i].node, -1);
         }
         EXPECT_TRUE(reach(state_main_menu, 2));
+
+        settings_screen::offered[settings_screen::language_row] = 1;  // as a cartridge with several does
+        std::ranges::fill(settings_screen::language_names, put(first_text, "LANGUAGE"));
+        request_game_state(state_settings);
+        pass(0.5f);
+        press(pad_right);
+        EXPECT_EQ(setting(Setting::Language), 1);
     });
 }
 
