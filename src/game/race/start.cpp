@@ -83,6 +83,7 @@ static void take_player_off(s32 index)
     players[index].input = nullptr;
     car.driver = Driver::Computer;
     car.drone = car.automatic = 1;
+    car.clutch_pedal = 0;  // a standing player's is down, and the computer never moves it
 }
 
 static void let_computer_drive_on(s32 number)

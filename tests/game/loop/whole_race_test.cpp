@@ -13,6 +13,7 @@
 #include "game/race/cameras/onlookers.h"
 #include "game/race/course/objects.h"
 #include "game/race/ending.h"
+#include "game/race/start.h"
 #include "game/race/upwards.h"
 #include "game/results/best_times.h"
 #include "game/results/results.h"
@@ -423,6 +424,13 @@ TEST_F(WholeRace, TheCameraComesBackAfterAWreckAndInTheNextRace)
         pass(4);
         EXPECT_EQ(players[0].camera_mode, CameraMode::ChaseNear);
         EXPECT_EQ(player_inputs[0].resets, 0);
+
+        // As a mod lets the race go on without him.
+        state_flags = state_results;
+        start_race(true, false);
+        state_flags = state_race_runs;
+        pass(3);
+        EXPECT_GT(cars[0].speed, 20);
     });
 }
 
