@@ -28,6 +28,11 @@ protected:
         for (u32 i = 0; i < width * height; ++i) write(image + 2 * i, {texel(i % width, i / width)});
         write(record_place, {x * 32, width * 4, 0, width * 4, y * 32, height * 4, 0, height * 4, image >> 16, image & 0xFFFF, 0,
                              RGBA << 8 | Bits16, 0, 0, scale, copies ? strip_height : scale, 0, 0});
+        return drawRecord(copies);
+    }
+
+    const Workload& drawRecord(bool copies)
+    {
         const DisplayListCommand scissor{0xED000000, width * 4 << 12 | height * 4};
         const DisplayListCommand background{copies ? 0x0A000000u : 0x09000000u, record_place};
         return record({colorImage(picture), one_texture, otherMode(copies ? 0x200000 : 0, 0), scissor, background});
@@ -91,7 +96,14 @@ TEST_F(Backgrounds, AreOneRectangleWhenTheGpuHasThemWhole)
 TEST_F(Backgrounds, DrawNothingWithoutWidth)
 {
     write(record_place, {0, 0, 0, width * 4, 0, height * 4, 0, height * 4, image >> 16, 0, 0, Bits16, 0, 0, 1024, 6 * 4, 0, 0});
-    EXPECT_EQ(record({colorImage(picture), otherMode(0x200000, 0), {0x0A000000, record_place}}).drawCallCount, 0);
+    EXPECT_EQ(drawRecord(true).drawCallCount, 0);
+}
+
+// As wide and as strongly scaled as a record can say.
+TEST_F(Backgrounds, DrawNothingWhenNoRowFitsTextureMemory)
+{
+    write(record_place, {0, -1, 0, -1, 0, -1, 0, -1, image >> 16, 0, 0, 0, 0, 0, -1, -1, 0, 0});
+    EXPECT_EQ(drawRecord(false).drawCallCount, 0);
 }
 
 }

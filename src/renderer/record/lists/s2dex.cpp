@@ -211,7 +211,8 @@ struct StripSize {
         const u8 siz = background.imageSize & 3;
         const s32 texelsInWord = 512 >> siz;  // in 32nds too
         const s32 imageWidth = background.imageWidth * 8;
-        const s32 width = siz == Bits32 ? 10240 : std::min(background.frameWidth * scaleX / 128 + 32 * bilinear, imageWidth);
+        const s64 seen = s64(background.frameWidth) * scaleX / 128 + 32 * bilinear;
+        const s32 width = siz == Bits32 ? 10240 : s32(std::min<s64>(seen, imageWidth));
         const s32 tmemWords = siz == Bits32 ? 480 : background.imageFormat == ColorIndex ? 256 : 512;
         lineWords = (width + texelsInWord - 1) / texelsInWord + 1;
         rows = tmemWords / lineWords - bilinear;
