@@ -58,6 +58,13 @@ protected:
         write(0x2000C0, identity);
         write(0x200100, {0, 0x1033, 0x20, 0x1000, 8, 63, 0x200, 0, 0, 1, -1, -1});  // a sprite's texture, as a block
         writeBytes(0x200200, "RSP Gfx ucode S2DEX  2.07\n");
+        writeBytes(0x200240, "RSP S2DEX 1.07\n");
+    }
+
+    // Commands of an older microcode in the midst of the game's own.
+    List inOlder(u32 microcode, const List& commands) const
+    {
+        return List{{0xE1000000, microcode}, {0xDD0007FF, text}} + commands + List{{0xB4000000, ucode}, {0xAF0007FF, text}};
     }
 
     static constexpr DisplayListCommand vertex{0x01001002, 0x200000}, triangle{0x05000204, 0};
@@ -201,6 +208,19 @@ TEST_F(Commands, GiveTheirRecords)
     for (const Case& test : cases) {
         const Workload& workload = record(scene() + test.commands + List{triangle});
         EXPECT_THAT(test.read(workload), testing::Pointwise(testing::DoubleNear(1e-5), test.expected)) << test.name;
+    }
+}
+
+// Until the next frame, others may have loaded their textures over them.
+TEST_F(Commands, LoadTheTexturesOfSpritesInEachFrame)
+{
+    for (int frame = 0; frame < 2; ++frame)
+        EXPECT_EQ(record(inOlder(0x200240, {{0xC1000017, 0x200100}})).loadOperations.size(), 1) << frame;
+
+    useMicrocode("RSP S2DEX 1.07\n");
+    for (int frame = 0; frame < 2; ++frame) {
+        run({{0xC1000017, 0x200100}, list::full_sync, {0xB8000000, 0}});
+        EXPECT_EQ(workloads.back().loadOperations.size(), 1) << frame;
     }
 }
 

@@ -405,10 +405,9 @@ constexpr Handlers s2dex2_commands = with(second_generation, {{s2dex2::LoadTextu
                                                               {f3dex2::MoveWord, moveWordS2DEX<moveWordF3DEX2, 16>},
                                                               {rdp::TexRect, drawTexRectS2DEX<f3dex2::Half1>}});
 
-void resetS2DEX(Machine& machine) { machine.rsp.setObjectRenderMode(0); }
-void resetS2DEX2(Machine& machine)
+void resetS2DEX(Machine& machine)
 {
-    resetS2DEX(machine);
+    machine.rsp.setObjectRenderMode(0);
     machine.objectTextures = {};
 }
 
@@ -422,8 +421,8 @@ constexpr std::array<GBI, 12> families{{
     {f3dex_commands, f3d_constants, resetF3D, resetF3D},
     {f3dex2_commands, f3dex2_constants, resetF3DEX2, resetF3DEX2},
     {with(f3dex2_commands, {{f3dex2::Branch, branchOnW}}), f3dex2_constants, resetF3DEX2, resetF3DEX2},
-    {s2dex_commands, f3d_constants, resetS2DEX},
-    {s2dex2_commands, f3dex2_constants, resetS2DEX2, resetS2DEX2},
+    {s2dex_commands, f3d_constants, resetS2DEX, resetS2DEX},
+    {s2dex2_commands, f3dex2_constants, resetS2DEX, resetS2DEX},
     {f3dex2_commands, f3dex2_constants, resetF3DEX2, resetF3DEX2},
 }};
 
