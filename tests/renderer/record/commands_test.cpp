@@ -57,8 +57,11 @@ protected:
         write(0x200080, Matrix{{{{2, 0, 0, 0}, {0, 3, 0, 0}, {0, 0, 4, 0}, {0, 0, 0, 1}}}});
         write(0x2000C0, identity);
         write(0x200100, {0, 0x1033, 0x20, 0x1000, 8, 63, 0x200, 0, 0, 1, -1, -1});  // a sprite's texture, as a block
+        write(0x200120, {0, 0x0030, 0x20, 0x1000, 0x110, 15, 0, 0, 0, 1, -1, -1});  // as a palette
+        write(0x200140, {0xFC, 0x1034, 0x20, 0x1000, 9, 15, 19, 0, 0, 1, -1, -1});  // as rows
         writeBytes(0x200200, "RSP Gfx ucode S2DEX  2.07\n");
         writeBytes(0x200240, "RSP S2DEX 1.07\n");
+        writeBytes(0x200280, "RSP F3DEX 1.23\n");
     }
 
     // Commands of an older microcode in the midst of the game's own.
@@ -154,6 +157,8 @@ TEST_F(Commands, GiveTheirRecords)
          {{0xE1000000, 0x200200}, {0xDD0007FF, text}, {0x05000017, 0x200100}, {0x05000017, 0x200100}},
          [](const Workload& w) { return numbers(w.loadOperations.size()); },
          {1}},
+        {"sprite's palette", inOlder(0x200240, {{0xC1000017, 0x200120}}), lastLoad, {0x201000, 32, 1, 16, 0x110}},
+        {"sprite's texture in rows", inOlder(0x200240, {{0xC1000017, 0x200140}}), lastLoad, {0x201000, 32, 5, 4, 9}},
         {"texture rectangle",
          {{0xE4050060, 0x00010040}, {0xE1000000, 0x00200060}, {0xF1000000, 0x04000800}},
          [](const Workload& w) { return numbers(w.rdpTriTexcoords.at(0), w.rdpTriTexcoords.at(3)); },
@@ -207,6 +212,41 @@ TEST_F(Commands, GiveTheirRecords)
     };
     for (const Case& test : cases) {
         const Workload& workload = record(scene() + test.commands + List{triangle});
+        EXPECT_THAT(test.read(workload), testing::Pointwise(testing::DoubleNear(1e-5), test.expected)) << test.name;
+    }
+}
+
+TEST_F(Commands, GiveTheirRecordsInOlderMicrocodesToo)
+{
+    constexpr DisplayListCommand oldVertex{0x0400040F, 0x200000};
+    const Case cases[] = {
+        {"segment",
+         {{0xBC001C06, 0x1FFF00}, {0x0400040F, 0x07000100}},
+         [](const Workload& w) { return numbers(w.positions.back()); },
+         {1, 2, 3}},
+        {"clip ratios",
+         {{0xBC000404, 3}, {0xBC000C04, 4}, {0xBC001404, 0xFFFB}, {0xBC001C04, 0xFFFA}, oldVertex},
+         [](const Workload& w) { return numbers(w.clipRatios.back()); },
+         {3, 4, -5, -6}},
+        {"fog",
+         {{0xBC000008, 0x1900E800}, {0xB7000000, 0x00010000}, oldVertex},
+         [](const Workload& w) { return numbers(w.fogs.at(0).mul, w.fogs.at(0).offset, w.fogIndices.back()); },
+         {6400, -6144, 1}},
+        {"second light and its colour",
+         {{0xB7000000, 0x00020000}, {0xBC000002, 0x80000060}, {0x0388000F, 0x200010}, {0xBC00200A, 0xCC996600}, oldVertex},
+         [](const Workload& w) { return numbers(w.lights.size(), w.lights.at(1).col, w.lights.at(1).posDir); },
+         {3, 0.8, 0.6, 0.4, 3, 0, 4}},
+        {"new texture coordinates of the vertex in slot 2",
+         {{0xBC00640C, 0x00400090}},
+         [](const Workload& w) { return numbers(w.texcoords.at(2)); },
+         {2, 4.5}},
+        {"forced matrix, in four quarters",
+         {{0x039E000F, 0x200040}, {0x039E000F, 0x200050}, {0x039E000F, 0x200060}, {0x039E000F, 0x200070}, oldVertex},
+         lastCorner,
+         {11, 22, 33, 1}},
+    };
+    for (const Case& test : cases) {
+        const Workload& workload = record(scene() + inOlder(0x200280, test.commands) + List{triangle});
         EXPECT_THAT(test.read(workload), testing::Pointwise(testing::DoubleNear(1e-5), test.expected)) << test.name;
     }
 }

@@ -27,6 +27,11 @@ TEST_F(Extended, AreOffUntilAListAsks)
     EXPECT_EQ(at(free)->w0, 1) << "a list can see that somebody knows them";
     EXPECT_EQ(record({enableExtendedGBI, strength}).ditherNoiseStrength, 0.5f);
     EXPECT_EQ(record({enableExtendedGBI, disableExtendedGBI, strength}).ditherNoiseStrength, 1);
+
+    const DisplayListCommand callIfKnown{ask.w0, 3u << 28 | free}, jumpIfKnown{ask.w0, 4u << 28 | (free + 64)};
+    write(free, {jumpIfKnown, end});
+    write(free + 64, {strength, end});
+    EXPECT_EQ(record({enableExtendedGBI, callIfKnown}).ditherNoiseStrength, 0.5f);
 }
 
 TEST_F(Extended, AnchorRectanglesToTheEdges)
