@@ -145,8 +145,9 @@ void FramebufferPair::addDrawCall(const DrawCall& call)
 {
     projections.back().addDrawCall(call);
     ++drawCallCount;
-    readsDepth |= call.otherMode.comparesDepth() || call.vertexTestMode == VertexTest::Begin;
-    writesDepth |= call.otherMode.updatesDepth();
+    const bool usesDepth = !call.otherMode.drawsWholePixels();
+    readsDepth |= (usesDepth && call.otherMode.comparesDepth()) || call.vertexTestMode == VertexTest::Begin;
+    writesDepth |= usesDepth && call.otherMode.updatesDepth();
     fillOnly &= call.isClear();
     ++ditherCounts[call.otherMode.drawsWholePixels() ? 3 : call.otherMode.colorDither()];
 }
