@@ -16,7 +16,11 @@ Float4 colorFromRGBA5551(u16 color)
     return {channel(11), channel(6), channel(1), f32(color & 1)};
 }
 
-Float4 decodeFillColor(u32 color, u8 siz) { return siz == Bits32 ? colorFromRGBA8(color) : colorFromRGBA5551(u16(color)); }
+Float4 decodeFillColor(u32 color, u8 siz)
+{
+    if (siz == Bits8) return colorFromRGBA8((color & 255) * 0x01010101);
+    return siz == Bits32 ? colorFromRGBA8(color) : colorFromRGBA5551(u16(color));
+}
 
 u32 colorToRGBA8(const Float4& color)
 {

@@ -161,6 +161,12 @@ TEST_F(Framebuffers, GetIntoMemoryAsTheConsoleLeavesThem)
           list::fillRect(0, 0, 9, 0)});
     for (u32 x = 0; x < 20; ++x) EXPECT_EQ(half(other, x), x < 10 ? 0xF801 : 0x07C1) << "beside a picture of one row";
 
+    constexpr u32 greys = free + 0x80000, grey = 0x60606060;
+    List fill = list::fill(greys, Bits8, 320, 240, grey);
+    fill[0].w0 |= Intensity << 21;
+    draw(fill);
+    for (u32 i = 0; i < 320 * 240 / 4; ++i) ASSERT_EQ(memory[greys / 4 + i], grey) << i;
+
     constexpr u32 magic_square = 0x000C30, noise = 0x000CB0, no_dither = 0x000CF0, dithered = free + 0x40000;
     for (const auto& [mode, address, count, addsNoise] : {std::tuple(no_dither, picture, 1u, true),
                                                           {magic_square, dithered, 2u, true},
