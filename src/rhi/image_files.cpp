@@ -122,6 +122,7 @@ constexpr struct {
     {83, {HasCode, letters("ATI2")}},
     {83, {HasCode, letters("BC5U")}},
     {84, {HasCode, letters("BC5S")}},
+    {61, {HasCode, 28}},
     {11, {HasCode, 36}},
     {13, {HasCode, 110}},
     {54, {HasCode, 111}},
@@ -137,6 +138,7 @@ constexpr struct {
     {61, {HasLuminance, 0, 8, 0xFF, 0, 0, 0}},
     {56, {HasLuminance, 0, 16, 0xFFFF, 0, 0, 0}},
     {49, {HasLuminance, 0, 16, 0xFF, 0, 0, 0xFF00}},
+    {49, {HasLuminance, 0, 8, 0xFF, 0, 0, 0xFF00}},  // only the grey's bits are counted
     {51, {HasSignedPair, 0, 16, 0xFF, 0xFF00, 0, 0}},
     {31, {HasSignedPair, 0, 32, 0xFF, 0xFF00, 0xFF0000, 0xFF000000}},
     {37, {HasSignedPair, 0, 32, 0xFFFF, 0xFFFF0000, 0, 0}},

@@ -106,6 +106,24 @@ TEST_F(ImageFiles, MayLeaveTheTypeOfTheirBlocksOpen)
     }
 }
 
+TEST_F(ImageFiles, MayDescribeTheirGreysInSeveralWays)
+{
+    constexpr uint32_t code = 4, grey = 0x20000;
+    const auto read = [&](const std::array<uint32_t, 7>& pixels) {  // kind, code, and the bits of a texel and of each channel
+        std::array<uint32_t, 33> file{0x20534444, 124};
+        file[3] = 1;  // high
+        file[4] = 2;  // wide
+        std::ranges::copy(pixels, &file[20]);
+        file[32] = 0x3CC8FA0A;  // texels
+        const auto image = readImage({reinterpret_cast<const uint8_t*>(file.data()), sizeof(file)});
+        return image ? show(*image, 0) : std::vector<uint8_t>();
+    };
+    const std::vector<uint8_t> plain = read({grey, 0, 8, 0xFF}), withAlpha = read({grey, 0, 16, 0xFF, 0, 0, 0xFF00});
+    ASSERT_FALSE(plain.empty() || withAlpha.empty());
+    EXPECT_EQ(read({code, 28}), plain);
+    EXPECT_EQ(read({grey, 0, 8, 0xFF, 0, 0, 0xFF00}), withAlpha) << "only the grey's bits are counted";
+}
+
 TEST_F(ImageFiles, AreRefusedWhenTheyAreDamaged)
 {
     const std::vector<uint8_t> dds = make("rose.dds", "-define dds:compression=dxt1 -define dds:mipmaps=3");
