@@ -127,12 +127,20 @@ TEST_F(Textures, GetNoiseWhereTheConsoleAddsIt)
     List commands = show32(RGBA, Bits16, 8);
     for (DisplayListCommand& command : commands)
         if (command.w0 == list::plain_cycle.w0) command.w0 &= ~0x40u;  // from no dither to noise
-    for (const bool isWanted : {false, true}) {
+    // It has three bits, half of them above the colour unless it only darkens.
+    const struct {
+        bool isWanted, onlyDarkens;
+        f32 below, above;
+    } cases[] = {{false, false, 0, 0}, {true, false, 3.5f, 3.5f}, {true, true, 7, 0}};
+    for (const auto& [isWanted, onlyDarkens, below, above] : cases) {
         drawing.postBlendNoise = isWanted;
+        drawing.postBlendNoiseNegative = onlyDarkens;
         draw(commands);
         const Pixels pixels = show();
-        const auto first = pixels.colors.begin();
-        EXPECT_EQ(std::count(first, first + size, *first) < int(size), isWanted);
+        std::vector<int> reds;
+        for (u32 i = 0; i < size * size; ++i) reds.push_back(pixels.at(i % size, i / size)[0] - fromRGBA16(0x8421)[0]);
+        EXPECT_NEAR(std::ranges::min(reds), -below, 1);
+        EXPECT_NEAR(std::ranges::max(reds), above, 1);
     }
 }
 
