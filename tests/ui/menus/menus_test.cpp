@@ -512,6 +512,22 @@ TEST_F(Menus, AKeyIsBoundAndKept)
               key(SDL_SCANCODE_P));
 }
 
+TEST_F(Menus, BindingsAreClearedAndResetByTheRowOrAllAtOnce)
+{
+    choose("Controls");
+    const std::string defaults = screen();
+    // Without a key to accept, nothing could be chosen any more.
+    for (const auto& [name, after] : {std::pair("Up", "|Up|–|–|"), {"Accept (Menu)", "|Accept (Menu)|Return|–|"}}) {
+        choose(name);
+        type({SDL_SCANCODE_P});
+        EXPECT_THAT(screen(), HasSubstr("|" + std::string(name) + "|P|"));
+        type({right, right, accept});
+        EXPECT_THAT(screen(), HasSubstr(after));
+    }
+    choose("Reset to Defaults");
+    EXPECT_EQ(screen(), defaults);
+}
+
 TEST_F(Menus, KeysAreNamedAsTheyArePrinted)
 {
     if (!getenv("OWN_DISPLAY")) GTEST_SKIP() << "the keyboard is somebody's";
@@ -534,7 +550,10 @@ TEST_F(Menus, KeysAreNamedAsTheyArePrinted)
 
 TEST_F(Menus, AKeyboardAndOneControllerAreEnoughForTwo)
 {
-    input.change_controls([](Controls& controls) { controls.add_controller(0, {}); });
+    input.change_controls([](Controls& controls) {
+        controls.add_controller(0, {});
+        controls.profiles.add_input_profile({"mine", "Mine", InputDevice::Controller, true});
+    });
     choose("Controls");
     choose("Assign Players");
     type({SDL_SCANCODE_P});
@@ -544,10 +563,12 @@ TEST_F(Menus, AKeyboardAndOneControllerAreEnoughForTwo)
     ASSERT_EQ(input.get_controls().current_players().size(), 2u);
 
     choose("Player 2");
+    set("Profile", right);
     choose("Up");
     push({SDL_CONTROLLER_BUTTON_Y});
     const Controls controls = input.get_controls();
     const InputProfile& second = controls.profiles[controls.get_player_profile_index(1, InputDevice::Controller)];
+    EXPECT_EQ(second.name, "Mine");
     EXPECT_EQ(second.bindings(GameInput::Y_AXIS_POS)[0], button(SDL_CONTROLLER_BUTTON_Y));
 
     choose("Assign Players");
