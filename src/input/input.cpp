@@ -97,9 +97,8 @@ std::optional<SDL_Event> Input::continue_scan(const SDL_Event& event)
         scan_just_ended = true;
     }
     if (!field || event.type != SDL_CONTROLLERAXISMOTION) return {};
-    SDL_Event axis_is_held{};
-    axis_is_held.type = SDL_USEREVENT;
-    axis_is_held.user.code = event.caxis.axis;
+    SDL_Event axis_is_held = event;
+    axis_is_held.type = axis_became_binding;
     return axis_is_held;
 }
 

@@ -12,6 +12,10 @@
 
 namespace zarninput {
 
+// The type with which the menus get an SDL_CONTROLLERAXISMOTION that has become a binding. Its `caxis` stays: until that axis has
+// come back, they must not take it for pushed.
+inline constexpr Uint32 axis_became_binding = SDL_USEREVENT;
+
 class Input {
     enum class Taker { Nobody, Scan, Assignment, Menus, Game };
 
@@ -39,8 +43,7 @@ class Input {
 public:
     // For the main thread, which alone calls SDL.
 
-    // Gives what the menus shall see of the event. When an axis has become a binding, that is an SDL_USEREVENT with the axis as
-    // its code: they must not take it for a push until it has come back.
+    // Gives what the menus shall see of the event.
     std::optional<SDL_Event> handle_event(const SDL_Event& event);
     void finish_events();  // after each round of them, also an empty one
 

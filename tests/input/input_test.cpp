@@ -397,7 +397,7 @@ TEST_F(Playing, CapturesFromThePlayersOwnController)
     push(other, SDL_CONTROLLER_AXIS_LEFTY, -16384);
     EXPECT_TRUE(input.is_scanning());
     push(other, SDL_CONTROLLER_AXIS_LEFTY, -16385);
-    EXPECT_THAT(seen, ElementsAre(SDL_USEREVENT));
+    EXPECT_THAT(seen, ElementsAre(axis_became_binding));
     input.start_scanning({1, L, 1, Controller});
     tap(other, SDL_CONTROLLER_BUTTON_BACK);
     EXPECT_FALSE(input.is_scanning());

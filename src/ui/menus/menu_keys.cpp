@@ -28,9 +28,7 @@ void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
     case SDL_CONTROLLERBUTTONUP:
         if (key_of(event.cbutton) == held_menu_key) held_menu_key = SDLK_UNKNOWN;
         return;
-    case SDL_USEREVENT:  // the axis has just become a binding, and is still pushed
-        pushed_axes.emplace(std::pair(screens.last_controller, event.user.code), SDLK_UNKNOWN);
-        return;
+    case axis_became_binding: pushed_axes.emplace(std::pair(event.caxis.which, event.caxis.axis), SDLK_UNKNOWN); return;
     case SDL_MOUSEMOTION:
         move_mouse(event.motion);
         if (screens.leader != Leader::Mouse && !screens.shown().empty()) return;  // or what lies under it would look chosen too

@@ -103,6 +103,11 @@ protected:
         }
     }
 
+    void tilt(SDL_GameControllerAxis axis, double way)
+    {
+        happen({.caxis = {SDL_CONTROLLERAXISMOTION, 0, 0, Uint8(axis), 0, 0, 0, Sint16(way * 32768), 0}});
+    }
+
     void move(float x, float y) { happen({.motion = {SDL_MOUSEMOTION, 0, 0, 0, held_buttons, int(x), int(y), 0, 0}}); }
 
     void press(float x, float y)
@@ -465,10 +470,10 @@ TEST_F(Menus, AStickStepsOnceForEachPush)
 {
     choose("Settings");
     go_to("Rumble Strength");
-    for (const auto& [tilt, strength] :
+    for (const auto& [way, strength] :
          {std::pair(0.45, 25), {0.6, 26}, {0.9, 26}, {0.3, 26}, {0.6, 26}, {0.1, 26}, {-0.6, 25}}) {
-        happen({.caxis = {SDL_CONTROLLERAXISMOTION, 0, 0, SDL_CONTROLLER_AXIS_LEFTX, 0, 0, 0, Sint16(tilt * 32768), 0}});
-        EXPECT_EQ(dravik::rumble_strength, strength) << tilt;
+        tilt(SDL_CONTROLLER_AXIS_LEFTX, way);
+        EXPECT_EQ(dravik::rumble_strength, strength) << way;
     }
 }
 
@@ -526,6 +531,20 @@ TEST_F(Menus, BindingsAreClearedAndResetByTheRowOrAllAtOnce)
     }
     choose("Reset to Defaults");
     EXPECT_EQ(screen(), defaults);
+}
+
+TEST_F(Menus, AStickThatBecomesABindingMovesNoFocus)
+{
+    click("Controls");
+    click("Controller");
+    click("–");
+    tilt(SDL_CONTROLLER_AXIS_LEFTY, 0.6);
+    ASSERT_FALSE(input.is_scanning());
+    const std::string bound = chosen();
+    tilt(SDL_CONTROLLER_AXIS_LEFTY, 0.9);
+    EXPECT_EQ(chosen(), bound) << "it is still the same push";
+    for (const double way : {0., 0.9}) tilt(SDL_CONTROLLER_AXIS_LEFTY, way);
+    EXPECT_NE(chosen(), bound);
 }
 
 TEST_F(Menus, KeysAreNamedAsTheyArePrinted)
