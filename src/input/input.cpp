@@ -5,6 +5,8 @@
 #include "input/profiles_file.h"
 #include "settings/settings.h"
 
+#include <cmath>
+
 namespace zarninput {
 
 static const char* or_empty(const char* text) { return text ? text : ""; }
@@ -50,7 +52,9 @@ std::optional<SDL_Event> Input::handle_event(const SDL_Event& event)
     devices.handle_event(event, taker == Taker::Game);
     controls.keyboard_plays |= event.type == SDL_KEYDOWN && taker == Taker::Game;
 
-    if (event.type == SDL_CONTROLLERBUTTONUP) return event;  // or a button would repeat in the menus for ever
+    // Or a button would repeat in the menus for ever, and the next push of a stick count for nothing.
+    const bool is_at_rest = event.type == SDL_CONTROLLERAXISMOTION && std::abs(axis_value(event.caxis.value)) < press_threshold;
+    if (is_at_rest || event.type == SDL_CONTROLLERBUTTONUP) return event;
     if (taker == Taker::Scan) return continue_scan(event);
     const bool passes = taker == Taker::Menus || taker == Taker::Game;  // which may also open the menus
     return passes ? std::optional(event) : std::nullopt;

@@ -547,6 +547,17 @@ TEST_F(Menus, AStickThatBecomesABindingMovesNoFocus)
     EXPECT_NE(chosen(), bound);
 }
 
+TEST_F(Menus, AStickThatIsLetGoWhileAKeyIsAwaitedStepsAgain)
+{
+    choose("Controls");
+    tilt(SDL_CONTROLLER_AXIS_LEFTY, 0.6);
+    choose("Up");
+    tilt(SDL_CONTROLLER_AXIS_LEFTY, 0);
+    type({SDL_SCANCODE_P});
+    tilt(SDL_CONTROLLER_AXIS_LEFTY, 0.6);
+    EXPECT_EQ(chosen(), "S|") << "below it";
+}
+
 TEST_F(Menus, KeysAreNamedAsTheyArePrinted)
 {
     if (!getenv("OWN_DISPLAY")) GTEST_SKIP() << "the keyboard is somebody's";
