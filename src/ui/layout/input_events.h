@@ -14,7 +14,9 @@ namespace zarnui {
 struct PointerMoved {
     Point position;
 };
-struct PointerLeft {};
+struct PointerLeft {
+    bool is_elsewhere = false;  // on another screen, which will hear when a held button is let go
+};
 struct PointerButton {
     Point position;
     uint32_t button;  // 0 left, 1 right, 2 middle

@@ -48,9 +48,9 @@ void Tree::handle(Stage&, const PointerMoved& event)
 }
 
 // What is held is dragged on, also outside of the window.
-void Tree::handle(Stage&, const PointerLeft&)
+void Tree::handle(Stage&, const PointerLeft& event)
 {
-    if (!pressed && !grip.node) drop_pointer();
+    if (event.is_elsewhere || (!pressed && !grip.node)) drop_pointer();
 }
 
 void Tree::drop_pointer()

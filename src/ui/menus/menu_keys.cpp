@@ -105,6 +105,7 @@ void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
 
 void MenuKeys::repeat(Time now)
 {
+    give_mouse();
     if (screens.top().is_none()) answers_count_from = now + 1s;
     if (screens.top() != pressed_on || screens.input.is_capturing_input()) held_menu_key = SDLK_UNKNOWN;
     if (held_menu_key == SDLK_UNKNOWN || now < next_repeat_time) return;
@@ -122,10 +123,18 @@ void MenuKeys::press(const KeyPressed& key, Leader leader)
     if (leader != Leader::Mouse && before == Leader::Mouse && !screens.shown().empty()) send(PointerLeft{});
 }
 
+// Whatever it was on before would stay lit, and the cursor a hand, wherever it goes.
+ContextId MenuKeys::give_mouse()
+{
+    const ContextId receiver = screens.top_for_mouse(), before = std::exchange(pointed_on, receiver);
+    if (before != receiver && !before.is_none()) presenter.send(before, PointerLeft{true});
+    return receiver;
+}
+
 void MenuKeys::send(const InputEvent& event)
 {
     const bool is_typed = std::holds_alternative<KeyPressed>(event) || std::holds_alternative<TextTyped>(event);
-    if (const ContextId receiver = is_typed ? screens.top() : screens.top_for_mouse(); !receiver.is_none())
+    if (const ContextId receiver = is_typed ? screens.top() : give_mouse(); !receiver.is_none())
         presenter.send(receiver, event);
     screens.settle();
 }

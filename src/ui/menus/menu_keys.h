@@ -25,12 +25,14 @@ private:
     SDL_Keycode key_of(const SDL_ControllerButtonEvent& event) const;
     void hold(SDL_Keycode key, SDL_JoystickID controller, Time now);
     void press(const KeyPressed& key, Leader leader);
+    ContextId give_mouse();
     void send(const InputEvent& event);
 
     Screens& screens;
     Presenter& presenter;
     const std::function<void()> open_settings;
 
+    ContextId pointed_on;  // the screen that has the mouse
     ContextId pressed_on;  // the screen that had the last press; what is held repeats only there
     SDL_Keycode held_menu_key = SDLK_UNKNOWN;
     Time next_repeat_time;

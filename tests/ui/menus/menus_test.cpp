@@ -1074,6 +1074,10 @@ TEST_F(ModMenus, AGameModeIsChosenAndItsScreensTakeWhatTheyAskFor)
         type({SDL_SCANCODE_W});
         move(1003, 700);
         EXPECT_TRUE(zarnui::ContextScope(gauge).tree().hovered()) << "whoever drives may point at it";
+        press(1003, 700);
+        gauge.set_captures_mouse(false);
+        frame();
+        EXPECT_FALSE(zarnui::ContextScope(gauge).tree().hovered()) << "and the button is let go elsewhere";
 
         std::filesystem::remove_all(folder.data.parent_path());
         std::_Exit(HasFailure());
