@@ -178,3 +178,20 @@ TEST_F(Painting, PicturesAreTintedAndComeBackOnAnotherDevice)
     SetUp();
     compare(1);
 }
+
+TEST_F(Painting, TheInspectorFramesWhatLiesUnderTheMouse)
+{
+    constexpr int above_its_panel = 10;
+    boxes.add("width: 50px; height: 8px; background: #0000ff");
+    trace(0, 0, 50, 8, 0);
+    fill(1, 0, 1);
+    trace(1, 1, 48, 6, 0);
+    fill(0, 0, 1);
+    cairo_surface_flush(surface);
+
+    boxes.stage.inspects_hovered = true;
+    boxes.tree.input(boxes.stage, PointerMoved{{20, 4}});
+    RenderInterface renderer(*device);
+    const std::vector<uint32_t> ours = draw(renderer);
+    EXPECT_TRUE(std::equal(ours.begin(), ours.begin() + width * above_its_panel, expected.begin()));
+}

@@ -208,7 +208,7 @@ void inspect(const Node& node, Stage& stage, Canvas& canvas)
     if (node.sink) lines.push_back("Events: " + node.sink->describe_events());
 
     // On the side of the window that the node leaves free.
-    constexpr float width = 360, line_height = 18, margin = 10;
+    constexpr float width = 520, line_height = 18, margin = 10;
     const bool is_left = area.start.x + area.size.x / 2 > stage.size.x / 2;
     const Point corner{is_left ? margin : stage.size.x - width - margin, margin};
     canvas.box({corner, {width, line_height * (float(lines.size()) + 0.5f)}}, thin, panel);
