@@ -50,13 +50,13 @@ protected:
     }
 
     static List fill(u32 color) { return list::fill(picture, Bits16, 320, 240, color); }
-    List blueCorner()
+    List blueCorner(u32 left = 0)
     {
         constexpr u32 texels = free;
         std::fill_n(&memory[texels / 4], 4, 0x003F003F);
         return List{list::plain_cycle, list::one_texture, list::textureImage(texels, RGBA, Bits16, 4),
                     list::tile(0, RGBA, Bits16, 1), list::area(list::load_tile, 0, 0, 0, 3 * 4, 4)} +
-               list::texRect(0, 0, 64 * 4, 64 * 4);
+               list::texRect(left * 4, 0, (left + 64) * 4, 64 * 4);
     }
     void draw(const List& commands)
     {

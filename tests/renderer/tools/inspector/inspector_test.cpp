@@ -1,11 +1,16 @@
 #include "renderer/tools/inspector/inspector.h"
 
 #include "base/folders.h"
+#include "renderer/tools/inspector/plot.h"
 #include "renderer/tools/inspector/view/overlay_input.h"
 #include "renderer/tools/inspector/view/overlay_picture.h"
 #include "renderer/tools/presets/presets_file.h"
 #include "tests/folder.h"
 #include "tests/renderer/present/on_screen.h"
+#include "tests/renderer/textures/pack_files.h"
+#include "tests/renderer/tools/inspector/shown_words.h"
+
+#include <ranges>
 
 namespace Vantor {
 
@@ -73,6 +78,34 @@ TEST_F(OverlayKeys, EditsTexts)
     EXPECT_TRUE(isDone);
 }
 
+using Plot = OverlayKeys;
+
+// The newest is the last, whatever its place in the list. What is hidden doesn't change the scale.
+TEST_F(Plot, ShowsHowLongFramesTook)
+{
+    std::array histories{FrameTimeHistory(5), FrameTimeHistory(5)};
+    for (const double milliseconds : {20, 20, 0, 5, 10, 15, 20}) histories[0].push(milliseconds);
+    histories[1].push(500);
+    std::array lines{PlottedLine{"Workload"}, PlottedLine{"Present", false}};
+    ImGui::GetIO().DisplaySize = {800, 800};
+    float left = 0, width = 0;
+    frame([&] {
+        left = ImGui::GetCursorScreenPos().x;
+        width = ImGui::GetContentRegionAvail().x;
+        drawPlot("Frametimes", lines, histories);
+    });
+    ImGui::Render();
+    const std::vector<ShownWords> words = readWindows();
+    for (const auto& [share, label] : {std::pair(0.25f, "5.0 ms"), {0.5f, "10.0 ms"}, {0.75f, "15.0 ms"}}) {
+        const auto scale = std::ranges::find(words, label, &ShownWords::text);
+        ASSERT_NE(scale, words.end()) << label;
+        const ImVector<ImDrawVert>& corners = ImGui::GetDrawData()->CmdLists[0]->VtxBuffer;
+        EXPECT_TRUE(std::any_of(corners.begin(), corners.end(), [&](const ImDrawVert& corner) {
+            return std::abs(corner.pos.x - left - share * width) < 4 && std::abs(corner.pos.y - scale->place.y) < 8;
+        })) << label;
+    }
+}
+
 TEST(Inspector, PutsDamagedPresetsAside)
 {
     const TestFolder folder;
@@ -87,30 +120,37 @@ TEST(Inspector, PutsDamagedPresetsAside)
 
 class Inspecting : public Window {
 protected:
-    const TestFolder folder;
+    const PackFolder folder;
     std::unique_ptr<DeveloperTools> inspector;
+    List inFront;  // of the colour that fills the picture
+
+    static constexpr int corner[] = {1130, 100};
+    static constexpr const char* call_of_corner = "Framebuffers #0 - Rectangle #0 - Call #1";
 
     void openInspected()
     {
         setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
+        base::data_folder = folder.path;  // where dialogs begin
         inspector = createInspector();
         tools = inspector.get();
         user.developerMode = true;
+        user.resolution = UserConfiguration::Resolution::Original;  // the software driver has less to draw
         open(1280, 800);
         play(red);
     }
     void TearDown() override
     {
         application.reset();  // before its tools
+        base::data_folder.clear();
         Window::TearDown();
     }
 
     // Events that come at once are seen one after the other.
-    void play(u32 color)
+    void play(u32 color, int frames = 4)
     {
-        for (int frame = 0; frame < 4; ++frame) {
+        for (int frame = 0; frame < frames; ++frame) {
             retrace();
-            draw(fill(color));
+            draw(fill(color) + inFront);
         }
     }
     static void press(SDL_Scancode scancode)
@@ -121,20 +161,122 @@ protected:
             SDL_PushEvent(&event);
         }
     }
-    void click(int x, int y)
+    void pointAt(int x, int y)
     {
         SDL_Event motion{.type = SDL_MOUSEMOTION};
         motion.motion.x = x;
         motion.motion.y = y;
         SDL_PushEvent(&motion);
-        play(red);  // tabs are chosen only where the mouse was before
+        play(red, 2);
+    }
+    void click(int x, int y, u8 button = SDL_BUTTON_LEFT)
+    {
+        pointAt(x, y);  // tabs are chosen only where the mouse was before
         for (const u32 type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
             SDL_Event event{.type = type};
-            event.button.button = SDL_BUTTON_LEFT;
+            event.button.button = button;
             event.button.x = x;
             event.button.y = y;
             SDL_PushEvent(&event);
         }
+    }
+    void turnWheel(int notches)
+    {
+        SDL_Event event{.type = SDL_MOUSEWHEEL};
+        event.wheel.y = notches;
+        SDL_PushEvent(&event);
+        play(red, 2);
+    }
+
+    // The foremost line that begins so. Where none is in sight, the wheel turns to the end and then again from the top.
+    std::optional<ShownWords> find(std::string_view start)
+    {
+        constexpr int to_top = 1000, further = -5, turns = 10;
+        for (int turn = 0;; ++turn) {
+            retrace();  // by then the last frame is inspected
+            const std::vector<ShownWords> lines = readWindows();
+            for (const bool isWhole : {true, false})
+                for (const ShownWords& line : lines | std::views::reverse)
+                    if (isWhole ? line.text == start : line.text.starts_with(start)) return line;
+            if (turn == 2 * turns) return {};
+            turnWheel(turn == turns ? to_top : further);
+        }
+    }
+    void expectShown(std::initializer_list<const char*> lines)
+    {
+        for (const char* const line : lines) EXPECT_TRUE(find(line)) << line;
+    }
+
+    // What has its words at its right, as a list to choose from, is met a little left of them.
+    void click(std::string_view start, int right = 3)
+    {
+        const std::optional<ShownWords> line = find(start);
+        ASSERT_TRUE(line) << start << " isn't there";
+        click(int(line->place.x) + right, int(line->place.y) + 6);
+        play(red);
+    }
+    void clickAll(std::initializer_list<const char*> lines)
+    {
+        for (const char* const line : lines) click(line);
+    }
+
+    std::string copyHash()
+    {
+        click("Copy hash");
+        retrace();
+        return ImGui::GetClipboardText();
+    }
+
+    void openOver(const List& list)
+    {
+        inFront = list;
+        openInspected();
+        press(SDL_SCANCODE_F1);
+        play(red);
+    }
+
+    // Lists what was drawn in a blue corner.
+    void clickCorner()
+    {
+        openOver(blueCorner(256));
+        click(corner[0], corner[1], SDL_BUTTON_RIGHT);
+        play(red);
+    }
+
+    // Copies a part of the picture, and draws a triangle with a lamp, fog and reflections as no GPU can.
+    void openScene()
+    {
+        constexpr u32 lens = free, corners = lens + 64, lamps = corners + 64, other = free + 0x10000;
+        constexpr u32 reflects = 0x40000, odd_blender = 0x005A4810;
+        write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
+        write(corners, {50, 50, -100, 0, 0, 0, 0x007F, 0x00FF});
+        write(corners + 16, {0, 0, -100, 0, 0, 0, 0x007F, 0x00FF});
+        write(corners + 32, {50, 0, -100, 0, 0, 0, 0x007F, 0x00FF});
+        write(lamps, {0x5040, 0x3000, 0x5040, 0x3000, 0x3C50, 0x3C00});
+        write(lamps + 16, {0x4060, 0x4000, 0x4060, 0x4000});
+        write(lamps + 32, {0, 0, 0, 0, 0x7F00});
+        write(lamps + 48, {0, 0, 0, 0, 0x007F});
+        const List copy = List{list::colorImage(other, Bits16, 64),
+                               list::plain_cycle,
+                               list::one_texture,
+                               list::textureImage(picture, RGBA, Bits16, 320),
+                               list::tile(7, RGBA, Bits16, 16),
+                               list::area(list::load_tile, 7, 0, 0, 63 * 4, 15 * 4),
+                               list::tile(0, RGBA, Bits16, 16),
+                               list::area(list::tile_size, 0, 0, 0, 63 * 4, 15 * 4)} +
+                          list::texRect(0, 0, 64 * 4, 16 * 4);
+        const List light = {list::word(2, 0, 24),
+                            list::light(1, lamps),
+                            list::light(2, lamps + 16),
+                            {0xDC08000A, lamps + 32},
+                            {0xDC08030A, lamps + 48}};
+        openOver(copy + scene() + light +
+                 List{list::otherMode(0x000CF0, odd_blender), list::no_texture,
+                      list::matrix(lens, list::projection | list::load),
+                      list::geometryMode(list::shade | list::fog | list::lighting | reflects),
+                      list::word(8, 0, 3200 << 16 | u16(-2900)), list::vertices(corners, 3), list::moveVertex(0, 200, 60),
+                      list::triangle(0, 1, 2)});
+        click("Debugger");
     }
 };
 
@@ -188,7 +330,6 @@ TEST_F(Inspecting, IsOpenedByCallersOnlyForDevelopers)
 TEST_F(Inspecting, DumpsTexturesIntoTheFolderThatIsChosen)
 {
     constexpr std::pair<int, int> textures_tab{163, 57}, start_dumping{416, 80}, choose{392, 593};
-    base::data_folder = folder.path;  // where it begins to ask
     openInspected();
     press(SDL_SCANCODE_F1);
     play(red);
@@ -199,7 +340,6 @@ TEST_F(Inspecting, DumpsTexturesIntoTheFolderThatIsChosen)
     draw(fill(red) + blueCorner());
     const std::filesystem::directory_iterator files(folder.path);
     EXPECT_TRUE(std::ranges::any_of(files, [](const auto& file) { return file.path().extension() == ".tmem"; }));
-    base::data_folder.clear();
 }
 
 // It stands where the game draws a corner of a triangle.
@@ -243,6 +383,157 @@ TEST_F(Inspecting, OffersPresetsThatHaveNoName)
         play(red);
     }
     EXPECT_TRUE(hasColor(second_line[0], second_line[1], "223C5B")) << "it is the chosen one";
+}
+
+TEST_F(Inspecting, ShowsHowACornerWasDrawn)
+{
+    clickCorner();
+    clickAll({call_of_corner, "Triangle contents", "Load operation #0", "Texture tile #0", "Combine", "Other mode low",
+              "Other mode high"});
+    expectShown({"Draw calls: 2",
+                 "Triangles: 4",
+                 "Framebuffer Pairs: 1",
+                 "RDRAM Synchronizations: 1",
+                 "Flush Reason: All display lists were processed.",
+                 "Address: 1048576 / 0x100000",
+                 "Width: 320",
+                 "Rect: 1024 0 1280 256 (256.00 0.00 320.00 64.00)",
+                 "Dsdx: 1024 (1.000000)",
+                 "Triangle count: 2",
+                 "#11: POS",
+                 "Address: 0x00200000",
+                 "Width: 4",
+                 "Type: Tile",
+                 "Lower right S 12 (3.00)",
+                 "Color: (C_ZERO(15) - C_ZERO(15)) * C_ZERO(31) + C_TEXEL0(1)",
+                 "Z compare: 0",
+                 "Force blender: 1",
+                 "Cycle type: G_CYC_1CYCLE",
+                 "Texture filtering: G_TF_POINT"});
+
+    const std::string texture = copyHash() + ".bin";
+    clickAll({"Dump TMEM", "Save", "Dump Pixel Shader", "Save"});
+    EXPECT_THAT(base::read_file(folder.path / texture).value(), testing::StartsWith(std::string("\0\x3F\0\x3F", 4)));
+    EXPECT_THAT(base::read_file(folder.path / "pixel.glsl").value(), testing::HasSubstr(std::to_string(0x0F0A4000)))
+        << "the call's other mode";
+}
+
+TEST_F(Inspecting, MarksWhatTheMouseIsOver)
+{
+    clickCorner();
+    const ImVec2 place = find(call_of_corner).value().place;
+    pointAt(int(place.x), int(place.y));
+    EXPECT_TRUE(hasColor(corner[0], corner[1] / 2, "8000FF"));
+}
+
+TEST_F(Inspecting, MarksABackground)
+{
+    constexpr u32 image = free, background = 0x9000;
+    useMicrocode("RSP Gfx ucode S2DEX  2.07\n");
+    std::fill_n(&memory[image / 4], 320 * 240 / 2, 0x003F003F);
+    write(background, {0, 320 * 4, 0, 320 * 4, 0, 240 * 4, 0, 240 * 4, image >> 16, image & 0xFFFF, 0, RGBA << 8 | Bits16, 0, 0,
+                       1024, 6 * 4, 0, 0});
+    openOver({list::one_texture, list::otherMode(0x200000, 0), {0x0A000000, background}});
+    clickAll({"Debugger", "S2D Commands", "Command #0"});
+    EXPECT_TRUE(find("Hash: 0x"));
+    EXPECT_TRUE(hasColor(1130, 700, "8000FF", [&] { play(red); }));
+}
+
+TEST_F(Inspecting, SavesAPresetForADrawCall)
+{
+    clickCorner();
+    clickAll({call_of_corner, "Texture tile #0"});
+    const std::string hash = copyHash();
+    clickAll({"Create draw call mod", "Materials", "Add preset", "interpolationEnabled"});
+    const int boxes = int(find("interpolationEnabled").value().place.x) - 12;
+    click(boxes, int(find("lightGroupMaskBits").value().place.y) + 6);
+    play(red);
+    click("FFFFFFFF");
+    press(SDL_SCANCODE_END);
+    press(SDL_SCANCODE_BACKSPACE);
+    click("Draw calls");
+    click("Material", -14);
+    clickAll({"New preset name", "Save presets", "Close"});
+
+    const std::optional<Presets> saved = loadPresets(folder.path / "vantor/presets.json");
+    ASSERT_TRUE(saved);
+    const PresetDrawCall& call = saved->drawCalls.at("Draw call 1");
+    EXPECT_EQ(hashToString(call.key.tmemHashes[0]), hash);
+    const PresetMaterial& material = saved->materials.at(call.materialPresetName);
+    EXPECT_FALSE(material.interpolationEnabled);
+    EXPECT_EQ(material.description.lightGroupMaskBits, 0x0FFFFFFF);
+}
+
+TEST_F(Inspecting, ReplacesATexture)
+{
+    std::string green;
+    for (int texel = 0; texel < 4 * 4; ++texel) green += std::string("\0\xFF\0\xFF", 4);
+    const TexturePackSource pack = folder.make("greener", {{"grass.dds", dds(4, green)}});
+    clickCorner();
+    clickAll({call_of_corner, "Textures", "Load directory", "greener/", "Choose", "Debugger", "Texture tile #0"});
+    const std::string hash = copyHash();
+    clickAll({"Replace", "grass.dds", "Choose", "Textures", "Save directory", "Close"});
+    EXPECT_TRUE(hasColor(corner[0], corner[1], "00FF00", [&] { play(red); }));
+
+    PackSet saved;
+    ASSERT_TRUE(saved.loadReplacementDirectories({pack}));
+    EXPECT_TRUE(saved.findReplacement(std::stoull(hash, nullptr, 16)));
+}
+
+TEST_F(Inspecting, ShowsWhatAListHasSet)
+{
+    openScene();
+    clickAll({"VI", "Fog", "Lights", "LookAt", "Modify"});
+    expectShown({"Type: 16_BIT", "Origin: 1049216 / 0x100280", "H Start: 108", "V End: 511",
+                 "X Scale: 2.000000 X Offset: 0.000000", "Fog #0: Mul 3200.000000 Offset -2900.000000",
+                 "Light #0: DirPos 60.000000 80.000000 60.000000 COL 0.313726 0.250980 0.188235",
+                 "LookAt #0: X 1.000000 0.000000 0.000000 Y 0.000000 1.000000 0.000000", "Modify XY #4: 52429040 (Raw value)"});
+}
+
+TEST_F(Inspecting, ShowsWhatIsCopiedFromOtherPictures)
+{
+    openScene();
+    clickAll({"Framebuffers #1", "Framebuffer Operations (Start)", "Operation #0"});
+    expectShown({"Address: 2162688 / 0x210000", "CreateTileCopy", "Address (Tile): 0x00100000", "Right: 64", "Bottom: 16"});
+    clickAll({"Rectangle #0", "Call #0", "Texture tile #0", "Tile Copy ID"});
+    expectShown({"Address 1048576 / 0x100000", "Width 64", "Height 16"});
+}
+
+TEST_F(Inspecting, LeadsFromAWarningToItsDrawCall)
+{
+    openScene();
+    clickAll({"Warnings", "Unable to provide a fast rendering path", "Vertex contents", "Min/Max model matrix"});
+    expectShown({"#0: INDEX 4 POS 50.00 50.00 -100.00", "Max matrix segmented address: 0x00008040"});
+}
+
+// With the game's own light, and with one of a preset.
+TEST_F(Inspecting, LightsTheScene)
+{
+    openScene();
+    clickAll({"Warnings", "Unable to provide a fast rendering path", "Lights"});
+    click("Draw call library", -10);
+    clickAll({"Game's light", "deriveProjectionLight", "Lights", "Add preset", "Add preset"});
+    expectShown({"1 lights of presets in this frame"});
+    click("Light #0");
+    expectShown({"diffuseColor: 0.470588 0.376471 0.282353"});
+    clickAll({"Light #0", "Light #1"});
+    expectShown({"direction: 0 -10 0"});
+}
+
+TEST_F(Inspecting, TellsThatAFrameTookLong)
+{
+    constexpr double long_time = 50, frames = 12;  // in milliseconds; at most so many since the click
+    openOver({});
+    click("Render");
+    std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(long_time));
+    play(red);
+    retrace();
+    double highest = 0;
+    for (const ShownWords& line : readWindows())
+        if (line.text.ends_with(" ms")) highest = std::max(highest, std::stod(line.text));
+    EXPECT_GE(highest, long_time) << "the scale of the plot";
+    const std::string average = find("Average Display List (API): ").value().text;
+    EXPECT_GE(std::stod(average.substr(average.find(':') + 1)), long_time / frames);
 }
 
 }
