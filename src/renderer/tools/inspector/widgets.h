@@ -50,7 +50,11 @@ void showFields(const auto& fields, const auto& record)
 {
     forEachField(fields, [&](const auto& field) {
         const auto& value = record.*field.member;
-        if constexpr (std::is_scalar_v<std::remove_cvref_t<decltype(value)>>) ImGui::Text("%s: %g", field.name, f64(value));
+        using Value = std::remove_cvref_t<decltype(value)>;
+        if constexpr (std::is_same_v<Value, u32>) ImGui::Text("%s: %08X", field.name, value);
+        else if constexpr (std::is_scalar_v<Value>) ImGui::Text("%s: %g", field.name, f64(value));
+        else if constexpr (std::is_same_v<Value, Float4>)
+            ImGui::Text("%s: %g %g %g %g", field.name, value[0], value[1], value[2], value[3]);
         else ImGui::Text("%s: %g %g %g", field.name, value[0], value[1], value[2]);
     });
 }

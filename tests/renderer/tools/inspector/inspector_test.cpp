@@ -454,6 +454,9 @@ TEST_F(Inspecting, SavesAPresetForADrawCall)
     click("Draw calls");
     click("Material", -14);
     clickAll({"New preset name", "Save presets", "Close"});
+    click("Draw call library", -10);
+    clickAll({"Texture tile #0", "Material"});
+    expectShown({"lightGroupMaskBits: 0FFFFFFF", "diffuseColorMix: 0 0 0 0"});
 
     const std::optional<Presets> saved = loadPresets(folder.path / "vantor/presets.json");
     ASSERT_TRUE(saved);
@@ -488,6 +491,9 @@ TEST_F(Inspecting, ShowsWhatAListHasSet)
                  "X Scale: 2.000000 X Offset: 0.000000", "Fog #0: Mul 3200.000000 Offset -2900.000000",
                  "Light #0: DirPos 60.000000 80.000000 60.000000 COL 0.313726 0.250980 0.188235",
                  "LookAt #0: X 1.000000 0.000000 0.000000 Y 0.000000 1.000000 0.000000", "Modify XY #4: 52429040 (Raw value)"});
+    turnWheel(1000);
+    draw({});
+    expectShown({"Draw calls: 0", "RDRAM Synchronizations: 0"});
 }
 
 TEST_F(Inspecting, ShowsWhatIsCopiedFromOtherPictures)
@@ -515,7 +521,7 @@ TEST_F(Inspecting, LightsTheScene)
     clickAll({"Game's light", "deriveProjectionLight", "Lights", "Add preset", "Add preset"});
     expectShown({"1 lights of presets in this frame"});
     click("Light #0");
-    expectShown({"diffuseColor: 0.470588 0.376471 0.282353"});
+    expectShown({"diffuseColor: 0.470588 0.376471 0.282353", "groupBits: 00000001"});
     clickAll({"Light #0", "Light #1"});
     expectShown({"direction: 0 -10 0"});
 }

@@ -30,7 +30,7 @@ static void drawControls(DebuggerState& state, const Workload& workload)
 
 static void drawStatistics(const Workload& workload)
 {
-    u32 triangles = 0, syncs = 1;
+    u32 triangles = 0, syncs = !workload.framebufferPairs.empty();
     for (const FramebufferPair& pair : workload.framebufferPairs) {
         syncs += &pair != &*workload.framebufferPairs.begin() && pair.needsSync;
         for (const Projection& projection : pair.projections)
