@@ -132,7 +132,8 @@ TEST_F(System, ReadsVirtualPadsLikeOthers)
     host.set_rumble(0, true);
     host.input.update_rumble();
     host.input.finish_events();
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("first rumble"));
+    const std::string first_pad = SDL_JoystickNameForIndex(0);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr(first_pad + ": first rumble"));
     SDL_Quit();
 }
 
