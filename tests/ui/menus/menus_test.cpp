@@ -600,6 +600,8 @@ TEST_F(Menus, AKeyboardAndOneControllerAreEnoughForTwo)
     const InputProfile& second = controls.profiles[controls.get_player_profile_index(1, InputDevice::Controller)];
     EXPECT_EQ(second.name, "Mine");
     EXPECT_EQ(second.bindings(GameInput::Y_AXIS_POS)[0], button(SDL_CONTROLLER_BUTTON_Y));
+    choose("Reset to Defaults");
+    EXPECT_NE(input.get_controls().profiles[controls.profiles.find_input_profile("mine")], second);
 
     choose("Assign Players");
     type({accept, SDL_SCANCODE_P, accept});
