@@ -226,11 +226,28 @@ static Image addAlpha(const Image& image)
     return result;
 }
 
+// Pictures with one number for a texel are grey, and a second one is their alpha. The GPU would show them red and green.
+static VkComponentMapping channelsOf(Format format)
+{
+    constexpr VkComponentSwizzle grey = VK_COMPONENT_SWIZZLE_R;
+    switch (VkFormat(format)) {
+    case VK_FORMAT_R8_UNORM:
+    case VK_FORMAT_R16_UNORM:
+    case VK_FORMAT_BC4_UNORM_BLOCK: return {grey, grey, grey, VK_COMPONENT_SWIZZLE_ONE};
+    case VK_FORMAT_R8G8_UNORM: return {grey, grey, grey, VK_COMPONENT_SWIZZLE_G};
+    default: return {};
+    }
+}
+
 std::unique_ptr<RenderTexture> createTexture(RenderDevice& device, RenderCommandList& list, const Image& image,
                                              std::unique_ptr<RenderBuffer>& upload)
 {
     if (VkFormat(image.format) == VK_FORMAT_R32G32B32_SFLOAT) return createTexture(device, list, addAlpha(image), upload);
-    auto texture = device.createTexture({image.width, image.height, image.format, 0, image.mipLevels});
+    auto texture = device.createTexture({.width = image.width,
+                                         .height = image.height,
+                                         .format = image.format,
+                                         .mipLevels = image.mipLevels,
+                                         .channels = channelsOf(image.format)});
     upload = device.createBuffer({image.texels.size(), Heap::Upload});
     if (!texture || !upload) return nullptr;
     std::memcpy(upload->map(), image.texels.data(), image.texels.size());

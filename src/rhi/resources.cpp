@@ -66,7 +66,7 @@ RenderTexture::RenderTexture(Gpu& gpu, const TextureDesc& desc)
       samples(desc.multisampling),
       choosesSamples(desc.multisampling.customPositions && gpu.movableSamples && aspect() == VK_IMAGE_ASPECT_DEPTH_BIT)
 {
-    if (create(desc)) createView(desc.dimension);
+    if (create(desc)) createView(desc.dimension, desc.channels);
 }
 
 RenderTexture::RenderTexture(Gpu& gpu, VkImage swapChainImage, Format format, uint32_t width, uint32_t height)
@@ -114,12 +114,13 @@ bool RenderTexture::create(const TextureDesc& desc)
     return !gpu.failed(vkBindImageMemory(gpu.device, image, memory.memory(), memory.offset), "placing a texture");
 }
 
-bool RenderTexture::createView(int dimension)
+bool RenderTexture::createView(int dimension, const VkComponentMapping& channels)
 {
     VkImageViewCreateInfo info{VK_STRUCTURE_TYPE_IMAGE_VIEW_CREATE_INFO};
     info.image = handle;
     info.viewType = dimension == 1 ? VK_IMAGE_VIEW_TYPE_1D : VK_IMAGE_VIEW_TYPE_2D;
     info.format = VkFormat(format);
+    info.components = channels;
     info.subresourceRange = {aspect(), 0, VK_REMAINING_MIP_LEVELS, 0, 1};
     return !gpu.failed(vkCreateImageView(gpu.device, &info, nullptr, &view), "viewing a texture");
 }

@@ -93,6 +93,7 @@ struct TextureDesc {
     uint32_t mipLevels = 1;
     Multisampling multisampling = {};
     int dimension = 2;
+    VkComponentMapping channels = {};  // that shaders see; each its own unless it says otherwise
 };
 
 enum class Filter { Nearest = VK_FILTER_NEAREST, Linear = VK_FILTER_LINEAR };
@@ -141,7 +142,7 @@ class RenderTexture {
     Owned<VkImage, vkDestroyImage> image;
 
     bool create(const TextureDesc& desc);
-    bool createView(int dimension);
+    bool createView(int dimension, const VkComponentMapping& channels = {});
 
 public:
     RenderTexture(Gpu& gpu, const TextureDesc& desc);

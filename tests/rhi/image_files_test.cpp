@@ -118,9 +118,11 @@ TEST_F(ImageFiles, MayDescribeTheirGreysInSeveralWays)
         const auto image = readImage({reinterpret_cast<const uint8_t*>(file.data()), sizeof(file)});
         return image ? show(*image, 0) : std::vector<uint8_t>();
     };
-    const std::vector<uint8_t> plain = read({grey, 0, 8, 0xFF}), withAlpha = read({grey, 0, 16, 0xFF, 0, 0, 0xFF00});
-    ASSERT_FALSE(plain.empty() || withAlpha.empty());
+    const std::vector<uint8_t> plain{0x0A, 0x0A, 0x0A, 0xFF, 0xFA, 0xFA, 0xFA, 0xFF},
+        withAlpha{0x0A, 0x0A, 0x0A, 0xFA, 0xC8, 0xC8, 0xC8, 0x3C};
+    EXPECT_EQ(read({grey, 0, 8, 0xFF}), plain);
     EXPECT_EQ(read({code, 28}), plain);
+    EXPECT_EQ(read({grey, 0, 16, 0xFF, 0, 0, 0xFF00}), withAlpha);
     EXPECT_EQ(read({grey, 0, 8, 0xFF, 0, 0, 0xFF00}), withAlpha) << "only the grey's bits are counted";
 }
 
