@@ -183,7 +183,8 @@ protected:
     void turnWheel(int notches)
     {
         SDL_Event event{.type = SDL_MOUSEWHEEL};
-        event.wheel.y = notches;
+        event.wheel.y = notches;  // of which SDL 3 makes the other
+        event.wheel.preciseY = float(notches);
         SDL_PushEvent(&event);
         play(red, 2);
     }

@@ -125,8 +125,8 @@ bool OverlayInput::apply(const SDL_Event& event, float pixelsPerPoint, ImGuiIO& 
         io.MousePos = {float(event.motion.x) * pixelsPerPoint, float(event.motion.y) * pixelsPerPoint};
         return true;
     case SDL_MOUSEWHEEL:
-        io.MouseWheel += float(event.wheel.y);
-        io.MouseWheelH += float(event.wheel.x);
+        io.MouseWheel += event.wheel.preciseY;
+        io.MouseWheelH += event.wheel.preciseX;
         return true;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
