@@ -18,8 +18,11 @@ Float4 colorFromRGBA5551(u16 color)
 
 Float4 decodeFillColor(u32 color, u8 siz)
 {
-    if (siz == Bits8) return colorFromRGBA8((color & 255) * 0x01010101);
-    return siz == Bits32 ? colorFromRGBA8(color) : colorFromRGBA5551(u16(color));
+    switch (siz) {
+    case Bits8: return colorFromRGBA8((color & 255) * 0x01010101);
+    case Bits32: return colorFromRGBA8(color);
+    default: return colorFromRGBA5551(u16(color));
+    }
 }
 
 u32 colorToRGBA8(const Float4& color)

@@ -145,11 +145,11 @@ void FramebufferPair::addDrawCall(const DrawCall& call)
 {
     projections.back().addDrawCall(call);
     ++drawCallCount;
-    const bool usesDepth = !call.otherMode.drawsWholePixels();
-    readsDepth |= (usesDepth && call.otherMode.comparesDepth()) || call.vertexTestMode == VertexTest::Begin;
-    writesDepth |= usesDepth && call.otherMode.updatesDepth();
+    const bool knowsDepthAndDither = !call.otherMode.drawsWholePixels();
+    readsDepth |= (knowsDepthAndDither && call.otherMode.comparesDepth()) || call.vertexTestMode == VertexTest::Begin;
+    writesDepth |= knowsDepthAndDither && call.otherMode.updatesDepth();
     fillOnly &= call.isClear();
-    ++ditherCounts[call.otherMode.drawsWholePixels() ? 3 : call.otherMode.colorDither()];
+    ++ditherCounts[knowsDepthAndDither ? call.otherMode.colorDither() : 3];
 }
 
 void FramebufferPair::addArea(const FixedRect& area, const OtherMode& otherMode)

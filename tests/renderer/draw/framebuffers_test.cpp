@@ -11,16 +11,8 @@ protected:
     // Shows a 16-bit picture of 64 by 32 pixels from memory in the corner of the screen.
     List useAsTexture(u32 address, u32 width = 64)
     {
-        return List{list::colorImage(picture),
-                    list::scissor(320, 240),
-                    list::plain_cycle,
-                    list::one_texture,
-                    list::textureImage(address, RGBA, Bits16, width),
-                    list::tile(7, RGBA, Bits16, 16),
-                    list::area(list::load_tile, 7, 0, 0, 63 * 4, 31 * 4),
-                    list::tile(0, RGBA, Bits16, 16),
-                    list::area(list::tile_size, 0, 0, 0, 63 * 4, 31 * 4)} +
-               list::texRect(0, 0, 64 * 4, 32 * 4);
+        return List{list::colorImage(picture), list::scissor(320, 240), list::plain_cycle} +
+               list::usePicture(address, width, 64, 32) + list::texRect(0, 0, 64 * 4, 32 * 4);
     }
 };
 

@@ -231,13 +231,7 @@ TEST_F(Scene, DrawsIntoTheDepthImage)
 {
     constexpr u32 depth_modes = 0x0F0A4030, one_cycle = 0x000CF0, filling = 0x300000, copying = 0x200000, nearest = 0;
     const List fill{list::otherMode(filling, depth_modes), list::color(list::fill_color, nearest), list::triangle(0, 1, 2)},
-        copy = List{list::otherMode(copying, depth_modes),
-                    list::one_texture,
-                    list::textureImage(free, RGBA, Bits16, 32),
-                    list::tile(7, RGBA, Bits16, 8),
-                    list::area(list::load_tile, 7, 0, 0, 31 * 4, 31 * 4),
-                    list::tile(0, RGBA, Bits16, 8),
-                    list::area(list::tile_size, 0, 0, 0, 31 * 4, 31 * 4)} +
+        copy = List{list::otherMode(copying, depth_modes)} + list::usePicture(free, 32, 32, 32) +
                list::texRect(90 * 4, 150 * 4, 121 * 4, 181 * 4, 0, 4096);
     for (const List& commands : {fill, copy}) {
         draw(list::fill(depth, Bits16, 320, 240, 0xFFFCFFFC) + list::fill(picture, Bits16, 320, 240, 0x00010001) + scene() +

@@ -81,6 +81,18 @@ inline List texRect(u32 left, u32 top, u32 right, u32 bottom, u32 tile = 0, s16 
             {word(f3dex2::Half2), u32(step) << 16 | 1024}};
 }
 
+// The upper left part of a picture of 16 bits becomes the texture.
+inline List usePicture(u32 address, u32 width, u32 columns, u32 rows)
+{
+    const u32 line = columns / 4, right = (columns - 1) * 4, bottom = (rows - 1) * 4;
+    return {one_texture,
+            textureImage(address, RGBA, Bits16, width),
+            tile(7, RGBA, Bits16, line),
+            area(load_tile, 7, 0, 0, right, bottom),
+            tile(0, RGBA, Bits16, line),
+            area(tile_size, 0, 0, 0, right, bottom)};
+}
+
 }
 
 class Recorder : public testing::Test, public WorkloadSink {

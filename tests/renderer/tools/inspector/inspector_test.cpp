@@ -179,6 +179,7 @@ protected:
             event.button.y = y;
             SDL_PushEvent(&event);
         }
+        play(red);
     }
     void turnWheel(int notches)
     {
@@ -214,7 +215,6 @@ protected:
         const std::optional<ShownWords> line = find(start);
         ASSERT_TRUE(line) << start << " isn't there";
         click(int(line->place.x) + right, int(line->place.y) + 6);
-        play(red);
     }
     void clickAll(std::initializer_list<const char*> lines)
     {
@@ -241,54 +241,49 @@ protected:
     {
         openOver(blueCorner(256));
         click(corner[0], corner[1], SDL_BUTTON_RIGHT);
-        play(red);
+    }
+
+    // The first of three stands at 50, 50, -100.
+    List cornersInSpace()
+    {
+        constexpr u32 lens = free, corners = lens + 64;
+        write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
+        write(corners, {50, 50, -100, 0, 0, 0, 0x007F, 0x00FF});
+        write(corners + 16, {0, 0, -100, 0, 0, 0, 0x007F, 0x00FF});
+        write(corners + 32, {50, 0, -100, 0, 0, 0, 0x007F, 0x00FF});
+        return {list::no_texture, list::matrix(lens, list::projection | list::load), list::vertices(corners, 3)};
     }
 
     // Copies a part of the picture, and draws a triangle with a lamp, fog and reflections as no GPU can.
     void openScene()
     {
-        constexpr u32 lens = free, corners = lens + 64, lamps = corners + 64, other = free + 0x10000;
+        constexpr u32 lamps = free + 0x1000, other = free + 0x10000;
         constexpr u32 reflects = 0x40000, odd_blender = 0x005A4810;
-        write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
-        write(corners, {50, 50, -100, 0, 0, 0, 0x007F, 0x00FF});
-        write(corners + 16, {0, 0, -100, 0, 0, 0, 0x007F, 0x00FF});
-        write(corners + 32, {50, 0, -100, 0, 0, 0, 0x007F, 0x00FF});
         write(lamps, {0x5040, 0x3000, 0x5040, 0x3000, 0x3C50, 0x3C00});
         write(lamps + 16, {0x4060, 0x4000, 0x4060, 0x4000});
         write(lamps + 32, {0, 0, 0, 0, 0x7F00});
         write(lamps + 48, {0, 0, 0, 0, 0x007F});
-        const List copy = List{list::colorImage(other, Bits16, 64),
-                               list::plain_cycle,
-                               list::one_texture,
-                               list::textureImage(picture, RGBA, Bits16, 320),
-                               list::tile(7, RGBA, Bits16, 16),
-                               list::area(list::load_tile, 7, 0, 0, 63 * 4, 15 * 4),
-                               list::tile(0, RGBA, Bits16, 16),
-                               list::area(list::tile_size, 0, 0, 0, 63 * 4, 15 * 4)} +
-                          list::texRect(0, 0, 64 * 4, 16 * 4);
+        const List copy = List{list::colorImage(other, Bits16, 64), list::plain_cycle} +
+                          list::usePicture(picture, 320, 64, 16) + list::texRect(0, 0, 64 * 4, 16 * 4);
         const List light = {list::word(2, 0, 24),
                             list::light(1, lamps),
                             list::light(2, lamps + 16),
                             {0xDC08000A, lamps + 32},
                             {0xDC08030A, lamps + 48}};
         openOver(copy + scene() + light +
-                 List{list::otherMode(0x000CF0, odd_blender), list::no_texture,
-                      list::matrix(lens, list::projection | list::load),
+                 List{list::otherMode(0x000CF0, odd_blender),
                       list::geometryMode(list::shade | list::fog | list::lighting | reflects),
-                      list::word(8, 0, 3200 << 16 | u16(-2900)), list::vertices(corners, 3), list::moveVertex(0, 200, 60),
-                      list::triangle(0, 1, 2)});
+                      list::word(8, 0, 3200 << 16 | u16(-2900))} +
+                 cornersInSpace() + List{list::moveVertex(0, 200, 60), list::triangle(0, 1, 2)});
         click("Debugger");
     }
 };
 
 TEST_F(Inspecting, HoldsThePictureUntilItIsClosed)
 {
-    constexpr int debugger_tab[] = {232, 57}, on_it[] = {300, 600}, beside_it[] = {1000, 600};
-    openInspected();
-    press(SDL_SCANCODE_F1);
-    play(red);
-    click(debugger_tab[0], debugger_tab[1]);
-    play(red);
+    constexpr int on_it[] = {300, 600}, beside_it[] = {1000, 600};
+    openOver({});
+    click("Debugger");
     press(SDL_SCANCODE_F4);
     play(red);
     play(green);
@@ -330,14 +325,8 @@ TEST_F(Inspecting, IsOpenedByCallersOnlyForDevelopers)
 
 TEST_F(Inspecting, DumpsTexturesIntoTheFolderThatIsChosen)
 {
-    constexpr std::pair<int, int> textures_tab{163, 57}, start_dumping{416, 80}, choose{392, 593};
-    openInspected();
-    press(SDL_SCANCODE_F1);
-    play(red);
-    for (const auto& [x, y] : {textures_tab, start_dumping, choose}) {
-        click(x, y);
-        play(red);
-    }
+    openOver({});
+    clickAll({"Textures", "Start dumping textures", "Choose"});
     draw(fill(red) + blueCorner());
     const std::filesystem::directory_iterator files(folder.path);
     EXPECT_TRUE(std::ranges::any_of(files, [](const auto& file) { return file.path().extension() == ".tmem"; }));
@@ -346,43 +335,23 @@ TEST_F(Inspecting, DumpsTexturesIntoTheFolderThatIsChosen)
 // It stands where the game draws a corner of a triangle.
 TEST_F(Inspecting, ShowsWhereTheLightsOfPresetsAre)
 {
-    constexpr u32 lens = free, corners = free + 64;
     constexpr int place[] = {907, 196};
     Presets presets;
     presets.lights["lamps"].lights["left"] = {{.position = {50, 50, -100}, .diffuseColor = {0, 2, 0}}};
     std::filesystem::create_directory(folder.path / "vantor");
     ASSERT_TRUE(savePresets(folder.path / "vantor/presets.json", presets));
-    openInspected();
-
-    const List background = scene() + fill(red);
-    write(lens, Matrix{{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, -1}, {0, 0, -2, 0}}}});
-    write(corners, {50, 50, -100, 0, 0, 0, -1, -1, 0, 0, -100, 0, 0, 0, -1, -1, 50, 0, -100, 0, 0, 0, -1, -1});
-    const auto play = [&] {
-        for (int frame = 0; frame < 4; ++frame) {
-            retrace();
-            draw(background + List{list::plain_cycle, list::no_texture, list::matrix(lens, list::projection | list::load),
-                                   list::vertices(corners, 3), list::triangle(0, 1, 2)});
-        }
-    };
-    play();
-    press(SDL_SCANCODE_F1);
-    play();
+    openOver(scene() + List{list::plain_cycle} + cornersInSpace() + List{list::triangle(0, 1, 2)});
     EXPECT_TRUE(hasColor(place[0], place[1], "00FF00"));
 }
 
 TEST_F(Inspecting, OffersPresetsThatHaveNoName)
 {
-    constexpr std::pair<int, int> library{671, 30}, presets{860, 80};
     constexpr int second_line[] = {850, 126};
     std::filesystem::create_directory(folder.path / "vantor");
     std::ofstream(folder.path / "vantor/presets.json") << R"({"drawCalls": {"": {}}})";
-    openInspected();
-    press(SDL_SCANCODE_F1);
-    play(red);
-    for (const auto& [x, y] : {library, presets}) {
-        click(x, y);
-        play(red);
-    }
+    openOver({});
+    click("Draw call library", -10);
+    click("Preset", -14);
     EXPECT_TRUE(hasColor(second_line[0], second_line[1], "223C5B")) << "it is the chosen one";
 }
 
@@ -448,7 +417,6 @@ TEST_F(Inspecting, SavesAPresetForADrawCall)
     clickAll({"Create draw call mod", "Materials", "Add preset", "interpolationEnabled"});
     const int boxes = int(find("interpolationEnabled").value().place.x) - 12;
     click(boxes, int(find("lightGroupMaskBits").value().place.y) + 6);
-    play(red);
     click("FFFFFFFF");
     press(SDL_SCANCODE_END);
     press(SDL_SCANCODE_BACKSPACE);

@@ -118,8 +118,8 @@ GAME_STAND_IN(0x8008EA10, void, car_state_step)(s16 car, s32 number, s32 is_dust
     else trail(vapour, car, number, player.position + out_of_axes(*place * to_wing_tip, player.body_orientation), 1);
 }
 
-// They thin out sooner when few are left, but drift no faster, or they would overtake the car. The fourth power keeps the last
-// ones free: several cars' smoke would else fill the room, be gone all at once, and come again.
+// They thin out sooner when few are left, but drift no faster, or they would overtake the car. The fourth power keeps some
+// free, or several cars' smoke would fill the room, go all at once, and come again.
 GAME_STAND_IN(0x800CADA4, void, car_model_update)()
 {
     s32 puffs = 0;
