@@ -21,7 +21,7 @@ constexpr Global<Ptr<TextPanel>> times_title_panel{0x80149778}, times_panel{0x80
 
 constexpr s32 list_titles = 27;  // a group of texts
 constexpr s32 rank_font = 5;
-constexpr s32 list_left = 16, list_right = 304, list_top = 84, row_height = 24;
+constexpr s32 list_left = 16, list_right = 304, list_top = 80, row_height = 24;
 
 static Text list_title() { return grouped_text(list_titles, shown_list); }
 
@@ -78,7 +78,7 @@ void open_best_times(s32 list)
     build_standings_page();
     fit_page_title(times_title_panel, list_title());
     if (!times_panel)
-        times_panel = open_panel(list_left - 8, list_top - 9, list_right + 8, list_top + ranked_places * row_height - 4);
+        times_panel = open_panel(list_left - 8, list_top - 5, list_right + 8, list_top + ranked_places * row_height);
 }
 
 void close_best_times()

@@ -114,7 +114,7 @@ GAME_ROUTINE(0x800F87A0, void, race_menu_input)()
         play_menu_adjust_sound(menu_input_pressed);
         if (race_menu_selection == Details) open_race_menu_page(MenuPage::Details);
         else if (race_menu_selection == Again && race_mode != RaceMode::Ghost) restart();
-        else leave_for(next_screens[race_menu_selection]);
+        else if (u32(race_menu_selection) < entry_count) leave_for(next_screens[race_menu_selection]);
     } else if (menu_input_repeat & (button_up | button_down)) {
         play_menu_move_sound(menu_input_repeat);
         move_selection(vertical_step(menu_input_repeat));
