@@ -15,7 +15,9 @@ constexpr char not_found[] = "Failed to get a UI resource from the current open 
 
 Style& style_of(ResourceId id)
 {
-    if (!has_open_context()) context_error("Attempted to get a UI resource with no open UI context");
+    if (!has_open_context())
+        context_error(id == root_element ? "Attempted to get the current UI context with no UI context open"
+                                         : "Attempted to get a UI resource with no open UI context");
     const ContextId context = get_current_context();
     Style* const found = id == root_element ? context.get_root_element() : ContextScope(context).find_resource(id);
     if (!found) context_error(not_found);

@@ -278,6 +278,8 @@ TEST_F(Exports, MisuseEndsTheProgram)
         {"attempted to set element navigation to non-element", [&] { run("set_nav", box, 0, style); }},
         {"attempted to register callback with no active",
          [&] { run("close_context", context), run("register_callback", box); }},
+        {"Attempted to get the current UI context with no UI context open",
+         [&] { run("close_context", context), run("set_width_auto", root); }},
         {"attempted to destroy texture that doesn't exist!", [&] { run("destroy_texture", 0); }},
         {"attempted to pass an address outside", [&] { run("create_label", context, box, 0); }},
         {"Failed to get a UI resource", [&] { run("create_element", context, style); }},
