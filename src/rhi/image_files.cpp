@@ -50,7 +50,7 @@ std::vector<std::byte> encodePng(uint32_t width, uint32_t height, const uint8_t*
 
 namespace {
 
-// The numbers of the formats that DDS files name, as far as shaders can sample them. Blocks without a type hold what most do.
+// The numbers of the formats that DDS files name, as far as shaders can sample them. Those without a type hold what most do.
 struct FormatNumber {
     uint32_t number;
     VkFormat format;
@@ -63,6 +63,7 @@ constexpr FormatNumber formats[] = {
     {11, VK_FORMAT_R16G16B16A16_UNORM, 8},
     {13, VK_FORMAT_R16G16B16A16_SNORM, 8},
     {16, VK_FORMAT_R32G32_SFLOAT, 8},
+    {27, VK_FORMAT_R8G8B8A8_UNORM, 4},
     {28, VK_FORMAT_R8G8B8A8_UNORM, 4},
     {31, VK_FORMAT_R8G8B8A8_SNORM, 4},
     {34, VK_FORMAT_R16G16_SFLOAT, 4},

@@ -96,9 +96,9 @@ TEST_F(ImageFiles, CanBeALineOfColorsWithoutAlpha)
 TEST_F(ImageFiles, MayLeaveTheTypeOfTheirBlocksOpen)
 {
     constexpr uint32_t flat = 3;
-    constexpr std::array<uint8_t, 16> block{200, 10,   0xE4, 0x1B, 0x72, 0x5A, 0xC3, 0x96,
+    constexpr std::array<uint8_t, 64> block{200, 10,   0xE4, 0x1B, 0x72, 0x5A, 0xC3, 0x96,
                                             0,   0xF8, 0x1F, 0,    0xE4, 0x1B, 0x72, 0x5A};
-    for (const uint32_t format : {70, 73, 76, 79}) {
+    for (const uint32_t format : {27, 70, 73, 76, 79}) {
         const auto open = readImage(makeDds(format, flat, 4, 4, block)),
                    typed = readImage(makeDds(format + 1, flat, 4, 4, block));
         ASSERT_TRUE(open && typed) << format;
