@@ -155,7 +155,7 @@ void FramebufferPair::addDrawCall(const DrawCall& call)
 void FramebufferPair::addArea(const FixedRect& area, const OtherMode& otherMode)
 {
     drawColorArea.include(area);
-    if (otherMode.updatesDepth()) drawDepthArea.include(area);
+    if (otherMode.updatesDepth() && !otherMode.drawsWholePixels()) drawDepthArea.include(area);
 }
 
 // A single rectangle that only mixes with the blend colour fades a picture that was already drawn.

@@ -19,15 +19,25 @@ static std::optional<std::string> findInPack(const base::Path& picture, const ba
     return relative.generic_string();
 }
 
+constexpr const char* must_be_upgraded =
+    "The texture database must be upgraded before being able to do manual replacements (use the texture hasher tool).";
+
+static bool isOneFolder(const PackSet& packs) { return packs.packs().size() == 1 && packs.packs()[0]->isFolder; }
+
+void tellWhyNotEditable(const PackSet& packs)
+{
+    ImGui::TextUnformatted(isOneFolder(packs)
+                               ? must_be_upgraded
+                               : "Properties can only be edited when loading a texture pack as a single directory.");
+}
+
 static void askForReplacement(InspectorFrame& frame, u64 hash, ReplacementShift shift)
 {
-    const std::vector<std::shared_ptr<const TexturePack>>& packs = frame.renderer.packs.packs();
-    if (packs.size() != 1 || !packs[0]->isFolder)
+    const PackSet& packs = frame.renderer.packs;
+    if (!isOneFolder(packs))
         return frame.dialogs.tell("Textures can only be replaced when loading a texture pack as a single directory.");
-    if (!frame.renderer.packs.isEditable())
-        return frame.dialogs.tell(
-            "The texture database must be upgraded before being able to do manual replacements (use the texture hasher tool).");
-    const base::Path pack = packs[0]->source.path;
+    if (!packs.isEditable()) return frame.dialogs.tell(must_be_upgraded);
+    const base::Path pack = packs.packs()[0]->source.path;
     const auto replace = [=, &dialogs = frame.dialogs, &errands = frame.errands](const std::vector<base::Path>& pictures) {
         const std::optional<std::string> name = findInPack(pictures[0], pack);
         if (!name) return dialogs.tell("The texture must be relative to the current texture pack's directory.");
@@ -56,7 +66,7 @@ static void drawReplacement(InspectorFrame& frame, u64 hash, const PackSet::Matc
     if (choose("Operation", operation, operations))
         changePacks(frame, [=](PackSet& packs) { packs.setReplacementOperation(hash, operation); });
     ImGui::EndDisabled();
-    if (!isEditable) ImGui::TextUnformatted(only_one_folder);
+    if (!isEditable) tellWhyNotEditable(frame.renderer.packs);
 }
 
 void drawTexturePanel(InspectorFrame& frame, u64 hash, ReplacementShift shiftOfNew)

@@ -11,6 +11,7 @@ void drawTexturePanel(InspectorFrame& frame, u64 hash, ReplacementShift shiftOfN
 // Changes the packs once the workload is on its way.
 void changePacks(InspectorFrame& frame, std::function<void(PackSet&)> change);
 
-constexpr const char* only_one_folder = "Properties can only be edited when loading a texture pack as a single directory.";
+// Below properties of a pack that can't be edited.
+void tellWhyNotEditable(const PackSet& packs);
 
 }

@@ -229,9 +229,10 @@ static void drawProjection(InspectorFrame& frame, u32 pairNumber, u32 number)
     drawView(frame.workload, projection);
     forEachWithId(projection.drawCalls, [&](int i, DrawCall& call) {
         const bool isSelected = isOnWay({pairNumber, number, u32(i)});
+        const bool isOpen =
+            drawBranch(frame.debugger, "Call #" + std::to_string(i), isSelected, [&] { call.highlightColor = hovered_tint; });
         if (isSelected) ImGui::SetScrollHereY(0);
-        if (drawBranch(frame.debugger, "Call #" + std::to_string(i), isSelected, [&] { call.highlightColor = hovered_tint; }))
-            indented([&] { drawCallDetails(frame, {pair, projection, call, isSelected}); });
+        if (isOpen) indented([&] { drawCallDetails(frame, {pair, projection, call, isSelected}); });
     });
 }
 

@@ -22,7 +22,7 @@ static void drawPackDefaults(InspectorFrame& frame, const ReplacementConfigurati
         ImGui::TextUnformatted("Only set this if you know what you're doing!");
     }
     ImGui::EndDisabled();
-    if (!isEditable) ImGui::TextUnformatted(only_one_folder);
+    if (!isEditable) tellWhyNotEditable(frame.renderer.packs);
 }
 
 static void askForPacks(InspectorFrame& frame, Dialogs::Kind kind)
