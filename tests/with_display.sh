@@ -3,8 +3,8 @@
 # between two of the program's windows. Tests may change its keyboard, and are told by OWN_DISPLAY that it is nobody else's.
 # What they start speaks the same language everywhere.
 set -eu
-exec {server}< <(exec Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp -noreset 2> /dev/null)
+exec {server}< <(exec Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp -noreset -fp built-ins 2> /dev/null)
 pid=$!
 trap 'kill $pid; wait $pid || true' EXIT
 read -r number <&"$server"
-DISPLAY=:$number OWN_DISPLAY=yes LC_ALL=C.UTF-8 "$@"
+DISPLAY=:$number SDL_VIDEODRIVER=x11 OWN_DISPLAY=yes LC_ALL=C.UTF-8 "$@"

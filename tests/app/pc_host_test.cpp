@@ -113,6 +113,7 @@ TEST_F(System, ReadsVirtualPadsLikeOthers)
     settings.diagnostics.probes = true;  // they tell when one rumbles
     PcHost host(settings);
     ASSERT_EQ(SDL_Init(SDL_INIT_GAMECONTROLLER), 0);
+    SDL_FlushEvent(SDL_CONTROLLERDEVICEADDED);  // the engineer's own are left alone
     attach_virtual_pads(settings, host.clock);
 
     host.get_input(0);  // starts the clock
@@ -132,7 +133,7 @@ TEST_F(System, ReadsVirtualPadsLikeOthers)
     host.set_rumble(0, true);
     host.input.update_rumble();
     host.input.finish_events();
-    const std::string first_pad = SDL_JoystickNameForIndex(0);
+    const std::string first_pad = SDL_JoystickNameForIndex(SDL_NumJoysticks() - 2);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr(first_pad + ": first rumble"));
     SDL_Quit();
 }

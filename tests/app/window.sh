@@ -27,7 +27,7 @@ expect_failure PLAYER=impatient "The game is already running"
 wait $started
 
 # What a PC may lack is told, and never an abort.
-DISPLAY= expect_failure WAYLAND_DISPLAY= "Failed to initialize SDL2"
+DISPLAY= WAYLAND_DISPLAY= expect_failure -uSDL_VIDEODRIVER "Failed to initialize SDL2"
 
 # The message is shown by a copy of the process, where a sanitizer may wait for ever for a lock of another thread.
 ldd "$program" | grep -q 'lib[at]san' || expect_failure SDL_AUDIODRIVER=none "No audio device could be found"

@@ -36,6 +36,7 @@ protected:
         dravik::joystick_deadzone = 5;
         dravik::rumble_strength = 100;
         SDL_Init(SDL_INIT_GAMECONTROLLER);
+        SDL_FlushEvent(SDL_CONTROLLERDEVICEADDED);  // the engineer's own are left alone
         input.finish_events();
     }
     ~Playing() override { SDL_Quit(); }
