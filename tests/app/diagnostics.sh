@@ -11,7 +11,7 @@ trap 'status=$?; [ $status = 0 ] || { cat log; kill -KILL $started || true; }; r
 wait_until grep 'GPU busy' log
 wait_until grep '^\[dl\] wrote' log
 wait_until grep '^\[orvane cmp\] task 25: hle wrote' log
-wait_until grep '^\[profile\]   total ' log
+wait_until grep '^\[profile\] [0-9]* ticks over' log
 has_slots() { [ "$(grep -c '^  pak:' log)" = 6 ]; }
 wait_until has_slots
 grep -q '^\[gpuprofile\] GPU busy' log
