@@ -54,7 +54,7 @@ static const Subject places("race screen places", [] {
     put_places(radar_places, {258, 10}, [](V view) { return HudPlace{view.radar, view.width > 160 ? 5 : 24}; });
     put_places(view_image_places, {244, 10}, [](V view) { return HudPlace{view.middle(), 4}; });
 
-    put_places(lap_time_places, {160, 34}, [](V view) { return HudPlace{view.middle(), 18}; });
+    put_places(lap_time_places, {160, 52}, [](V view) { return HudPlace{view.middle(), 18}; });
     put_places(notice_places, {160, 200}, [](V view) {
         return HudPlace{view.middle() + (view.width > 160 ? 0 : view.left ? -12 : 12), 96};
     });
