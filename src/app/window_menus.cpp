@@ -29,7 +29,9 @@ void WindowMenus::serve_desktop()
 bool WindowMenus::open_quit_game_prompt()
 {
     if (!zarn::is_game_started()) return false;
-    if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);  // or nobody would see the question
+    // Or nobody would see the question.
+    if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
+    SDL_RaiseWindow(window);
     interface.ask_before_quitting();
     return true;
 }
