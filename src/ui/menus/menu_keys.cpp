@@ -75,7 +75,10 @@ void MenuKeys::move_stick(const SDL_ControllerAxisEvent& event, Time now)
     const float distance = std::abs(float(event.value) / 32768);
     const SDL_Keycode key = arrows[event.axis][event.value > 0];
     const std::pair<SDL_JoystickID, int> axis(event.which, event.axis);
-    if (distance > pushed && pushed_axes.emplace(axis, key).second) hold(key, event.which, now);
+    const auto across = pushed_axes.find({event.which, !event.axis});  // nobody pushes a stick quite straight
+    const bool is_binding = across != pushed_axes.end() && across->second == SDLK_UNKNOWN;
+    if (distance > pushed && pushed_axes.emplace(axis, is_binding ? SDLK_UNKNOWN : key).second && !is_binding)
+        hold(key, event.which, now);
     if (distance >= released) return;
     if (const auto push = pushed_axes.extract(axis); push && push.mapped() == held_menu_key) held_menu_key = SDLK_UNKNOWN;
 }

@@ -542,6 +542,7 @@ TEST_F(Menus, AStickThatBecomesABindingMovesNoFocus)
     ASSERT_FALSE(input.is_scanning());
     const std::string bound = chosen();
     tilt(SDL_CONTROLLER_AXIS_LEFTY, 0.9);
+    for (const double way : {0.6, 0.}) tilt(SDL_CONTROLLER_AXIS_LEFTX, way);
     EXPECT_EQ(chosen(), bound) << "it is still the same push";
     for (const double way : {0., 0.9}) tilt(SDL_CONTROLLER_AXIS_LEFTY, way);
     EXPECT_NE(chosen(), bound);
