@@ -203,7 +203,7 @@ void update_refresh_rate_description(int rate)
         graphics_config().set_option_description(id, framerate_description(rate));
 }
 
-void update_msaa_availability(bool sample_positions, int highest_level)
+void update_msaa_availability(bool sample_positions, std::uint32_t levels)
 {
     Config& config = graphics_config();
     if (!sample_positions) {
@@ -211,8 +211,8 @@ void update_msaa_availability(bool sample_positions, int highest_level)
         config.set_option_disabled("msaa_option", true);
         return;
     }
-    for (int level = 1; level <= 2; ++level)
-        config.set_enum_option_value_disabled("msaa_option", std::uint32_t(level), level > highest_level);
+    for (const std::uint32_t level : {1u, 2u})
+        config.set_enum_option_value_disabled("msaa_option", level, !(levels >> level & 1));
 }
 
 // What this option changes in a cartridge that nobody has tried is a guess, so there it begins with what changes nothing.

@@ -31,7 +31,7 @@ void toggle_fullscreen();
 
 // What only the renderer finds out.
 void update_refresh_rate_description(int rate);
-void update_msaa_availability(bool sample_positions, int highest_level);  // 0 for none, 1 for 2X, 2 for 4X
+void update_msaa_availability(bool sample_positions, std::uint32_t levels);  // a bit for each: 2 for 2X, 4 for 4X
 
 // Once the player's own cartridge is there: some options then depend on code that nobody here has seen.
 void update_scene_availability();

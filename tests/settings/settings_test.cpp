@@ -124,9 +124,11 @@ TEST_F(Settings, ExplainWhatCantBeChosen)
 
     update_refresh_rate_description(144);
     EXPECT_TRUE(graphics.get_option("rr_option").description.ends_with("rate: 144hz</zarn-color>"));
-    update_msaa_availability(true, 1);
-    EXPECT_EQ(graphics.get_option("msaa_option").disabled_values, std::set<std::uint32_t>{2});
-    update_msaa_availability(false, 0);
+    for (const auto& [levels, missing] : {std::pair(0b011u, 2u), {0b101u, 1u}}) {
+        update_msaa_availability(true, levels);
+        EXPECT_EQ(graphics.get_option("msaa_option").disabled_values, std::set{missing});
+    }
+    update_msaa_availability(false, 1);
     EXPECT_TRUE(graphics.get_option("msaa_option").disabled);
 
     update_scene_availability();

@@ -64,7 +64,7 @@ GameRenderer::GameRenderer(SDL_Window* window, TexturePacks& texture_packs, Vant
 {
     enable_instant_present();
     if (setup_result == SetupResult::Success)
-        update_msaa_availability(application.capabilities().habits.hasSamplePositions, application.highestAntialiasing());
+        update_msaa_availability(application.capabilities().habits.hasSamplePositions, application.sampleCounts());
 }
 
 u32 GameRenderer::get_chosen_api() const

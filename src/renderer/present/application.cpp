@@ -461,12 +461,9 @@ void Application::updateScreen(VI vi)
 
 const rhi::Capabilities& Application::capabilities() const { return device->gpu->capabilities(); }
 
-int Application::highestAntialiasing() const
+u32 Application::sampleCounts() const
 {
-    const u32 counts = capabilities().habits.hasSamplePositions ? targetSampleCounts(*device->gpu, false) : 1;
-    int level = 0;
-    while (level < 3 && counts & 2u << level) ++level;
-    return level;
+    return capabilities().habits.hasSamplePositions ? targetSampleCounts(*device->gpu, false) : 1;
 }
 
 float Application::resolutionScale() const

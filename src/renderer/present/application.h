@@ -64,7 +64,7 @@ public:
     void updateScreen(VI vi);                       // at each retrace
 
     const rhi::Capabilities& capabilities() const;
-    int highestAntialiasing() const;  // 0 for none, 1 for 2 samples, 2 for 4, 3 for 8
+    u32 sampleCounts() const;  // ORed: 1 | 4 for one and four samples
     u32 refreshRate() const { return display.get().refreshRate; }
     float resolutionScale() const;                  // of a picture with the console's usual lines
     float hudWidening() const { return widening; }  // of the last list's frame: by how much of its width its HUD moves apart
