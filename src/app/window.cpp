@@ -37,10 +37,12 @@ static void add_controller_mappings()
 void start_video()
 {
     static constexpr const char* hints[][2] = {
+        {SDL_HINT_APP_NAME, base::program_name},
         {SDL_HINT_GAMECONTROLLER_USE_BUTTON_LABELS, "0"},
         {SDL_HINT_JOYSTICK_HIDAPI_PS4_RUMBLE, "1"},
         {SDL_HINT_JOYSTICK_HIDAPI_PS5_RUMBLE, "1"},
         {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},
+        {SDL_HINT_VIDEO_WAYLAND_EMULATE_MOUSE_WARP, "0"},  // it would lock the mouse while the cursor is hidden
     };
     for (const auto& [name, value] : hints) SDL_SetHint(name, value);
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_JOYSTICK | SDL_INIT_HAPTIC | SDL_INIT_GAMECONTROLLER) != 0)
