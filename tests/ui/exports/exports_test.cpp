@@ -111,6 +111,7 @@ TEST_F(Exports, AModBuildsAFormAndHearsWhatThePlayerDoes)
 TEST_F(Exports, AModShowsTextsAndBoxesInLinesAndInATable)
 {
     const ContextId context = show("show_page");
+    EXPECT_TRUE(context.captures_input() && !context.captures_mouse());
     presenter.update({&context, 1}, {1440, 1080});
     const ContextScope scope(context);
     const std::vector<Node*>& parts = scope.tree().root->children().at(0)->children();
@@ -138,6 +139,7 @@ static void collect_texts(const Node& node, std::vector<const Node*>& texts)
 TEST_F(Exports, WidgetsInALineNeedNoWidths)
 {
     const ContextId context = show("show_line");
+    EXPECT_TRUE(context.captures_mouse() && !context.captures_input());
     presenter.update({&context, 1}, {1440, 1080});
     const ContextScope scope(context);
     std::vector<const Node*> texts;

@@ -77,6 +77,7 @@ EXPORT void show_line(void)
     zarnui_set_display(line, DISPLAY_FLEX);
     zarnui_create_labelradio(context, line, names, 3);
     zarnui_create_slider(context, line, SLIDER_NUMBER, 1, 62.5f, 5, 62.5f);
+    zarnui_set_context_captures_input(context, 0);
     zarnui_close_context(context);
     zarnui_show_context(context);
 }
@@ -137,6 +138,7 @@ EXPORT void show_page(void)
     add_buttons(page);
     add_table(page);
     add_paragraph(page);
+    zarnui_set_context_captures_mouse(context, 0);
     zarnui_close_context(context);
     zarnui_show_context(context);
 }
