@@ -61,6 +61,38 @@ TEST_F(Framebuffers, KeepTheirFineEdgesAsTextures)
             ASSERT_EQ(copied.at(x, y), drawn.at(left * scale + x, top * scale + y)) << x << ' ' << y;
 }
 
+// Right of its last column a background goes on with its next row, below its last row with the first.
+TEST_F(Framebuffers, ScrollAsBackgrounds)
+{
+    constexpr u32 width = 320, height = 240, cell = 16, record_place = 0x9000;
+    useMicrocode("RSP Gfx ucode S2DEX  2.07\n");
+    List cells = list::fill(other, Bits16, width, height, 0);
+    for (u32 x = 0; x < width; x += cell)
+        for (u32 y = 0; y < height; y += cell) {
+            const u32 color = (x * 211 + y * 97) & 0xFFFF;
+            cells.push_back(list::color(list::fill_color, color << 16 | color | 0x10001));
+            cells.push_back(list::fillRect(x, y, x + cell - 1, y + cell - 1));
+        }
+    constexpr s32 whole = 1024, half = 512;  // steps for each pixel
+    for (const auto& [left, top, step, isFlipped] : {std::array{37, 121, whole, 0}, {37, 121, whole, 1}, {200, 150, half, 1}}) {
+        write(record_place, {left * 32, width * 4, 0, width * 4, top * 32, height * 4, 0, height * 4, other >> 16,
+                             other & 0xFFFF, 0, RGBA << 8 | Bits16, 0, isFlipped, step, step, 0, 0});
+        draw(cells + List{list::colorImage(picture),
+                          list::scissor(width, height),
+                          list::plain_cycle,
+                          list::one_texture,
+                          {0x09000000, record_place}});
+        const Pixels drawn = show(other), shown = show();
+        for (u32 y = 0; y < height - 1; ++y)
+            for (u32 x = 1; x < width - 1; ++x) {  // the microcode leaves out one at the edge
+                const u32 column = u32(left) + (isFlipped ? width - 1 - x : x) * u32(step) / whole;
+                const u32 row = u32(top) + y * u32(step) / whole + column / width;
+                ASSERT_EQ(shown.at(x, y), drawn.at(column % width, row % height))
+                    << left << ' ' << isFlipped << ' ' << x << ' ' << y;
+            }
+    }
+}
+
 // The game looks at how far away things are.
 TEST_F(Framebuffers, GiveTheirDepthAsColors)
 {

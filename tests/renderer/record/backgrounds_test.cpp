@@ -75,14 +75,20 @@ TEST_F(Backgrounds, FitTextureMemoryInStrips)
 
 TEST_F(Backgrounds, AreOneRectangleWhenTheGpuHasThemWhole)
 {
+    std::set<u64> names;
     for (const bool copies : {true, false}) {
         isReplaced = false;
         EXPECT_GT(drawBackground(copies, 0, 0).drawCallCount, 1) << copies;
         isReplaced = true;
         const Workload& replaced = drawBackground(copies, 0, 0);
-        EXPECT_NE(replaced.drawCallTiles.at(0).hash, 0) << copies;
+        names.insert(replaced.drawCallTiles.at(0).hash);
         EXPECT_GE(onlyCall(replaced).rect.touchedHeight(), s32(height) - 1) << copies;
     }
+    write(image + 2 * width * height, {1});  // behind it
+    names.insert(drawBackground(false, 37, 121).drawCallTiles.at(0).hash);
+    EXPECT_EQ(names.size(), 1) << "texture packs know it wherever it is scrolled to";
+    EXPECT_FALSE(names.contains(0));
+
     isReplaced = false;
     for (const bool copies : {true, false}) {
         record({fill_cycle, colorImage(image), fillRect(0, 0, width - 1, height - 1)});
@@ -91,6 +97,9 @@ TEST_F(Backgrounds, AreOneRectangleWhenTheGpuHasThemWhole)
         EXPECT_TRUE(drawn.drawCallTiles.at(0).usesTileCopy) << copies;
         EXPECT_EQ(std::get<TileCopy>(drawn.framebufferPairs[0].startOperations.at(0)).source.address, image) << copies;
     }
+    const Workload& scrolled = drawBackground(false, 37, 121);
+    EXPECT_EQ(scrolled.drawCallCount, 4) << "both its edges are in sight";
+    EXPECT_TRUE(scrolled.drawCallTiles.at(0).usesTileCopy);
 }
 
 TEST_F(Backgrounds, DrawNothingWithoutWidth)

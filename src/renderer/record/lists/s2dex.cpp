@@ -39,14 +39,15 @@ TileDescriptor makeTile(u8 fmt, u8 siz, u32 line, u32 tmem = 0, u8 palette = 0)
     return tile;
 }
 
-// Draws a background as one rectangle when the GPU has it whole: from a texture pack, or because it was drawn there.
+// Draws a background without strips when the GPU has it whole: from a texture pack, or because it was drawn there.
 class WholePicture {
     Machine& machine;
     Cursor& cursor;
+    const BackgroundRecord& background;
     u64 picture = 0;
     LoadOperation load;
 
-    bool isKnown(const BackgroundRecord& background)
+    bool isKnown()
     {
         if (!load.isSound()) return false;
         const auto source = load.source();
@@ -68,28 +69,28 @@ class WholePicture {
     }
 
 public:
-    WholePicture(Machine& machine, Cursor& cursor, u16 uls, u16 ult, u16 lrs, u16 lrt)
+    // Of the image that is set, with nothing of what lies behind it.
+    WholePicture(Machine& machine, Cursor& cursor, const BackgroundRecord& background)
         : machine(machine),
           cursor(cursor),
+          background(background),
           load{LoadOperation::Tile, machine.calls.setup().tiles[load_tile], machine.calls.setup().textureImage}
     {
-        load.tile.uls = uls;
-        load.tile.ult = ult;
-        load.tile.lrs = lrs;
-        load.tile.lrt = lrt;
+        load.tile.uls = load.tile.ult = 0;
+        load.tile.lrs = u16(std::max<u32>(load.image.width, 1) * 4 - 4);
+        load.tile.lrt = u16(background.imageHeight - 4);
     }
 
-    bool draw(const BackgroundRecord& background, const FixedRect& rect, const RectTexture& texture)
+    bool draw(const auto& drawRects)
     {
         if (!machine.settings.enhancement.framebufferFastPath) return false;
-        const bool whole = isKnown(background) || comesFromFramebuffer();
+        const bool whole = isKnown() || comesFromFramebuffer();
         machine.calls.beginCallRange(picture);
         if (!whole) return false;
-        const TileDescriptor& tile = load.tile;
         machine.rdp.setTileTextureHash(draw_tile, picture);
-        machine.rdp.setTileSize(draw_tile, tile.uls, tile.ult, tile.lrs, tile.lrt);
-        machine.rdp.load(LoadOperation::Tile, load_tile, tile.uls, tile.ult, tile.lrs, tile.lrt);
-        machine.rdp.texRect(rect, draw_tile, texture);
+        machine.rdp.setTileSize(draw_tile, 0, 0, u16(background.imageWidth - 4), load.tile.lrt);
+        machine.rdp.load(LoadOperation::Tile, load_tile, 0, 0, load.tile.lrs, load.tile.lrt);
+        drawRects();
         machine.rdp.setTileTextureHash(draw_tile, 0);
         return true;
     }
@@ -148,10 +149,11 @@ void drawBackgroundCopy(Machine& machine, Cursor& cursor)
 
     const s32 x = background.frameX, y = background.frameY;
     const s32 right = x + background.frameWidth - 4;
-    const u16 lastColumn = u16(background.imageWidth - 4), lastRow = u16(background.imageHeight - 4);
+    const u16 lastColumn = u16(background.imageWidth - 4);
     const RectTexture texture{0, 0, four_texels, one_texel, false};
-    if (!WholePicture(machine, cursor, 0, 0, lastColumn, lastRow)
-             .draw(background, {x, y, right, y + background.frameHeight - 4}, texture)) {
+    if (!WholePicture(machine, cursor, background).draw([&] {
+            machine.rdp.texRect({x, y, right, y + background.frameHeight - 4}, draw_tile, texture);
+        })) {
         const s32 height = fmt == ColorIndex ? background.scaleY >> 1 : background.scaleY;
         machine.rdp.setTileSize(draw_tile, 0, 0, lastColumn, u16(height - 4));
         for (s32 top = 0; height >= 4 && top + height <= background.imageHeight && cursor.spend(cost_of_strip); top += height) {
@@ -304,17 +306,36 @@ bool isFiltered(const DrawState& draw, const RecordSettings& settings)
            (!settings.enhancement.s2dexFixBilerpMismatch || draw.otherMode.isBilinear());
 }
 
-void setTiles(const Strips& strips, const BackgroundRecord& background, s32 firstRow)
+void setTiles(const Strips& strips, const BackgroundRecord& background, bool whole)
 {
     RDP& rdp = strips.machine.rdp;
-    rdp.setTextureImage({strips.image + u32(strips.inImage(firstRow)) * strips.rowBytes + strips.column, RGBA, strips.siz,
-                         u16(strips.rowBytes >> (strips.siz - 1))});
-    rdp.setTile(load_tile, makeTile(RGBA, strips.siz, strips.lineWords));
-    TileDescriptor tile =
-        makeTile(background.imageFormat, background.imageSize & 3, strips.lineWords, 0, background.imagePalette & 15);
-    tile.cms = tile.cmt = addressMirror;
-    tile.masks = tile.maskt = 15;
+    const u32 line = whole ? strips.rowBytes / 8 : strips.lineWords;
+    rdp.setTextureImage({strips.image, RGBA, strips.siz, u16(strips.rowBytes >> (strips.siz - 1))});
+    rdp.setTile(load_tile, makeTile(RGBA, strips.siz, line));
+    TileDescriptor tile = makeTile(background.imageFormat, background.imageSize & 3, line, 0, background.imagePalette & 15);
+    tile.cms = tile.cmt = whole ? addressClamp : addressMirror;
+    tile.masks = tile.maskt = whole ? 0 : 15;
     rdp.setTile(draw_tile, tile);
+}
+
+// Draws a whole image from a place in it, in 32nds of a texel. Right of it its next row begins, below it the first.
+void drawParts(RDP& rdp, const BackgroundRecord& background, const FixedRect& area, s32 s, s32 t, s32 scaleX, s32 scaleY)
+{
+    const s32 width = background.imageWidth * 8, height = background.imageHeight * 8, mirror = area.ulx + area.lrx;
+    const auto pixelsUntil = [](s32 way, s32 scale) { return 4 * ((way * 32 + scale - 1) / scale); };
+    for (s32 left = area.ulx, right; left < area.lrx; left = right, t += 32) {
+        right = std::min(left + pixelsUntil(width - s, scaleX), area.lrx);
+        const s32 seen = (right - left) * scaleX >> 7;
+        for (s32 top = area.uly, row = t % height, bottom; top < area.lry; top = bottom) {
+            bottom = std::min(top + pixelsUntil(height - row, scaleY), area.lry);
+            if (background.imageFlip & 1)
+                rdp.texRect({mirror - right, top, mirror - left, bottom}, draw_tile,
+                            {s16(s + seen - 1), s16(row), s16(-scaleX), s16(scaleY), false});
+            else rdp.texRect({left, top, right, bottom}, draw_tile, {s16(s), s16(row), s16(scaleX), s16(scaleY), false});
+            row = (row + ((bottom - top) * scaleY >> 7)) % height;
+        }
+        s = (s + seen) % width;
+    }
 }
 
 }
@@ -353,14 +374,15 @@ void drawBackground1Cycle(Machine& machine, Cursor& cursor)
                         background.imageHeight >> 2,
                         u32(size.lineWords),
                         start.x + span + 32 * bilinear >= imageWidth};
-    setTiles(strips, background, first.row);
+    setTiles(strips, background, true);
 
     const s32 top = vertical.start & ~3;
     const FixedRect area{horizontal.start, top, horizontal.start + horizontal.size, top + vertical.size};
-    const RectTexture texture{s16(flipped ? -inWord - span : inWord), first.t, s16(scaleX), s16(scaleY), false};
-    if (!WholePicture(machine, cursor, u16(texture.s), u16(texture.t), u16(background.imageWidth + texture.s),
-                      u16(background.imageHeight + texture.t))
-             .draw(background, area, texture)) {
+    if (!WholePicture(machine, cursor, background).draw([&] {
+            drawParts(machine.rdp, background, area, start.x, strips.inImage(first.row) * 32 + first.t, scaleX, scaleY);
+        })) {
+        setTiles(strips, background, false);
+        const RectTexture texture{s16(flipped ? -inWord - span : inWord), first.t, s16(scaleX), s16(scaleY), false};
         machine.rdp.setTileSize(draw_tile, 0, 0, 0, 0);
         drawStrips(cursor, strips, size, first, area, texture, bilinear);
     }
