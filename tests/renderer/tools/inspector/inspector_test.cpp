@@ -125,7 +125,7 @@ protected:
     List inFront;  // of the colour that fills the picture
 
     static constexpr int corner[] = {1130, 100};
-    static constexpr const char* call_of_corner = "Framebuffers #0 - Rectangle #0 - Call #1";
+    static constexpr const char* call_of_corner = "Framebuffers #0 - Rectangle #0 - Call #2";
 
     void openInspected()
     {
@@ -236,10 +236,11 @@ protected:
         play(red);
     }
 
-    // Lists what was drawn in a blue corner.
+    // Lists what was drawn in a blue corner, behind a call with another texture.
     void clickCorner()
     {
-        openOver(blueCorner(256));
+        openOver(List{list::plain_cycle} + list::usePicture(free + 0x20000, 4, 4, 4) + list::texRect(0, 0, 64, 64) +
+                 blueCorner(256));
         click(corner[0], corner[1], SDL_BUTTON_RIGHT);
     }
 
@@ -360,8 +361,8 @@ TEST_F(Inspecting, ShowsHowACornerWasDrawn)
     clickCorner();
     clickAll({call_of_corner, "Triangle contents", "Load operation #0", "Texture tile #0", "Combine", "Other mode low",
               "Other mode high"});
-    expectShown({"Draw calls: 2",
-                 "Triangles: 4",
+    expectShown({"Draw calls: 3",
+                 "Triangles: 6",
                  "Framebuffer Pairs: 1",
                  "RDRAM Synchronizations: 1",
                  "Flush Reason: All display lists were processed.",
@@ -370,7 +371,7 @@ TEST_F(Inspecting, ShowsHowACornerWasDrawn)
                  "Rect: 1024 0 1280 256 (256.00 0.00 320.00 64.00)",
                  "Dsdx: 1024 (1.000000)",
                  "Triangle count: 2",
-                 "#11: POS",
+                 "#17: POS",
                  "Address: 0x00200000",
                  "Width: 4",
                  "Type: Tile",
@@ -431,6 +432,7 @@ TEST_F(Inspecting, SavesAPresetForADrawCall)
     ASSERT_TRUE(saved);
     const PresetDrawCall& call = saved->drawCalls.at("Draw call 1");
     EXPECT_EQ(hashToString(call.key.tmemHashes[0]), hash);
+    EXPECT_EQ(call.mask.attribute, ~u64(0)) << "it fits no other call";
     const PresetMaterial& material = saved->materials.at(call.materialPresetName);
     EXPECT_FALSE(material.interpolationEnabled);
     EXPECT_EQ(material.description.lightGroupMaskBits, 0x0FFFFFFF);
