@@ -73,13 +73,15 @@ TEST_F(Framebuffers, ScrollAsBackgrounds)
             cells.push_back(list::color(list::fill_color, color << 16 | color | 0x10001));
             cells.push_back(list::fillRect(x, y, x + cell - 1, y + cell - 1));
         }
-    constexpr s32 whole = 1024, half = 512;  // steps for each pixel
-    for (const auto& [left, top, step, isFlipped] : {std::array{37, 121, whole, 0}, {37, 121, whole, 1}, {200, 150, half, 1}}) {
+    constexpr s32 whole = 1024, half = 512;                                 // steps for each pixel
+    const auto isNear = [](int a, int b) { return std::abs(a - b) <= 1; };  // filters round
+    for (const auto& [left, top, step, isFlipped, isFiltered] :
+         {std::array{37, 121, whole, 0, 0}, {37, 121, whole, 1, 0}, {37, 121, whole, 1, 1}, {200, 150, half, 1, 0}}) {
         write(record_place, {left * 32, width * 4, 0, width * 4, top * 32, height * 4, 0, height * 4, other >> 16,
                              other & 0xFFFF, 0, RGBA << 8 | Bits16, 0, isFlipped, step, step, 0, 0});
         draw(cells + List{list::colorImage(picture),
                           list::scissor(width, height),
-                          list::plain_cycle,
+                          list::otherMode(isFiltered ? 0x002CF0 : 0x000CF0, 0x0F0A4000),
                           list::one_texture,
                           {0x09000000, record_place}});
         const Pixels drawn = show(other), shown = show();
@@ -87,7 +89,7 @@ TEST_F(Framebuffers, ScrollAsBackgrounds)
             for (u32 x = 1; x < width - 1; ++x) {  // the microcode leaves out one at the edge
                 const u32 column = u32(left) + (isFlipped ? width - 1 - x : x) * u32(step) / whole;
                 const u32 row = u32(top) + y * u32(step) / whole + column / width;
-                ASSERT_EQ(shown.at(x, y), drawn.at(column % width, row % height))
+                ASSERT_TRUE(std::ranges::equal(shown.at(x, y), drawn.at(column % width, row % height), isNear))
                     << left << ' ' << isFlipped << ' ' << x << ' ' << y;
             }
     }

@@ -319,8 +319,11 @@ void setTiles(const Strips& strips, const BackgroundRecord& background, bool who
 }
 
 // Draws a whole image from a place in it, in 32nds of a texel. Right of it its next row begins, below it the first.
-void drawParts(RDP& rdp, const BackgroundRecord& background, const FixedRect& area, s32 s, s32 t, s32 scaleX, s32 scaleY)
+void drawParts(Machine& machine, const BackgroundRecord& background, const FixedRect& area, s32 s, s32 t, s32 scaleX,
+               s32 scaleY)
 {
+    RDP& rdp = machine.rdp;
+    const s32 fromEnd = machine.calls.setup().otherMode.isBilinear() ? 32 : 1;  // where the last texel is seen alone
     const s32 width = background.imageWidth * 8, height = background.imageHeight * 8, mirror = area.ulx + area.lrx;
     const auto pixelsUntil = [](s32 way, s32 scale) { return 4 * ((way * 32 + scale - 1) / scale); };
     for (s32 left = area.ulx, right; left < area.lrx; left = right, t += 32) {
@@ -330,7 +333,7 @@ void drawParts(RDP& rdp, const BackgroundRecord& background, const FixedRect& ar
             bottom = std::min(top + pixelsUntil(height - row, scaleY), area.lry);
             if (background.imageFlip & 1)
                 rdp.texRect({mirror - right, top, mirror - left, bottom}, draw_tile,
-                            {s16(s + seen - 1), s16(row), s16(-scaleX), s16(scaleY), false});
+                            {s16(s + seen - fromEnd), s16(row), s16(-scaleX), s16(scaleY), false});
             else rdp.texRect({left, top, right, bottom}, draw_tile, {s16(s), s16(row), s16(scaleX), s16(scaleY), false});
             row = (row + ((bottom - top) * scaleY >> 7)) % height;
         }
@@ -379,7 +382,7 @@ void drawBackground1Cycle(Machine& machine, Cursor& cursor)
     const s32 top = vertical.start & ~3;
     const FixedRect area{horizontal.start, top, horizontal.start + horizontal.size, top + vertical.size};
     if (!WholePicture(machine, cursor, background).draw([&] {
-            drawParts(machine.rdp, background, area, start.x, strips.inImage(first.row) * 32 + first.t, scaleX, scaleY);
+            drawParts(machine, background, area, start.x, strips.inImage(first.row) * 32 + first.t, scaleX, scaleY);
         })) {
         setTiles(strips, background, false);
         const RectTexture texture{s16(flipped ? -inWord - span : inWord), first.t, s16(scaleX), s16(scaleY), false};
