@@ -9,6 +9,7 @@
 #include "game/hud/clocks.h"
 #include "game/hud/hints.h"
 #include "game/hud/instruments.h"
+#include "game/hud/layout.h"
 #include "game/hud/map.h"
 #include "game/hud/notices.h"
 #include "game/hud/radar.h"
@@ -212,6 +213,17 @@ TEST_F(RaceScreen, LapTimeFadesAndWaitsInAPause)
     open_menu_number = 0;
     EXPECT_EQ(written_by(draw_hud_lap_time), "");
     EXPECT_TRUE(shown_by(draw_hud_lap_time_box).empty());
+}
+
+TEST_F(RaceScreen, LapTimeStandsBelowTheTimeLeft)
+{
+    race_mode = RaceMode::Ghost;
+    begin(1);
+    record_lap_time(0, 75);
+    game_clock_start_timer(100);
+    EXPECT_NE(written_by(draw_hud_time_remaining), "");
+    const s32 end = place_in(time_left_places).y + get_line_height();
+    EXPECT_GE(shown_by(draw_hud_lap_time_box).at(0)->y, end);
 }
 
 TEST_F(RaceScreen, WrongWayIsToldAfterTwoSecondsWithoutABreak)
