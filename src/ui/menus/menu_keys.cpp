@@ -77,8 +77,7 @@ void MenuKeys::move_stick(const SDL_ControllerAxisEvent& event, Time now)
     const std::pair<SDL_JoystickID, int> axis(event.which, event.axis);
     const auto across = pushed_axes.find({event.which, !event.axis});  // nobody pushes a stick quite straight
     const bool is_binding = across != pushed_axes.end() && across->second == SDLK_UNKNOWN;
-    if (distance > pushed && pushed_axes.emplace(axis, is_binding ? SDLK_UNKNOWN : key).second && !is_binding)
-        hold(key, event.which, now);
+    if (distance > pushed && pushed_axes.emplace(axis, key).second && !is_binding) hold(key, event.which, now);
     if (distance >= released) return;
     if (const auto push = pushed_axes.extract(axis); push && push.mapped() == held_menu_key) held_menu_key = SDLK_UNKNOWN;
 }

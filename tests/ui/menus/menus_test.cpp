@@ -545,7 +545,10 @@ TEST_F(Menus, AStickThatBecomesABindingMovesNoFocus)
     for (const double way : {0.6, 0.}) tilt(SDL_CONTROLLER_AXIS_LEFTX, way);
     EXPECT_EQ(chosen(), bound) << "it is still the same push";
     for (const double way : {0., 0.9}) tilt(SDL_CONTROLLER_AXIS_LEFTY, way);
-    EXPECT_NE(chosen(), bound);
+    const std::string below = chosen();
+    EXPECT_NE(below, bound);
+    tilt(SDL_CONTROLLER_AXIS_LEFTX, 0.9);
+    EXPECT_NE(chosen(), below) << "by now it only moves";
 }
 
 TEST_F(Menus, AStickThatIsLetGoWhileAKeyIsAwaitedStepsAgain)
