@@ -432,7 +432,7 @@ TEST_F(Inspecting, SavesAPresetForADrawCall)
     ASSERT_TRUE(saved);
     const PresetDrawCall& call = saved->drawCalls.at("Draw call 1");
     EXPECT_EQ(hashToString(call.key.tmemHashes[0]), hash);
-    EXPECT_EQ(call.mask.attribute, ~u64(0)) << "it fits no other call";
+    EXPECT_EQ(call.mask, (DrawCallMask{~0u, ~0u, ~0u, ~u64(0)})) << "it fits no other call";
     const PresetMaterial& material = saved->materials.at(call.materialPresetName);
     EXPECT_FALSE(material.interpolationEnabled);
     EXPECT_EQ(material.description.lightGroupMaskBits, 0x0FFFFFFF);
