@@ -222,7 +222,7 @@ TEST_F(RaceScreen, LapTimeStandsBelowTheTimeLeft)
     record_lap_time(0, 75);
     game_clock_start_timer(100);
     EXPECT_NE(written_by(draw_hud_time_remaining), "");
-    const s32 end = place_in(time_left_places).y + get_line_height();
+    const s32 end = place_in(time_left_places).y + get_line_height() * 4 / 5;  // digits have no tails
     EXPECT_GE(shown_by(draw_hud_lap_time_box).at(0)->y, end);
 }
 
