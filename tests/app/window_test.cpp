@@ -104,7 +104,10 @@ TEST_F(Window, KnowsControllersFromAFileBesideTheProgram)
     const std::string id = "0300000012340000abcd000000010000";
     const base::Path file = base::program_folder() / "zarncontrollerdb.txt";
     std::ofstream(file) << id << ",Wheel,a:b3,platform:Linux,\n";
+    const base::Path here = std::filesystem::current_path();
+    std::filesystem::current_path("/");  // a player's own file there would come first
     start_video();
+    std::filesystem::current_path(here);
     std::filesystem::remove(file);
     char* const mapping = SDL_GameControllerMappingForGUID(SDL_JoystickGetGUIDFromString(id.c_str()));
     EXPECT_TRUE(mapping && std::strstr(mapping, "a:b3"));

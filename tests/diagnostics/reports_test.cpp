@@ -113,7 +113,7 @@ TEST_F(Reports, OfACrashNameThreadRoutineAndLineAndWhatIsPendingIsSaved)
         AllOf(
             ContainsRegex(
                 R"(\[crash\] exception 0xC0000005 at [0-9A-F]{16} \(write 0x[0-9A-F]{16}\) on thread [0-9]+ \(game thread 5\))"),
-            ContainsRegex("#00 [0-9A-F]{16} [a-z:]*write_nowhere\\+0x[0-9A-F]+ \\([^ ]*reports_test.cpp:" +
+            ContainsRegex("#00 [0-9A-F]{16} [a-z:]*write_nowhere\\+0x[0-9A-F]+ \\(.*reports_test.cpp:" +
                           std::to_string(faulty_line)),
             HasSubstr("run_companion")));
     EXPECT_EQ(base::read_file(folder.path / "save"), "laps");

@@ -307,7 +307,7 @@ TEST_F(Loading, ProgramsGiveWhatTheyGiveUnderQemu)
     ASSERT_TRUE(load());
     for (u32 program = 0; program < 4; ++program) {
         u32 expected;
-        output_of("qemu-mips $DRAVIK_BUILD/programs.mips " + std::to_string(program) + " 1") >> expected;
+        output_of("qemu-mips \"$DRAVIK_BUILD/programs.mips\" " + std::to_string(program) + " 1") >> expected;
         EXPECT_EQ(run(unused_routines[2], program, 1), expected) << program;
     }
 }

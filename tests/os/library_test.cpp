@@ -7,7 +7,7 @@ using Library = Console;
 
 TEST_F(Library, CalculatesAsTheConsoleDoes)
 {
-    std::istringstream results = output_of("qemu-mips $DRAVIK_BUILD/arithmetic.mips");
+    std::istringstream results = output_of("qemu-mips \"$DRAVIK_BUILD/arithmetic.mips\"");
     int count = 0;
     u32 narrow = 0;
     for (u64 a, b, quotient, rest, signed_quotient, product, wide;

@@ -31,7 +31,7 @@ template <class... Values> std::string print(const std::string& format, Values..
 
 TEST_F(Printf, PrintsAsTheConsolesLibraryDoes)
 {
-    std::istringstream console = output_of("qemu-mips $DRAVIK_BUILD/printf.mips");
+    std::istringstream console = output_of("qemu-mips \"$DRAVIK_BUILD/printf.mips\"");
     std::string expected;
 #define CASE(...)                    \
     std::getline(console, expected); \

@@ -7,7 +7,7 @@ using Operations = Console;
 // Every instruction gives the console's results, on every pair of operands. qemu-mips64 says what they are.
 TEST_F(Operations, GiveTheConsolesResults)
 {
-    const std::string expected = output_of("qemu-mips64 $DRAVIK_BUILD/operations.mips64").str();
+    const std::string expected = output_of("qemu-mips64 \"$DRAVIK_BUILD/operations.mips64\"").str();
     MipsCode code("operations");
     const auto at = [&](const char* name) { return code.symbols.at(name); };
     code.context.functions.clear();

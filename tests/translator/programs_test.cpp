@@ -44,7 +44,7 @@ TEST_P(Programs, GiveTheConsolesResults)
     const char* const names[] = {"checksum", "sort", "multiply_matrices", "decode_picture"};
     for (int i = 0; i < 4; ++i) {
         u32 expected;
-        output_of("qemu-mips $DRAVIK_BUILD/programs.mips " + std::to_string(i) + " 3") >> expected;
+        output_of("qemu-mips \"$DRAVIK_BUILD/programs.mips\" " + std::to_string(i) + " 3") >> expected;
         cpu->r[reg::a0] = 3;
         const u32 address = code.symbols.at(names[i]);
         output.functions[code.context.functions_by_address.at(address)[0]](memory, cpu);
@@ -62,7 +62,7 @@ TEST_P(Programs, FindTheirWay)
     for (std::size_t i = 0; i < output.functions.size(); ++i)
         zarn::overlays::add_loaded_function(code.context.functions[i].address, output.functions[i]);
 
-    std::istringstream results = output_of("qemu-mips $DRAVIK_BUILD/control.mips");
+    std::istringstream results = output_of("qemu-mips \"$DRAVIK_BUILD/control.mips\"");
     int count = 0;
     for (std::string name; results >> name; ++count) {
         s32 argument, expected;

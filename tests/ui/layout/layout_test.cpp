@@ -38,7 +38,8 @@ TEST(Layout, BoxesAreThoseOfABrowser)
 {
     std::ifstream file("tests/ui/layout/boxes.txt");
     ASSERT_TRUE(file);
-    std::istringstream areas = output_of("tests/ui/layout/measure_boxes.py " + get_asset_path("InterVariable.ttf").string());
+    std::istringstream areas =
+        output_of("tests/ui/layout/measure_boxes.py '" + get_asset_path("InterVariable.ttf").string() + "'");
     std::vector<std::string> tree;
     for (std::string line; std::getline(file, line);) {
         if (line.empty()) compare_tree(std::exchange(tree, {}), areas);
