@@ -10,6 +10,8 @@ namespace zarninput {
 inline constexpr float press_threshold = 0.5f;  // of an axis that stands for a button
 constexpr float axis_value(Sint16 reading) { return float(reading) / 32768; }
 
+constexpr bool is_arrow(SDL_Scancode code) { return code >= SDL_SCANCODE_RIGHT && code <= SDL_SCANCODE_UP; }
+
 // It switches the full screen, and nothing else sees it.
 bool is_alt_enter(const SDL_Keysym& key);
 

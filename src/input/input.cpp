@@ -34,23 +34,25 @@ void Input::open_controller(int device_index)
               identity.crc16, is_known ? "known" : "new");
 }
 
-void Input::close_controller(SDL_JoystickID id)
+void Input::close_controller(const SDL_ControllerDeviceEvent& event)
 {
+    const SDL_JoystickID id = event.which;
     base::log("Controller removed: %d", id);
     if (const auto gone = open_controllers.extract(id)) SDL_GameControllerClose(gone.mapped().controller);
     const std::lock_guard lock(mutex);
-    controls.remove_controller(id);
+    controls.remove_controller(id, event.timestamp);
 }
 
 std::optional<SDL_Event> Input::handle_event(const SDL_Event& event)
 {
     if (event.type == SDL_CONTROLLERDEVICEADDED) open_controller(event.cdevice.which);
-    if (event.type == SDL_CONTROLLERDEVICEREMOVED) close_controller(event.cdevice.which);
+    if (event.type == SDL_CONTROLLERDEVICEREMOVED) close_controller(event.cdevice);
 
     const std::lock_guard lock(mutex);
     const Taker taker = find_taker(event);
     devices.handle_event(event, taker == Taker::Game);
-    controls.keyboard_plays |= event.type == SDL_KEYDOWN && taker == Taker::Game;
+    controls.keyboard_plays |=
+        event.type == SDL_KEYDOWN && taker == Taker::Game && controls.is_game_key(event.key.keysym.scancode);
 
     // Or a button would repeat in the menus for ever, and the next push of a stick count for nothing.
     const bool is_at_rest = event.type == SDL_CONTROLLERAXISMOTION && std::abs(axis_value(event.caxis.value)) < press_threshold;

@@ -35,7 +35,7 @@ class Input {
     std::array<Motor, max_players> motors;
 
     void open_controller(int device_index);
-    void close_controller(SDL_JoystickID id);
+    void close_controller(const SDL_ControllerDeviceEvent& event);
     Taker find_taker(const SDL_Event& event);
     std::optional<SDL_Event> continue_scan(const SDL_Event& event);
     std::uint16_t rumble_of(SDL_JoystickID id) const;

@@ -38,8 +38,8 @@ inline constexpr int no_profile = -1;
 // What players hold, in their order: a controller, or nothing for the keyboard.
 using HeldDevices = std::vector<std::optional<ControllerIdentity>>;
 
-// Both count when the settings let all devices drive player 1, and that of the keyboard also until there are players. They always
-// exist.
+// Both count when the settings let all devices drive player 1, and that of the keyboard also until somebody has it for himself. They
+// always exist.
 inline constexpr int sp_keyboard_profile_index = 0, sp_controller_profile_index = 1;
 
 // Profiles are only added, so an index holds for the whole run.

@@ -38,7 +38,8 @@ std::optional<InputField> Scan::binding_from(const SDL_Event& event, const Contr
 
 void Scan::store(InputField field, int profile, Controls& controls) const
 {
-    if (profile != no_profile) controls.profiles[profile].bindings(input).at(binding_index) = field;
+    if (profile == no_profile) return;
+    controls.change_bindings(profile, [&](InputProfile& changed) { changed.bindings(input).at(binding_index) = field; });
 }
 
 }

@@ -41,9 +41,9 @@ static std::vector<OptionRow> general_options()
          {sets(accessory_is_rumble_pak, {false, true, false}), sets(accessory_is_both, {false, false, true})}},
         {{"controllers", "Controllers",
           "How controllers and the keyboard map to players.<br/><b>Per Player:</b> each controller is a player of its own, as "
-          "on the console, in the order they were plugged in: the first is player 1, the second player 2, and so on, and the "
-          "keyboard drives player 1. Assign Players on the Controls tab puts them in another order or gives the keyboard to "
-          "another player. <b>One Player:</b> every controller and the keyboard drive player 1.",
+          "on the console. Whoever presses a button first is player 1, the others follow in the order they were plugged in, "
+          "and the keyboard drives player 1. Assign Players on the Controls tab puts them in another order or gives the "
+          "keyboard to another player. <b>One Player:</b> every controller and the keyboard drive player 1.",
           one_of({{"PerPlayer", "Per Player"}, {"OnePlayer", "One Player"}}, 0)},
          {sets(single_player_mode, {false, true})}},
         {{"pak_size", "Controller Pak Size",

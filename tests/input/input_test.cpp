@@ -237,7 +237,8 @@ TEST_F(Playing, ReadsNothingFromBindingsThatNoDeviceHas)
 
 TEST_F(Playing, MakesPlayersOfControllersInTheirOrder)
 {
-    const Pad &first = plug(1), &second = plug(2), &twin = plug(1);
+    const Pad &second = plug(2), &twin = plug(1), &first = plug(1);
+    tap(first, SDL_CONTROLLER_BUTTON_GUIDE);
     hold(twin, SDL_CONTROLLER_BUTTON_A);
     hold(second, SDL_CONTROLLER_BUTTON_X);
     send_key(SDL_KEYDOWN, SDL_SCANCODE_Q);
@@ -251,13 +252,14 @@ TEST_F(Playing, MakesPlayersOfControllersInTheirOrder)
     EXPECT_EQ(all_buttons().size(), 3u);
     hold(fifth, SDL_CONTROLLER_BUTTON_A);
     hold(fourth, SDL_CONTROLLER_BUTTON_START);
-    EXPECT_THAT(all_buttons(), ElementsAre(0x2000, 0x4000, 0x8000, 0x1000));
+    EXPECT_THAT(all_buttons(), ElementsAre(0x2000, 0x4000, 0x8000, 0x8000)) << "the last place is for who pressed first";
 
     unplug(twin);
     EXPECT_EQ(all_buttons()[2], 0);
-    hold(plug(2), SDL_CONTROLLER_BUTTON_Y);
+    const Pad& other = plug(2);
     hold(plug(1), SDL_CONTROLLER_BUTTON_DPAD_UP);
-    EXPECT_THAT(all_buttons(), ElementsAre(0x2000, 0x4000, 0x0800, 0x1000)) << "only the same kind takes the place";
+    hold(other, SDL_CONTROLLER_BUTTON_Y);
+    EXPECT_THAT(all_buttons(), ElementsAre(0x2000, 0x4000, 0x0800, 0x8000)) << "the same kind takes the place";
 
     dravik::single_player_mode = true;
     EXPECT_THAT(all_buttons(), ElementsAre(0xF820));
@@ -342,19 +344,89 @@ TEST_F(Playing, AssignsPlayersInTheOrderOfTheirPresses)
     EXPECT_THAT(all_buttons(), ElementsAre(0x2008 | 0x4000)) << "beside the keys, though it was gone for a moment";
 }
 
+TEST_F(Playing, KeepsTheKeysThatWereSetUpBetweenTwoAssignments)
+{
+    const Pad& pad = plug();
+    const auto assign = [&](bool has_keyboard, bool has_pad) {
+        input.change_controls(&Controls::start_player_assignment);
+        if (has_pad) tap(pad, SDL_CONTROLLER_BUTTON_A);
+        if (has_keyboard) tap(SDL_SCANCODE_SPACE);
+        input.change_controls(&Controls::confirm_player_assignment);
+    };
+    input.change_controls([](Controls& controls) { controls.profiles.get_or_create_keyboard_mp_profile(0); });  // still empty
+    for (const auto& [has_keyboard, has_pad, code] : {std::tuple(false, true, SDL_SCANCODE_1),
+                                                      {true, false, SDL_SCANCODE_2},
+                                                      {true, true, SDL_SCANCODE_3},
+                                                      {true, false, SDL_SCANCODE_4}}) {
+        assign(true, true);
+        Controls next_day;
+        next_day.profiles = input.get_controls().profiles;
+        next_day.change_bindings(next_day.get_player_profile_index(0, Keyboard),
+                                 [&](InputProfile& keys) { keys.bindings(A)[0] = key(code); });
+        input.change_controls([&](Controls& controls) { controls.profiles = next_day.profiles; });
+        assign(has_keyboard, has_pad);
+        const Controls now = input.get_controls();
+        const InputProfile& keys = now.profiles[now.get_keyboard_profile_for_menus()];
+        EXPECT_TRUE(keys.is_bound(A, key(code)) && keys.is_bound(B, key(SDL_SCANCODE_LSHIFT))) << code;
+    }
+}
+
+TEST_F(Playing, GivesSleepingControllersBackToTheirPlayers)
+{
+    const ControllerIdentity first{"1", 7, 1}, second{"2", 7, 1};
+    input.change_controls([&](Controls& controls) {
+        controls.profiles.last_assignment = {first, second};
+        controls.add_controller(10, first);
+        controls.add_controller(11, second);
+        constexpr Uint32 minute = 60'000;
+        const auto press = [&](SDL_JoystickID id, Uint32 time) {
+            controls.assign_player_device({.cbutton = {SDL_CONTROLLERBUTTONDOWN, time, id, 0, 0, 0, 0}});
+        };
+        press(10, 1 * minute);
+        press(11, 1 * minute);
+        press(10, 3 * minute);
+        for (const int id : {10, 11}) controls.remove_controller(id, 13 * minute);
+        EXPECT_EQ(controls.add_controller(12, second), 1) << "though player 1's is of the same kind";
+        press(12, 14 * minute);
+        EXPECT_EQ(controls.add_controller(13, first), 0) << "though player 2 was the first to go on";
+
+        press(13, 16 * minute);
+        controls.remove_controller(13, 16 * minute);
+        press(12, 17 * minute);
+        EXPECT_EQ(controls.current_players()[0].controller, 12) << "a battery is empty, and player 2 had long stopped";
+    });
+}
+
+TEST_F(Playing, GoesOnWithAControllerThatLayThere)
+{
+    const Pad &empty = plug(1), &spare = plug(2);
+    tap(empty, SDL_CONTROLLER_BUTTON_A);
+    unplug(empty);
+    push(spare, SDL_CONTROLLER_AXIS_TRIGGERRIGHT, 32767);
+    EXPECT_THAT(all_buttons(), ElementsAre(0x8000, 0));
+    const Pad& charged = plug(1);
+    push(charged, SDL_CONTROLLER_AXIS_TRIGGERRIGHT, 32767);
+    unplug(spare);
+    hold(charged, SDL_CONTROLLER_BUTTON_START);
+    EXPECT_THAT(all_buttons(), ElementsAre(0, 0x9000)) << "who was racing beside him stays in his place";
+    hold(plug(3), SDL_CONTROLLER_BUTTON_A);
+    EXPECT_THAT(all_buttons(), ElementsAre(0x8000, 0x9000)) << "a new one does as well";
+}
+
 TEST_F(Playing, LeavesTheLeadToAControllerUntilTheKeyboardPlays)
 {
     const Pad& pad = plug();
     tap(pad, SDL_CONTROLLER_BUTTON_A);
     const ControllerIdentity identity = input.get_controls().current_players().at(0).identity;
-    for (const bool plays : {false, true}) {
+    for (const auto& [is_blocked, key, count] :
+         {std::tuple(true, SDL_SCANCODE_SPACE, 1), {false, SDL_SCANCODE_F11, 1}, {false, SDL_SCANCODE_SPACE, 2}}) {
         input.change_controls(&Controls::start_player_assignment);
         input.change_controls(&Controls::confirm_player_assignment);
         input.change_controls([&](Controls& controls) { controls.profiles.last_assignment = {std::nullopt, identity}; });
-        input.game_input_blocked = !plays;
-        tap(SDL_SCANCODE_SPACE);
+        input.game_input_blocked = is_blocked;
+        tap(key);
         tap(pad, SDL_CONTROLLER_BUTTON_A);
-        EXPECT_EQ(input.get_controls().current_players().size(), plays ? 2u : 1u);
+        EXPECT_EQ(std::ssize(input.get_controls().current_players()), count) << key;
     }
 }
 

@@ -116,7 +116,8 @@ TEST_F(ProfilesFile, BringsTheLastPlayersBackToTheirDevices)
 {
     dravik::single_player_mode = false;
     const auto plug = [](Controls& controls, const std::string& names) {
-        for (const char name : names) controls.add_controller(name, {std::string(1, name), name == 'C' ? 2 : 1});
+        for (const char name : names)
+            if (name != 'K') controls.add_controller(name, {std::string(1, name), name == 'C' ? 2 : 1});
     };
     const auto press = [](Controls& controls, const std::string& names) {
         for (const char name : names) {
@@ -126,13 +127,22 @@ TEST_F(ProfilesFile, BringsTheLastPlayersBackToTheirDevices)
             controls.keyboard_plays |= name == 'K';
         }
     };
+    const auto list = [](const Controls& controls) {
+        std::string names;
+        for (const PlayerAssignment& player : controls.current_players())
+            names += player.device == InputDevice::Keyboard ? 'K' : char(player.controller);
+        return names;
+    };
     const struct {
         const char *assigned, *plugged, *pressed, *players;
     } cases[] = {
-        {"BKA", "ABC", "C", "BKAC"}, {"CA", "BC", "B", "CB"},  // one of the same kind does as well
-        {"CB", "AB", "B", "AB"},                               // but not another kind
+        {"BKA", "ABC", "B", "BKAC"}, {"CA", "BC", "C", "CB"},    // one of the same kind does as well
+        {"CB", "AB", "B", "BA"},                                 // but not another kind
+        {"BKA", "ABC", "A", "AKBC"}, {"CA", "ABC", "B", "BAC"},  // who presses first leads: the others may only be plugged in
         {"AK", "A", "A", "AK"},      {"KA", "A", "KA", "KA"},
-        {"KA", "A", "A", "A"},  // who plays alone must be the first player
+        {"AK", "AB", "B", "BKA"},    {"KA", "AB", "KB", "KBA"},  // also with another controller than last time
+        {"AK", "AC", "C", "CKA"},                                // even a guest's
+        {"KA", "A", "A", "A"},                                   // who plays alone must be the first player
     };
     for (const auto& [assigned, plugged, pressed, players] : cases) {
         Controls before, now;
@@ -140,14 +150,23 @@ TEST_F(ProfilesFile, BringsTheLastPlayersBackToTheirDevices)
         before.start_player_assignment();
         press(before, assigned);
         before.confirm_player_assignment();
+        before.change_bindings(before.get_keyboard_profile_for_menus(),
+                               [](InputProfile& keys) { keys.bindings(A)[0] = key(SDL_SCANCODE_P); });
+        before.profiles[sp_keyboard_profile_index].bindings(B)[0] = key(SDL_SCANCODE_J);  // older versions kept them apart
         ASSERT_TRUE(save_input_config(path, before.profiles));
 
         now.profiles = load_input_config(path);
         plug(now, plugged);
+        const InputProfile& alone = now.profiles[now.get_player_profile_index(0, InputDevice::Keyboard)];
+        EXPECT_EQ(alone.bindings(A)[0], key(SDL_SCANCODE_P)) << "what was set up among others still holds";
+        EXPECT_EQ(alone.bindings(B)[0], key(SDL_SCANCODE_J)) << "and what was set up alone";
         press(now, pressed);
-        std::string found;
-        for (const PlayerAssignment& player : now.current_players())
-            found += player.device == InputDevice::Keyboard ? 'K' : char(player.controller);
-        EXPECT_EQ(found, players) << assigned;
+        EXPECT_EQ(list(now), players) << assigned;
+
+        Controls next_day;
+        next_day.profiles = now.profiles;
+        plug(next_day, assigned);
+        press(next_day, assigned);
+        EXPECT_EQ(list(next_day), assigned) << "whoever led before";
     }
 }

@@ -61,12 +61,12 @@ std::vector<Hint> AssignPlayersModal::hints() const
 void AssignPlayersModal::show_players()
 {
     using enum PlayerCard::State;
-    constexpr std::chrono::milliseconds flash(200);
+    constexpr Uint32 flash = 200;  // milliseconds
     const bool is_assigning = screens.controls.is_assigning_players();
     const Players& players = is_assigning ? screens.controls.pending_players() : screens.controls.current_players();
     for (std::size_t index = 0; index < cards.size(); ++index) {
         if (index < players.size()) {
-            const bool flashes = std::chrono::steady_clock::now() - players[index].assigned_at < flash;
+            const bool flashes = is_assigning && SDL_GetTicks() - *players[index].used_at < flash;
             cards[index].show(flashes ? Pressed : Selected, players[index].device, device_name(players[index].device));
         } else if (is_assigning && index == players.size()) {
             cards[index].show(Next, InputDevice::Controller, "Press any button");

@@ -32,7 +32,8 @@ ConfigPageControls::ConfigPageControls(ResourceId id, Element* parent, Screens& 
     })->set_enabled(get_num_players() > 1);
     add_spacer(footer);
     add_button(footer, "Reset to Defaults", ButtonStyle::Elevated, [this] {
-        this->screens.change_controls([index = profile()](Controls& controls) { controls.reset_profile_bindings(index); });
+        this->screens.change_controls(
+            [index = profile()](Controls& controls) { controls.change_bindings(index, &InputProfile::reset_bindings); });
     });
 }
 
@@ -169,8 +170,9 @@ void ConfigPageControls::add_binding_row(Element* list, const GameInputInfo& inf
     for (int index = 0; index < std::ssize(info.keyboard_defaults); ++index) add_binding_button(line, input, index);
     add_icon_button(line, is_input_clearable(input) ? "Trash" : "Reset", 52, TextInactive, [this, input] {
         screens.change_controls([input, index = profile()](Controls& controls) {
-            if (is_input_clearable(input)) controls.profiles[index].clear_input_binding(input);
-            else controls.profiles[index].reset_input_binding(input);
+            const auto change =
+                is_input_clearable(input) ? &InputProfile::clear_input_binding : &InputProfile::reset_input_binding;
+            controls.change_bindings(index, [&](InputProfile& bindings) { (bindings.*change)(input); });
         });
     });
     if (*info.description) add_small(row, info.description, TextInactive)->set_line_height(26);
