@@ -50,6 +50,7 @@ std::optional<SDL_Event> Input::handle_event(const SDL_Event& event)
 
     const std::lock_guard lock(mutex);
     const Taker taker = find_taker(event);
+    if (event.type == SDL_KEYDOWN && !event.key.repeat) last_key_taker = taker;
     devices.handle_event(event, taker == Taker::Game);
     controls.keyboard_plays |=
         event.type == SDL_KEYDOWN && taker == Taker::Game && controls.is_game_key(event.key.keysym.scancode);
@@ -68,7 +69,8 @@ Input::Taker Input::find_taker(const SDL_Event& event)
 {
     switch (event.type) {
     case SDL_KEYDOWN:
-        if (is_alt_enter(event.key.keysym) || (event.key.repeat && !game_input_blocked)) return Taker::Nobody;
+        if (event.key.repeat && (!game_input_blocked || last_key_taker == Taker::Scan)) return Taker::Nobody;
+        if (is_alt_enter(event.key.keysym)) return Taker::Nobody;
         break;
     case SDL_CONTROLLERDEVICEADDED:
     case SDL_CONTROLLERDEVICEREMOVED:

@@ -31,6 +31,7 @@ class Input {
     Devices devices;
     std::optional<Scan> scan;
     bool scan_just_ended = false;
+    Taker last_key_taker = Taker::Nobody;
     std::array<PortState, max_players> ports;
     std::array<Motor, max_players> motors;
 

@@ -17,11 +17,12 @@ bool Scan::is_cancelled_by(const SDL_Event& event, const Controls& controls) con
 
 std::optional<InputField> Scan::binding_from(const SDL_Event& event, const Controls& controls) const
 {
-    if (device == InputDevice::Keyboard) {
-        if (event.type == SDL_KEYDOWN && !event.key.repeat) return key(event.key.keysym.scancode);
-        return {};
-    }
     // Directions move the focus in the menus, and can't also act on what has it.
+    if (device == InputDevice::Keyboard) {
+        if (event.type != SDL_KEYDOWN || event.key.repeat) return {};
+        const SDL_Scancode code = event.key.keysym.scancode;
+        return is_menu_input(input) && is_arrow(code) ? std::nullopt : std::optional(key(code));
+    }
     const bool takes_directions =
         input != GameInput::TOGGLE_MENU && input != GameInput::ACCEPT_MENU && input != GameInput::APPLY_MENU;
     if (event.type == SDL_CONTROLLERBUTTONDOWN && controls.drives(event.cbutton.which, player)) {

@@ -433,10 +433,15 @@ TEST_F(Playing, LeavesTheLeadToAControllerUntilTheKeyboardPlays)
 TEST_F(Playing, CapturesAKey)
 {
     input.start_scanning({0, B, 1, Keyboard});
+    input.game_input_blocked = true;
     send_key(SDL_KEYDOWN, SDL_SCANCODE_RETURN, KMOD_NONE, true);  // still held from the click
-    tap(SDL_SCANCODE_P);
+    send_key(SDL_KEYDOWN, SDL_SCANCODE_P);
+    pump();
+    send_key(SDL_KEYDOWN, SDL_SCANCODE_P, KMOD_NONE, true);
     EXPECT_THAT(seen, IsEmpty());
-    input.start_scanning({0, B, 0, Keyboard});
+    input.start_scanning({0, TAB_LEFT_MENU, 0, Keyboard});
+    tap(SDL_SCANCODE_LEFT);
+    EXPECT_TRUE(input.is_scanning()) << "the arrows move the focus";
     tap(SDL_SCANCODE_ESCAPE);
     EXPECT_FALSE(input.is_scanning());
     EXPECT_THAT(profile_of(0, Keyboard).bindings(B), ElementsAre(key(SDL_SCANCODE_LSHIFT), key(SDL_SCANCODE_P)));
