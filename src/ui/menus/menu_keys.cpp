@@ -21,14 +21,18 @@ bool MenuKeys::is_meant_for_game(Time now) const { return screens.top() == scree
 
 void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
 {
+    if (event.type == SDL_CONTROLLERAXISMOTION) return move_axis(event.caxis, now);
+    follow_axes(now);
     switch (event.type) {
     case SDL_KEYDOWN: return press_key(event.key, now);
-    case SDL_CONTROLLERAXISMOTION: return move_stick(event.caxis, now);
     case SDL_CONTROLLERBUTTONDOWN: return hold(key_of(event.cbutton), event.cbutton.which, now);
     case SDL_CONTROLLERBUTTONUP:
         if (key_of(event.cbutton) == held_menu_key) held_menu_key = SDLK_UNKNOWN;
         return;
-    case axis_became_binding: pushed_axes.emplace(std::pair(event.caxis.which, event.caxis.axis), SDLK_UNKNOWN); return;
+    case axis_became_binding:
+        axes[{event.caxis.which, event.caxis.axis}] = axis_value(event.caxis.value);
+        pushed_axes.emplace(std::pair(event.caxis.which, event.caxis.axis), SDLK_UNKNOWN);
+        return;
     case SDL_MOUSEMOTION:
         move_mouse(event.motion);
         if (screens.leader != Leader::Mouse && !screens.shown().empty()) return;  // or what lies under it would look chosen too
@@ -38,7 +42,11 @@ void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
         if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) last_mouse.reset();
         break;
     case SDL_MOUSEBUTTONDOWN:
-    case SDL_MOUSEBUTTONUP: screens.enter_mouse_mode(); break;
+    case SDL_MOUSEBUTTONUP:
+        screens.enter_mouse_mode();
+        if (event.button.clicks > 1 && screens.top_for_mouse() != clicked_on) return;
+        clicked_on = screens.top_for_mouse();
+        break;
     }
     if (const std::optional<InputEvent> input = to_input_event(event, pixels_per_point)) send(*input);
 }
@@ -59,27 +67,58 @@ void MenuKeys::press_key(const SDL_KeyboardEvent& event, Time now)
           symbol.sym == SDLK_ESCAPE ? screens.leader : Leader::Keyboard);
 }
 
+SDL_Keycode MenuKeys::key_of(SDL_JoystickID controller, InputField field, SDL_Keycode otherwise) const
+{
+    return bound_key(screens.controls.profiles[screens.controls.get_controller_profile_for(controller)], field, otherwise);
+}
+
 SDL_Keycode MenuKeys::key_of(const SDL_ControllerButtonEvent& event) const
 {
     constexpr SDL_Keycode arrows[] = {SDLK_UP, SDLK_DOWN, SDLK_LEFT, SDLK_RIGHT};
     const int arm = event.button - SDL_CONTROLLER_BUTTON_DPAD_UP;
-    return bound_key(screens.controls.profiles[screens.controls.get_controller_profile_for(event.which)], button(event.button),
-                     arm >= 0 && arm < std::ssize(arrows) ? arrows[arm] : SDLK_UNKNOWN);
+    return key_of(event.which, button(event.button), arm >= 0 && arm < std::ssize(arrows) ? arrows[arm] : SDLK_UNKNOWN);
 }
 
-void MenuKeys::move_stick(const SDL_ControllerAxisEvent& event, Time now)
+SDL_Keycode MenuKeys::key_of(Axis axis, bool is_positive) const
 {
-    constexpr float pushed = 0.5f, released = 0.15f;
-    constexpr SDL_Keycode arrows[2][2] = {{SDLK_LEFT, SDLK_RIGHT}, {SDLK_UP, SDLK_DOWN}};
-    if (event.axis > SDL_CONTROLLER_AXIS_LEFTY) return;
-    const float distance = std::abs(float(event.value) / 32768);
-    const SDL_Keycode key = arrows[event.axis][event.value > 0];
-    const std::pair<SDL_JoystickID, int> axis(event.which, event.axis);
-    const auto across = pushed_axes.find({event.which, !event.axis});  // nobody pushes a stick quite straight
-    const bool is_binding = across != pushed_axes.end() && across->second == SDLK_UNKNOWN;
-    if (distance > pushed && pushed_axes.emplace(axis, key).second && !is_binding) hold(key, event.which, now);
-    if (distance >= released) return;
-    if (const auto push = pushed_axes.extract(axis); push && push.mapped() == held_menu_key) held_menu_key = SDLK_UNKNOWN;
+    constexpr SDL_Keycode arrows[][2] = {{SDLK_LEFT, SDLK_RIGHT}, {SDLK_UP, SDLK_DOWN}};
+    const auto [controller, number] = axis;
+    return key_of(controller, is_positive ? positive(number) : negative(number),
+                  number < std::ssize(arrows) ? arrows[number][is_positive] : SDLK_UNKNOWN);
+}
+
+// A stick's way down is told after its way across, which says little alone.
+void MenuKeys::move_axis(const SDL_ControllerAxisEvent& event, Time now)
+{
+    const bool is_half_told = event.axis == SDL_CONTROLLER_AXIS_LEFTX;
+    if (is_half_told) follow_axes(now);
+    axes[{event.which, event.axis}] = axis_value(event.value);
+    if (!is_half_told) follow_axes(now);
+}
+
+void MenuKeys::follow_axes(Time now)
+{
+    constexpr float released = 0.25f;  // worn sticks don't come back to the middle
+    for (const auto& [axis, position] : axes) {
+        const float distance = std::abs(position);
+        if (distance < released) {
+            if (const auto push = pushed_axes.extract(axis); push && push.mapped() == held_menu_key)
+                held_menu_key = SDLK_UNKNOWN;
+        } else if (distance > press_threshold && !pushed_axes.contains(axis) && leads_its_stick(axis)) {
+            const SDL_Keycode key = key_of(axis, position > 0);
+            pushed_axes.emplace(axis, key);
+            if (key != SDLK_UNKNOWN) hold(key, axis.first, now);
+        }
+    }
+}
+
+// Nobody pushes a stick quite straight, so only the longer way counts.
+bool MenuKeys::leads_its_stick(Axis axis) const
+{
+    const auto [controller, number] = axis;
+    const auto across = axes.find({controller, 1 - number});  // only the left stick has one
+    return across == axes.end() ||
+           (!pushed_axes.contains(across->first) && std::abs(across->second) <= std::abs(axes.at(axis)));
 }
 
 // Somebody may only have knocked against the table, unless nothing else has been used yet.
@@ -107,6 +146,7 @@ void MenuKeys::hold(SDL_Keycode key, SDL_JoystickID controller, Time now)
 
 void MenuKeys::repeat(Time now)
 {
+    follow_axes(now);
     give_mouse();
     if (screens.top().is_none()) answers_count_from = now + 1s;
     if (screens.top() != pressed_on || screens.input.is_capturing_input()) held_menu_key = SDLK_UNKNOWN;

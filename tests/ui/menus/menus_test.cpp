@@ -110,16 +110,16 @@ protected:
 
     void move(float x, float y) { happen({.motion = {SDL_MOUSEMOTION, 0, 0, 0, held_buttons, int(x), int(y), 0, 0}}); }
 
-    void press(float x, float y)
+    void press(float x, float y, int clicks = 1)
     {
         held_buttons = SDL_BUTTON_LMASK;
-        happen({.button = {SDL_MOUSEBUTTONDOWN, 0, 0, 0, SDL_BUTTON_LEFT, SDL_PRESSED, 1, 0, int(x), int(y)}});
+        happen({.button = {SDL_MOUSEBUTTONDOWN, 0, 0, 0, SDL_BUTTON_LEFT, SDL_PRESSED, Uint8(clicks), 0, int(x), int(y)}});
     }
 
-    void release(float x, float y)
+    void release(float x, float y, int clicks = 1)
     {
         held_buttons = 0;
-        happen({.button = {SDL_MOUSEBUTTONUP, 0, 0, 0, SDL_BUTTON_LEFT, SDL_RELEASED, 1, 0, int(x), int(y)}});
+        happen({.button = {SDL_MOUSEBUTTONUP, 0, 0, 0, SDL_BUTTON_LEFT, SDL_RELEASED, Uint8(clicks), 0, int(x), int(y)}});
     }
 
     void move_to(const std::string& text, float aside = 0)
@@ -471,10 +471,45 @@ TEST_F(Menus, AStickStepsOnceForEachPush)
     choose("Settings");
     go_to("Rumble Strength");
     for (const auto& [way, strength] :
-         {std::pair(0.45, 25), {0.6, 26}, {0.9, 26}, {0.3, 26}, {0.6, 26}, {0.1, 26}, {-0.6, 25}}) {
+         {std::pair(0.45, 25), {0.6, 26}, {0.9, 26}, {0.3, 26}, {0.6, 26}, {0.1, 26}, {-0.6, 25}, {-0.2, 25}, {-0.6, 24}}) {
         tilt(SDL_CONTROLLER_AXIS_LEFTX, way);
         EXPECT_EQ(dravik::rumble_strength, strength) << way;
     }
+    within_one_frame([&] {
+        for (const double way : {0., 0.9, 0.}) tilt(SDL_CONTROLLER_AXIS_LEFTX, way);
+    });
+    EXPECT_EQ(dravik::rumble_strength, 25) << "however short the push";
+
+    const std::string before = chosen();
+    within_one_frame([&] {
+        tilt(SDL_CONTROLLER_AXIS_LEFTX, 0.6);
+        tilt(SDL_CONTROLLER_AXIS_LEFTY, 0.8);
+    });
+    EXPECT_NE(chosen(), before);
+    EXPECT_EQ(dravik::rumble_strength, 25) << "pushed down, if not quite straight";
+}
+
+TEST_F(Menus, SticksAndTriggersActAsBound)
+{
+    choose("Settings");
+    for (const SDL_GameControllerAxis axis : {SDL_CONTROLLER_AXIS_TRIGGERRIGHT, SDL_CONTROLLER_AXIS_LEFTX}) {
+        input.change_controls([axis](Controls& controls) {
+            controls.profiles[sp_controller_profile_index].bindings(GameInput::TAB_RIGHT_MENU)[1] = positive(axis);
+        });
+        const std::string page = screen();
+        tilt(axis, 0.9);
+        EXPECT_NE(screen(), page);
+    }
+}
+
+TEST_F(Menus, ADoubleClickChoosesNothingOfWhatItsFirstHalfOpens)
+{
+    const auto [x, y] = place_of("Settings");
+    for (const int clicks : {1, 2}) {
+        press(x, y, clicks);
+        release(x, y, clicks);
+    }
+    EXPECT_TRUE(dravik::save_ghosts_on);
 }
 
 TEST_F(Menus, AMouseAloneCancelsWhatWaitsForAKey)
@@ -542,13 +577,18 @@ TEST_F(Menus, AStickThatBecomesABindingMovesNoFocus)
     ASSERT_FALSE(input.is_scanning());
     const std::string bound = chosen();
     tilt(SDL_CONTROLLER_AXIS_LEFTY, 0.9);
-    for (const double way : {0.6, 0.}) tilt(SDL_CONTROLLER_AXIS_LEFTX, way);
+    for (const double way : {0.2, 0.6, 0.}) tilt(SDL_CONTROLLER_AXIS_LEFTX, way);
     EXPECT_EQ(chosen(), bound) << "it is still the same push";
     for (const double way : {0., 0.9}) tilt(SDL_CONTROLLER_AXIS_LEFTY, way);
     const std::string below = chosen();
     EXPECT_NE(below, bound);
+    tilt(SDL_CONTROLLER_AXIS_LEFTY, 0);
     tilt(SDL_CONTROLLER_AXIS_LEFTX, 0.9);
     EXPECT_NE(chosen(), below) << "by now it only moves";
+    tilt(SDL_CONTROLLER_AXIS_LEFTX, 0);
+    click("–");
+    tilt(SDL_CONTROLLER_AXIS_LEFTX, 0.9);
+    EXPECT_EQ(chosen(), bound) << "however fast the push";
 }
 
 TEST_F(Menus, AStickThatIsLetGoWhileAKeyIsAwaitedStepsAgain)
