@@ -82,6 +82,8 @@ struct UICallback {
     ContextId context;
     uint32_t callback;  // a game address
     uint32_t user_data;
+
+    bool operator==(const UICallback&) const = default;
 };
 
 struct QueuedCallback {

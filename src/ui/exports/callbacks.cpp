@@ -4,6 +4,7 @@
 #include "runtime/mod_heap.h"
 #include "ui/elements/events.h"
 #include "ui/exports/contexts.h"
+#include "ui/exports/mod_interface.h"
 
 namespace zarnui {
 
@@ -55,14 +56,20 @@ void run_mod_callbacks()
 {
     const ContextId left_open = try_close_current_context();
     std::deque<QueuedCallback> waiting;
+    std::vector<std::pair<ResourceId, UICallback>> done;  // whose click has shown or hidden a screen
     for (const QueuedCallback& queued : take_queued_callbacks()) {
         const ContextId context = queued.callback.context;
+        const std::pair heard(queued.resource, queued.callback);
+        const bool is_click = queued.event.type == EventType::Click;
+        if (is_click && std::ranges::count(done, heard)) continue;  // a double click must not do so twice
         const auto is_of_context = [&](const QueuedCallback& other) { return other.callback.context == context; };
         if (std::ranges::any_of(waiting, is_of_context) || !context.try_open()) {
             waiting.push_back(queued);
             continue;
         }
+        const std::vector<ContextId> shown = ModInterface::current->get_shown_contexts();
         if (ContextScope(context).find_resource(queued.resource)) call_back(queued);
+        if (is_click && ModInterface::current->get_shown_contexts() != shown) done.push_back(heard);
         try_close_current_context();  // the mod may have closed it, or opened another
     }
     put_back_callbacks(waiting);

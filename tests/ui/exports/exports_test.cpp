@@ -51,11 +51,11 @@ protected:
     }
 
 public:
-    static u32 run(const std::string& name, u32 first = 0, u32 second = 0, u32 third = 0)
+    static u32 run(const std::string& name, u32 first = 0, u32 second = 0, u32 third = 0, u32 fourth = 0)
     {
-        Frame frame(3);
+        Frame frame(4);
         u8 place = reg::a0;
-        for (const u32 argument : {first, second, third}) write(frame, place++, argument);
+        for (const u32 argument : {first, second, third, fourth}) write(frame, place++, argument);
         zarn::overlays::get_base_export("zarnui_" + name)(memory, &frame);
         return u32(frame.r[reg::v0]);
     }
@@ -207,6 +207,42 @@ TEST_F(ExportsInGame, AContextThatAnotherThreadHasOpenNeverStopsTheGame)
     others[1] = address_of(create_thread(helper, 5));
     System::run(create_thread(frame_thread, 10));
     EXPECT_EQ(story, "frame closes opens heard ");
+}
+
+namespace double_click {
+
+constexpr Section section = Section::Added;
+static std::string story;
+
+extern Routine<void(u32, EventType, u32, u32)> hide, note;
+GAME_ROUTINE(0x80900050, void, hide)(u32, EventType type, u32, u32 screen)
+{
+    if (type == EventType::Click) Exports::run("hide_context", screen);
+}
+
+GAME_ROUTINE(0x80900060, void, note)(u32, EventType type, u32, u32)
+{
+    if (type == EventType::Click) story += "click ";
+}
+
+}
+
+TEST_F(Exports, ADoubleClickHidesAScreenOnceAndLosesNothingElse)
+{
+    using namespace double_click;
+    const u32 screen = run("create_context");
+    run("open_context", screen);
+    const u32 button = run("create_button", screen, root, zarn::mods::hand_out_text("Close").address, 0);
+    run("register_callback", button, hide.address, screen);
+    run("register_callback", button, note.address);
+    run("close_context", screen);
+    run("show_context", screen);
+    presenter.update(interface.get_shown_contexts(), {1920, 1080});
+    testing::internal::CaptureStderr();
+    for (const bool pressed : {true, false, true, false}) presenter.send({screen}, PointerButton{{20, 20}, 0, pressed});
+    run_mod_callbacks();
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    EXPECT_EQ(story, "click click ");
 }
 
 TEST_F(Exports, ASliderStopsAtMultiplesOfItsStepAndAtItsEnds)
