@@ -135,6 +135,7 @@ void Tree::mark_state(Node& node, bool Subject::* state, bool on)
 bool Tree::focus(Node& node)
 {
     if (!root->holds(&node) || !node.accepts_focus()) return false;
+    if (focused() != &node) scroll_into_view(node, false);  // first, since it may ask for more when it hears of the focus
     move(focus_chain, &node);
     return true;
 }

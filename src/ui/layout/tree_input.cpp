@@ -132,6 +132,7 @@ void Tree::handle(Stage& stage, const KeyPressed& event)
     }
     Node* const receiver = key_receiver ? key_receiver : root;
     Node* const target = focused() && focused() != root ? focused() : receiver;
+    if (focused()) scroll_into_view(*focused(), false);
     if (!send(*target, {.kind = NodeEvent::Key, .key = event.key})) return;
 
     const bool accepts = event.key == SDLK_RETURN || event.key == SDLK_KP_ENTER || event.key == SDLK_SPACE;
@@ -145,9 +146,7 @@ void Tree::step_focus(int step)
     if (stops.empty()) return;
     if (step < 0) std::ranges::reverse(stops);
     const auto current = std::ranges::find(stops, focused());
-    Node& next = stops.end() - current > 1 ? *current[1] : *stops.front();
-    scroll_into_view(next, false);
-    focus(next);
+    focus(stops.end() - current > 1 ? *current[1] : *stops.front());
 }
 
 }

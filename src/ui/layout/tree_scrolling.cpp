@@ -62,11 +62,12 @@ void Tree::reveal(const Reveal& wish)
     for (Node* node = wish.node->parent(); node; node = node->parent()) {
         if (node->style.clips()) {
             const Rect view = node->box.client_area();
-            Point goal = scroll_goal(*node);
+            const Point before = scroll_goal(*node);
+            Point goal = before;
             for (const Axis axis : {Across, Downwards})
                 goal[axis] =
                     std::min(std::max(goal[axis], area.end()[axis] - view.end()[axis]), area.start[axis] - view.start[axis]);
-            scroll_to(*node, goal, wish.smooth);
+            if (goal != before) scroll_to(*node, goal, wish.smooth);  // or it would cut a glide short
         }
         area = area.moved(node->box.border_box.start - scroll_goal(*node));
     }

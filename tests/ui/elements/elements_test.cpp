@@ -394,6 +394,23 @@ TEST_F(Elements, ListsWrapClimbAndAreEnteredWhereTheyPrefer)
     EXPECT_EQ(walk(a, "v"), "a");
 }
 
+TEST_F(Elements, WhatTheArrowsChooseIsInSight)
+{
+    Probe* const list = root->create_child<Probe>();
+    list->set_as_navigation_container(NavigationType::Vertical);
+    list->set_height(100);
+    list->set_overflow_y(Overflow::Auto);
+    Probe* const first = stop(list, "a");
+    stop(list, "b"), stop(list, "c");
+    walk(first, "vv");
+    frame();
+    EXPECT_GT(list->node.scroll.y, 50);
+    list->node.scroll.y = 0;  // by its bar
+    press(SDLK_LEFT);
+    frame();
+    EXPECT_GT(list->node.scroll.y, 50) << "what a key acts on, too";
+}
+
 TEST_F(Elements, GridsKeepTheColumn)
 {
     Element* const grid = container(root, NavigationType::VerticalGrid);
