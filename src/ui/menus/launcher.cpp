@@ -122,7 +122,7 @@ void Launcher::update()
     if (zarn::is_game_started()) return;
     if (screens.shown().empty()) screens.show_context(context);
     if (const std::optional<Refusal> refusal = selection.take_result().value_or(std::nullopt))
-        queue_error(refusal->header, refusal->text);
+        log_and_queue_error(refusal->header, refusal->text);
 
     if (rom_valid || !zarn::is_rom_valid(game_id)) return;
     rom_valid = true;

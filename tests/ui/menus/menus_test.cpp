@@ -691,7 +691,9 @@ TEST_F(Menus, OnlyTheRightCartridgeTakesThePlaceOfTheDemonstration)
         {image('!'), "be stored in"},
     };
     for (const auto& [content, answer] : refusals) {
+        testing::internal::CaptureStderr();
         pick(content, answer);
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(answer)) << "in the log, too";
         type({accept});
         EXPECT_THAT(screen(), HasSubstr("Play Demonstration|Load ROM|Controls"));
     }

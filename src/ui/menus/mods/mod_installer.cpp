@@ -64,11 +64,11 @@ void ModInstaller::update()
     if (const auto answer = dialog.take_result()) {
         if (*answer) drop_files(**answer);
         else
-            queue_error("No file dialog could be opened.",
-                        "Drop the mods on this window, or put them into " + mods_folder() + ".");
+            log_and_queue_error("No file dialog could be opened.",
+                                "Drop the mods on this window, or put them into " + mods_folder() + ".");
     }
     if (!folder_view.take_result().value_or(true))
-        queue_error("The folder could not be opened.", "The mods are in " + mods_folder() + ".");
+        log_and_queue_error("The folder could not be opened.", "The mods are in " + mods_folder() + ".");
     if (auto installation = staging.take_result()) {
         staged = std::move(*installation);
         review();
@@ -92,7 +92,7 @@ void ModInstaller::review()
 {
     prompt.close_notice();
     if (!staged.errors.empty()) {
-        queue_error(error_header, as_lines(staged.errors));
+        log_and_queue_error(error_header, as_lines(staged.errors));
         return discard();
     }
     const std::string overwrites = describe_overwrites(staged);
@@ -108,7 +108,7 @@ void ModInstaller::commit()
     if (zarn::is_game_started()) return discard();
     const std::vector<std::string> errors = commit_staged_installation(std::exchange(staged, {}));
     mods.rescan();
-    if (!errors.empty()) queue_error(error_header, as_lines(errors));
+    if (!errors.empty()) log_and_queue_error(error_header, as_lines(errors));
 }
 
 void ModInstaller::discard() { discard_staged_installation(std::exchange(staged, {})); }
