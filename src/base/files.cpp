@@ -45,11 +45,12 @@ static void flush_folder(const Path& folder)
     if (file.number >= 0) fsync(file.number);
 }
 
-static std::error_code keep_backup(const Path& path)
+// std::filesystem::copy_file would fail on drives where the player may write, but not change permissions.
+static std::error_code keep_backup(const Path& path, mode_t mode)
 {
     std::error_code error, ignored;
     const Path backup = backup_of(path), copy = with_suffix(backup, ".temp");
-    std::filesystem::copy_file(path, copy, std::filesystem::copy_options::overwrite_existing, error);
+    if (const auto content = read_file(path, error)) error = write_to_disk(copy, std::as_bytes(std::span(*content)), mode);
     if (!error) std::filesystem::rename(copy, backup, error);
     if (error) std::filesystem::remove(copy, ignored);
     return error;
@@ -62,8 +63,9 @@ Outcome write_file_safely(const Path& path, std::span<const std::byte> content)
     const bool exists = stat(target.c_str(), &status) == 0;
     if (!exists && errno != ENOENT) return {last_error()};
 
-    std::error_code error = write_to_disk(fresh, content, exists ? status.st_mode & 0777 : 0644), ignored;
-    if (!error && exists) error = keep_backup(target);
+    const mode_t mode = exists ? status.st_mode & 0777 : 0644;
+    std::error_code error = write_to_disk(fresh, content, mode), ignored;
+    if (!error && exists) error = keep_backup(target, mode);
     if (!error) std::filesystem::rename(fresh, target, error);
     if (error) std::filesystem::remove(fresh, ignored);
     else flush_folder(target.parent_path());

@@ -109,10 +109,13 @@ void Installer::stage_mod_file(const Path& path)
     if (!manifest) return refuse(path.string() + " is not a mod.");
     if (refuse_manifest(*manifest, place)) return;
 
-    std::error_code error;
-    const bool is_given_twice = is_taken(staged(place));
-    if (!is_given_twice && fs::copy_file(path, staged(place), error)) return accept(*manifest, place);
-    if (!is_given_twice) remove_staged(place);
+    if (!is_taken(staged(place))) {  // or it was given twice
+        std::ofstream copy(staged(place), std::ios::binary);
+        copy << std::ifstream(path, std::ios::binary).rdbuf();  // fs::copy_file needs a drive that takes permissions
+        copy.close();
+        if (copy) return accept(*manifest, place);
+        remove_staged(place);
+    }
     refuse("Unable to install " + name_of(path) + " to mod directory.");
 }
 

@@ -13,6 +13,13 @@
 
 using namespace base;
 
+// As on many drives that are shared with Windows: the player may write there, but not change permissions.
+extern "C" int fchmod(int /*file*/, mode_t /*mode*/) noexcept
+{
+    errno = EPERM;
+    return -1;
+}
+
 namespace {
 
 class Files : public testing::Test {
