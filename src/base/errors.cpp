@@ -13,8 +13,8 @@ void end_program(int status, std::source_location place)
     if (status != 0)
         log("Exiting with exit status '%i'. Function %s, at file %s:%u", status, place.function_name(), place.file_name(),
             unsigned(place.line()));
-    constexpr std::chrono::seconds time_for_saves{1};
-    if (!finish_saving(time_for_saves)) log("[dravik] not all that the game has saved is on the disk");
+    constexpr std::chrono::seconds slow_disk{20};  // one that slept, or is busy
+    if (!finish_saving(slow_disk)) log("[dravik] not all that was saved is on the disk");
     std::fflush(stderr);
     std::_Exit(status);
 }

@@ -9,7 +9,7 @@
 
 namespace base {
 
-// Ends the program as soon as what the game has saved is on the disk. A status other than 0 is told with the caller's place.
+// Ends the program as soon as what was saved is on the disk. A status other than 0 is told with the caller's place.
 // Exit handlers don't run: other threads may still use what they destroy.
 [[noreturn]] void end_program(int status, std::source_location place = std::source_location::current());
 

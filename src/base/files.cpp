@@ -1,5 +1,8 @@
 #include "base/files.h"
 
+#include <mutex>
+#include <shared_mutex>
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -56,8 +59,13 @@ static std::error_code keep_backup(const Path& path, mode_t mode)
     return error;
 }
 
+static std::shared_timed_mutex& being_written = *new std::shared_timed_mutex;  // by as many threads as like
+
+bool finish_writing(std::chrono::steady_clock::time_point end) { return std::unique_lock(being_written, end).owns_lock(); }
+
 Outcome write_file_safely(const Path& path, std::span<const std::byte> content)
 {
+    const std::shared_lock lock(being_written);
     const Path target = follow_links(path), fresh = with_suffix(target, ".temp");
     struct stat status{};
     const bool exists = stat(target.c_str(), &status) == 0;

@@ -1,6 +1,7 @@
 // Files that survive a crash and a full disk.
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <functional>
 #include <optional>
@@ -23,6 +24,9 @@ struct [[nodiscard]] Outcome {
 // as its backup. After a failure the file is as it was.
 Outcome write_file_safely(const Path& path, std::span<const std::byte> content);
 Outcome write_file_safely(const Path& path, std::string_view content);
+
+// Waits until no file is half replaced. False when that takes too long.
+bool finish_writing(std::chrono::steady_clock::time_point end);
 
 std::optional<std::string> read_file(const Path& path);
 std::optional<std::string> read_file(const Path& path, std::error_code& error);

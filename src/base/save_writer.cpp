@@ -90,6 +90,12 @@ static SaveWriter& writer()
 }
 
 void save_later(const Path& path, std::function<std::string()> content) { writer().add(path, std::move(content)); }
-bool finish_saving(std::chrono::milliseconds limit) { return writer().finish(limit); }
+
+bool finish_saving(std::chrono::milliseconds limit)
+{
+    const auto end = std::chrono::steady_clock::now() + limit;
+    const bool is_saved = writer().finish(limit);
+    return finish_writing(end) && is_saved;
+}
 
 }

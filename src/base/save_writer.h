@@ -12,7 +12,7 @@ namespace base {
 // the program while it holds a lock that the function takes.
 void save_later(const Path& path, std::function<std::string()> content);
 
-// Waits until everything is on the disk. False when it is not.
+// Waits until everything is on the disk, also what others write. False when it is not.
 bool finish_saving(std::chrono::milliseconds limit);
 
 }

@@ -68,7 +68,7 @@ static void crash_filter(int number, siginfo_t* info, void* context)
         alarm(seconds_for_report);
         report(signal, *info, *static_cast<ucontext_t*>(context));
     }
-    if (earlier <= 1) base::finish_saving(1s);
+    if (earlier <= 1) base::finish_saving(10s);
 
     // A fault comes again as soon as the handler returns, a signal that was sent does not.
     sigaction(number, &signal.before, nullptr);

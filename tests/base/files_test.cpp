@@ -1,10 +1,13 @@
 #include "base/files.h"
 
+#include "base/errors.h"
+#include "base/save_writer.h"
 #include "tests/folder.h"
 
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <thread>
 
 #include <csignal>
 #include <sys/resource.h>
@@ -114,6 +117,29 @@ TEST_F(Files, SurviveTheWritersDeath)
         const auto content = read_file(file);
         ASSERT_TRUE(content == versions[0] || content == versions[1]) << round;
     }
+}
+
+// However slow the disk is.
+TEST(Saves, AreWholeWhenTheProgramHasEnded)
+{
+    const SharedFolder folder;
+    const Path game = folder.path / "game", settings = folder.path / "settings";
+    const std::string content(32 << 20, 'x');
+    const auto save_game = [&] {
+        save_later(game, [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+            return content;
+        });
+        end_program(0);
+    };
+    const auto save_settings = [&] {
+        std::thread([&] { std::ignore = write_file_safely(settings, content); }).detach();
+        while (!exists(with_suffix(settings, ".temp")) && !exists(settings)) std::this_thread::yield();
+        end_program(0);
+    };
+    EXPECT_EXIT(save_game(), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(save_settings(), testing::ExitedWithCode(0), "");
+    for (const Path& path : {game, settings}) EXPECT_TRUE(read_file(path) == content) << path;
 }
 
 TEST(Names, NeverLeaveTheirFolder)
