@@ -33,7 +33,7 @@ bool claim_folder(const Path& folder)
 {
     std::error_code ignored;
     std::filesystem::create_directories(folder, ignored);
-    const int file = open((folder / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    const int file = open((folder / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);  // for all who can write the saves
     struct flock whole{};
     whole.l_type = F_WRLCK;
     // Other failures mean that the PC has no locks there, or that nothing can be saved anyway.

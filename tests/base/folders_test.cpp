@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+
 using namespace base;
 
 TEST(Folders, FollowThePlayersChoice)
@@ -21,4 +23,14 @@ TEST(Folders, FollowThePlayersChoice)
     std::filesystem::create_directory("portable.txt");
     EXPECT_EQ(default_data_folder(), folder.path);
     std::filesystem::current_path(before);
+}
+
+TEST(Folders, AreAlsoClaimedFromOthersWhoShareThem)
+{
+    const TestFolder folder;
+    const mode_t before = umask(S_IWOTH);
+    EXPECT_TRUE(claim_folder(folder.path));
+    umask(before);
+    const auto allowed = std::filesystem::status(folder.path / "lock").permissions();
+    EXPECT_EQ(allowed, std::filesystem::perms(0664));
 }
