@@ -1,4 +1,5 @@
-// The time that the program may take to end. Whatever hangs, it is gone when that is over, and the log tells what it was.
+// The time that the program may take to end, beside what a slow disk needs. Whatever hangs, it is gone when that is over, and the
+// log tells what it was.
 #pragma once
 
 #include <atomic>

@@ -11,7 +11,7 @@
 #include "app/window_menus.h"
 #include "base/errors.h"
 #include "base/folders.h"
-#include "base/save_writer.h"
+#include "base/log.h"
 #include "base/threads.h"
 #include "base/version.h"
 #include "diagnostics/crash.h"
@@ -30,6 +30,7 @@
 #include "settings/settings.h"
 #include "ui/exports/callbacks.h"
 
+#include <csignal>
 #include <future>
 
 namespace dravik {
@@ -62,24 +63,31 @@ try {
     give_up(error);
 }
 
+static void save_settings(WindowMenus& menus)
+{
+    if (const base::Outcome saved = menus.save_open_page(); !saved)
+        base::log("The settings could not be saved: %s", saved.error.message().c_str());
+}
+
 [[noreturn]] static void end(std::future<void>& console, WindowMenus& menus)
 {
     constexpr Deadline::Share settings{"the settings", 200ms}, game_start{"the game's start", 300ms},
-        game_threads{"the game's threads", 300ms}, saves{"the saves", 700ms}, devices{"the devices", 500ms};
-    Deadline deadline{settings, game_start, game_threads, saves, devices};
+        game_threads{"the game's threads", 300ms}, devices{"the devices", 500ms}, saves{"the saves", 700ms};
+    Deadline deadline{settings, game_start, game_threads, devices, saves};
+    // The player may log out while a slow disk takes its time. From SDL_Quit on that would be deadly.
+    for (const int number : {SIGHUP, SIGTERM}) std::signal(number, SIG_IGN);
 
-    if (const base::Outcome saved = menus.save_open_page(); !saved)
-        base::log("The settings could not be saved: %s", saved.error.message().c_str());
+    save_settings(menus);
     const bool has_started =
         deadline.wait(game_start, [&](auto limit) { return console.wait_for(limit) == std::future_status::ready; });
     const bool is_quiet = deadline.wait(game_threads, miravon::stop_threads) && has_started;
-    deadline.wait(saves, base::finish_saving);
     if (is_quiet) {
         deadline.begin(devices);
         miravon::stop_devices();
         miravon::stop_timers();
         SDL_Quit();
     }
+    deadline.begin(saves);
     base::end_program(0);
 }
 
@@ -129,6 +137,7 @@ try {
     else if (settings.boot) zarn::start_game(game_entry.game_id);
     WindowMenus& menus = *new WindowMenus(host.input, mods, game_entry);
     host.overlay = &menus;
+    save_when_desktop_ends([&menus] { save_settings(menus); });
     frame_start_hook = zarnui::run_mod_callbacks;
     EventLoop events(host.input, menus);
     std::ignore = events.handle_events();  // so that a game that boots finds the controllers that are plugged in

@@ -1,5 +1,6 @@
 #include "app/window.h"
 
+#include "app/deadline.h"
 #include "base/errors.h"
 #include "base/folders.h"
 #include "base/log.h"
@@ -9,7 +10,10 @@
 
 #include <algorithm>
 #include <csignal>
+#include <optional>
 
+#include <SDL_syswm.h>
+#include <dlfcn.h>
 #include <pthread.h>
 #include <sys/prctl.h>
 
@@ -47,6 +51,8 @@ void start_video()
     for (const auto& [name, value] : hints) SDL_SetHint(name, value);
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_JOYSTICK | SDL_INIT_HAPTIC | SDL_INIT_GAMECONTROLLER) != 0)
         base::fail("Failed to initialize SDL2: %s", SDL_GetError());
+    // A terminal that closes ends the program as usual, unless it was started by nohup.
+    if (std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
     SDL_StopTextInput();  // or an input method would take the keys that steer; fields for text start it again
     const std::string driver = SDL_GetCurrentVideoDriver();
     if (driver == "offscreen" && !std::getenv("SDL_VIDEODRIVER"))  // SDL would go on in a window that nobody sees
@@ -55,11 +61,15 @@ void start_video()
     add_controller_mappings();
 }
 
-// SDL shows the box in a copy of the process, which would stay when the program is ended from outside.
+// SDL shows the box in a copy of the process, which would stay when the program is ended from outside. It has nothing to save.
 static thread_local bool shows_box = false;
+static bool is_copy = false;
 static void end_with_program()
 {
-    if (shows_box) prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (!shows_box) return;
+    is_copy = true;
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    std::signal(SIGHUP, SIG_DFL);
 }
 
 void show_error(const std::string& text, const char* title)
@@ -117,6 +127,58 @@ void update_window_mode()
 {
     const bool shall_fill = full_screen, fills = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
     if (fills != shall_fill) SDL_SetWindowFullscreen(window, shall_fill ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+}
+
+static std::optional<SDL_SysWMinfo> find_x11_window()
+{
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return {};
+    return info;
+}
+
+template <class Function> static Function* find_in_xlib(const char* name)
+{
+    static void* const xlib = dlopen("libX11.so.6", RTLD_NOW);
+    return reinterpret_cast<Function*>(dlsym(xlib, name));
+}
+
+void bring_back_window()
+{
+    // There SDL would wait for it, on another desktop until somebody looks there.
+    if (const auto info = find_x11_window())
+        find_in_xlib<decltype(XMapRaised)>("XMapRaised")(info->info.x11.display, info->info.x11.window);
+    else SDL_RestoreWindow(window);
+}
+
+static std::function<void()>& save_page = *new std::function<void()>;
+static Window own_window;
+
+static int end_with_desktop(Display* /*display*/)
+{
+    if (is_copy) std::_Exit(0);
+    constexpr Deadline::Share settings{"the settings", std::chrono::seconds(2)};
+    Deadline deadline{settings};
+    save_page();
+    base::end_program(0);
+}
+
+// Other errors, like that of an answer to a program that is gone, do the game no harm.
+static int notice_lost_window(Display* display, XErrorEvent* error)
+{
+    const bool is_lost = error->error_code == BadWindow && error->resourceid == own_window;
+    return is_lost ? end_with_desktop(display) : 0;
+}
+
+void save_when_desktop_ends(std::function<void()> save)
+{
+    const auto info = find_x11_window();
+    if (!info) return;
+    save_page = std::move(save);
+    own_window = info->info.x11.window;
+    // First the window fails, then the connection. Both times Xlib would leave through exit(), under running threads.
+    find_in_xlib<decltype(XSetErrorHandler)>("XSetErrorHandler")(notice_lost_window);
+    find_in_xlib<decltype(XSetIOErrorHandler)>("XSetIOErrorHandler")(end_with_desktop);
 }
 
 }

@@ -1,6 +1,7 @@
 // The program's window. Only the main thread changes it.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include <SDL.h>
@@ -12,6 +13,12 @@ void start_video();
 inline SDL_Window* window = nullptr;
 void create_window(int width, int height);
 void adopt_window(const void* handle);
+
+// The desktop may end before the program, as at a logout. The thread that notices it calls this, and ends the program.
+void save_when_desktop_ends(std::function<void()> save);
+
+// From the taskbar. Whether also from another desktop, the window manager decides.
+void bring_back_window();
 
 // Full screen or not, as the settings say.
 void update_window_mode();

@@ -30,7 +30,7 @@ bool WindowMenus::open_quit_game_prompt()
 {
     if (!zarn::is_game_started()) return false;
     // Or nobody would see the question.
-    if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
+    if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) bring_back_window();
     SDL_RaiseWindow(window);
     interface.ask_before_quitting();
     return true;

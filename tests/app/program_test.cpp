@@ -12,12 +12,14 @@
 #include "tests/folder.h"
 #include "tests/output_of.h"
 
+#include <csignal>
 #include <fstream>
 #include <future>
 #include <iostream>
 #include <thread>
 
 #include <SDL_events.h>
+#include <unistd.h>
 
 namespace test_program {
 
@@ -50,6 +52,10 @@ static void save_and_quit(u8*, zarn_context* cpu)
     osPfsInitPak(nullptr, *pak, 0);
     osPfsAllocateFile(*pak, 1, 1, name, name, 256, *Ptr<s32>(0x80912000));
     zarn::request_exit();
+    // The player logs out, at whatever step the end is by then.
+    std::thread([] {
+        for (;; std::this_thread::sleep_for(1ms)) kill(getpid(), SIGHUP);
+    }).detach();
 }
 
 static void tell_cartridge(u8*, zarn_context*)
@@ -114,17 +120,19 @@ static void press(SDL_Scancode code, SDL_Keycode symbol)
 
 // Chooses something on a page of the settings while the game hangs, and ends the program before that page is left. The renderer
 // never gets to its end.
-[[noreturn]] static void choose_and_quit()
+[[noreturn]] static void choose_and(const std::function<void()>& end)
 {
-    std::thread([] {
+    unsetenv("VK_INSTANCE_LAYERS");  // they complain when the window is gone
+    std::thread([end] {
         is_running.get_future().wait();
         press(SDL_SCANCODE_ESCAPE, SDLK_ESCAPE);
         press(SDL_SCANCODE_DOWN, SDLK_DOWN);
-        for (int strength = 25; strength > 15; --strength) {
+        for (int i = 0; i < 5; ++i) {
+            const auto strength = dravik::rumble_strength.load();
             press(SDL_SCANCODE_LEFT, SDLK_LEFT);
             while (dravik::rumble_strength == strength) std::this_thread::sleep_for(1ms);
         }
-        zarn::request_exit();
+        end();
     }).detach();
     play(start_spinning_thread, {"--boot"});
 }
@@ -175,8 +183,15 @@ TEST_F(Program, DrawsInAWindowThatIsThereAlready)
 
 TEST_F(Program, KeepsWhatWasChosenOnAPageThatWasNeverLeft)
 {
-    EXPECT_EXIT(choose_and_quit(), succeeds, "");
-    EXPECT_THAT(base::read_file("DravikZarned/general.json").value(), HasSubstr("15"));
+    const std::function<void()> ends[] = {
+        zarn::request_exit,
+        [] { kill(getpid(), SIGHUP); },
+        [] { output_of("xdotool search --name 'Dravik: Zarned' windowclose"); },
+        [] { output_of("xdotool search --name 'Dravik: Zarned' windowkill"); },
+    };
+    for (const auto& end : ends) EXPECT_EXIT(choose_and(end), succeeds, "");
+    EXPECT_THAT(base::read_file("DravikZarned/general.json").value(), HasSubstr("\"rumble_strength\": 5"))
+        << "5 less each time";
 }
 
 TEST_F(Program, StartsTheGameModeThatTheCommandLineNames)
