@@ -148,9 +148,9 @@ static std::vector<OptionRow> graphics_options()
         {{"met_cartridge", "", "Whether the player's own cartridge has been there.", BoolOptionData{false}, true}},
         {{"copy_frames_to_ram", "Copy Frames to RAM",
           "Whether every frame is also copied back into the console's memory, as the N64 leaves it there for the game to read. "
-          "The copy is a second draw of each frame at 320x240, and in a browser it holds each frame back by about 6 "
-          "ms.<br/><b>Off:</b> no copy. The game isn't known to read its frames back. <b>Original:</b> every frame is copied, "
-          "as on the console. Try it if something looks or behaves wrong.<br/>Takes effect the next time the game is started.",
+          "The copy is a second draw of each frame at 320x240.<br/><b>Off:</b> no copy. The game isn't known to read its "
+          "frames back. <b>Original:</b> every frame is copied, as on the console. Try it if something looks or behaves "
+          "wrong.<br/>Takes effect the next time the game is started.",
           one_of({"Off", "Original"}, 0)},
          {sets(copy_frames_to_ram, {false, true})}},
     };

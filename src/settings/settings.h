@@ -69,7 +69,7 @@ inline std::atomic<float> culling_radius;  // 0 as the game culls, negative for 
 inline std::atomic<std::uint32_t> see_through_sort_level;
 inline std::atomic<bool> ghost_arrows_after_scenery;
 inline std::atomic<bool> split_screen_widened, split_screen_fills_window, split_screen_map_large, menu_ratio_expand;
-inline std::atomic<bool> copy_frames_to_ram;  // holds from the renderer's next start on
+inline std::atomic<bool> copy_frames_to_ram;  // holds from the game's next start on
 
 inline std::atomic<bool> orvane_mix_high_quality;
 

@@ -57,3 +57,15 @@ TEST_F(System, StartsThoughAnotherSystemsGraphicsApiIsChosen)
         EXPECT_EQ(configuration.user.graphicsAPI, Vantor::UserConfiguration::GraphicsAPI::D3D12) << "developers see it";
     });
 }
+
+TEST_F(System, CopiesFramesAsWasChosenInTheLauncher)
+{
+    TexturePacks packs;
+    GameRenderer renderer(nullptr, packs);
+    miravon::renderer::RendererContext& context = renderer;
+    copy_frames_to_ram = true;
+    context.send_dummy_workload(Ptr<void>(memory_start | 0x100000));
+    copy_frames_to_ram = false;
+    renderer.get_application().change(
+        [](const Vantor::Configuration& configuration) { EXPECT_TRUE(configuration.emulator.renderToRam); });
+}

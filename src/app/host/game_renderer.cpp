@@ -87,6 +87,8 @@ void GameRenderer::send_dl(const miravon::OSTask& task)
 
 void GameRenderer::send_dummy_workload(guest::Ptr<void> framebuffer)
 {
+    // The player may still choose it in the launcher.
+    application.change([](Vantor::Configuration& changed) { changed.emulator.renderToRam = copy_frames_to_ram; });
     application.clearPicture(miravon::virtual_to_physical(framebuffer.address));
 }
 

@@ -171,10 +171,9 @@ rhi::Missing Application::setup()
 [[noreturn]] static void endAfterLoss(const std::string& reason)
 {
     base::log("Vantor: %s; the game ends.", reason.c_str());
-    base::report_titled_error(
-        "The game lost its graphics device and couldn't go on with a new one, so it has to close.\n\n"
-        "Updating the graphics driver may help, or choosing the other Graphics API in the Graphics settings.",
-        "Graphics device lost");
+    base::report_titled_error("The game lost its graphics device and couldn't go on with a new one, so it has to close.\n\n"
+                              "Updating the graphics driver may help.",
+                              "Graphics device lost");
     base::end_program(1);
 }
 
