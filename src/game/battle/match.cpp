@@ -8,9 +8,12 @@
 #include "game/battle/shots/shot_looks.h"
 #include "game/battle/shots/trails.h"
 #include "game/battle/spawners.h"
+#include "game/core/clock.h"
 #include "game/core/game_state.h"
 #include "game/race/upwards.h"
 #include "game/vehicle/upwards.h"
+
+#include <algorithm>
 
 namespace game::battle {
 
@@ -47,7 +50,7 @@ GAME_ROUTINE(0x8038FCE0, void, update_mode6_race)()
         if (player.battle_flags) update_player_shield(player.battle_flags, player, cars[player.car], player.car);
         update_weapon(player);
     }
-    clear_impacts();
+    if (begun_console_frames() > 0) clear_impacts();
     update_mode6_shots();
     update_mode6_trails();
 }
@@ -59,7 +62,9 @@ GAME_ROUTINE(0x80390F60, void, update_mode6_pickups)()
     for (s32 number = 0; number < player_count; ++number) {
         PlayerRecord& player = players[number];
         if (player.battle_flags & battle_translucent) fade(player);
-        if (player.flash_frames > 0) player.flash_frames -= 1;
+        // The first goes at once, or the muzzle would flare up for two of them.
+        const s32 frames = player.flash_frames == frames_of_flash ? 1 : begun_console_frames();
+        player.flash_frames = std::max(player.flash_frames - frames, 0);
     }
     update_translucency_spawner();
 }

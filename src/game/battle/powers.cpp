@@ -104,8 +104,8 @@ void fade(PlayerRecord& player)
     const bool fades_out = player.fade_state == fade_out;
     if (player.fade_time > 0) {
         player.fade_time -= clock_frame_seconds;
-        player.translucent_alpha =
-            std::clamp(player.translucent_alpha + (fades_out ? -alpha_step : alpha_step), faintest_alpha, 255);
+        const s32 step = begun_console_frames() * alpha_step;
+        player.translucent_alpha = std::clamp(player.translucent_alpha + (fades_out ? -step : step), faintest_alpha, 255);
         if (fades_out && player.translucent_alpha == faintest_alpha) player.fade_state = fade_done;
     } else if (fades_out) {
         player.fade_state = fade_done;

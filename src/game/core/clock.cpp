@@ -8,7 +8,6 @@ namespace game {
 
 constexpr s32 longest_frame = 5;  // in ticks
 
-constexpr Global<u32> last_tick{0x8002EBA4};
 constexpr Global<s32> paused{0x8002AFB0};
 
 static s32 ticks_left() { return s32(timer_deadline - retrace_count); }
@@ -23,15 +22,15 @@ static f32 passed_ticks()
 
 GAME_ROUTINE(0x80001350, void, game_clock_init)()
 {
-    last_tick = retrace_count;
+    clock_frame_start = retrace_count;
     pacing->retraces_at_frame_start = pacing->retraces;
     clock_frame_seconds = clock_timer_seconds = 2 * seconds_per_tick;
 }
 
 GAME_ROUTINE(0x800013F4, void, game_clock_update)()
 {
-    const u32 ticks = retrace_count - last_tick;
-    last_tick = retrace_count;
+    const u32 ticks = retrace_count - clock_frame_start;
+    clock_frame_start = retrace_count;
     if (paused) {
         timer_start += ticks;
         timer_deadline += ticks;

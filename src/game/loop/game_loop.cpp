@@ -144,7 +144,7 @@ GAME_ROUTINE(0x800FBC30, void, draw_controller_warning)()
     select_font_locked(plain_font);
     set_text_color(pulsing_colour);
     if (!(state_flags & states_without_warning)) draw_text(warning_x, state_flags & states_with_warning_on_top ? 8 : 205, line);
-    warning_x -= 1;
+    warning_x -= begun_console_frames();
     if (warning_x < -measure_text_width(line, whole_text)) warning_x = warning_start;
 }
 

@@ -75,23 +75,20 @@ GAME_ROUTINE(0x800FD238, void, dispatch_screen)()
     pak_scan_game_notes(0, 0);
 }
 
-// Moves a picture along one of its axes. Once it lies wholly beside the image, it goes back by the image's size.
+// Moves a picture along one of its axes. Once it lies wholly beside the image, it goes back by the image's size. Its way in a
+// short frame is less than its vertices can tell, so it is kept with its fractions.
 static void scroll(SpriteQuad& quad, Small<s16> QuadVertex::* coordinate, s32 texels, f32 speed, f32 (&kept)[4])
 {
     const f32 size = f32(texels * 32);
     const std::span vertices(quad.vertices, std::size_t(std::clamp<s32>(quad.vertex_count, 0, 4)));
     s32 behind = 0;
-    for (QuadVertex& vertex : vertices) {
-        Small<s16>& place = vertex.*coordinate;
-        place = truncate(size * (clock_frame_seconds * speed) + f32(place));
-        behind += (f32(place) >= size) - (f32(place) <= -size);
+    for (std::size_t i = 0; i < vertices.size(); ++i) {
+        if (const s32 place = vertices[i].*coordinate; truncate(kept[i]) != place) kept[i] = f32(place);  // it is new
+        kept[i] += size * (clock_frame_seconds * speed);
+        behind += (kept[i] >= size) - (kept[i] <= -size);
     }
     const f32 shift = behind == 4 ? -size : behind == -4 ? size : 0;
-    for (std::size_t i = 0; i < vertices.size(); ++i) {
-        Small<s16>& place = vertices[i].*coordinate;
-        place = truncate(shift + f32(place));
-        kept[i] = f32(place);
-    }
+    for (std::size_t i = 0; i < vertices.size(); ++i) vertices[i].*coordinate = truncate(kept[i] += shift);
 }
 
 GAME_ROUTINE(0x800FC9F8, void, scroll_overlay_textures)()

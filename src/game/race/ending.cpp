@@ -78,9 +78,10 @@ static bool has_come_to_rest()
     const bool ends = race_finish_settled() && all_are_back;
     if (ends && race_mode == RaceMode::Tricks) compute_standings();
 
-    // As the game does: a race of laps is finished anew in every second frame, which keeps its standings up to date.
-    // That would start the timer anew too.
-    if (!game_clock_timer_expired() && race_mode < RaceMode::Tricks && !waits_by_timer())
+    // As the game does: a race of laps is finished anew in every second frame of the console. That keeps its standings up to
+    // date, and the other cars brake and the music fades by it. A timer that runs must not start anew.
+    const bool is_due = ends || begun_console_frames() > 0;
+    if (is_due && !game_clock_timer_expired() && race_mode < RaceMode::Tricks && !waits_by_timer())
         race_finished = race_was_cut_short = 0;
     return ends;
 }
@@ -169,6 +170,7 @@ bool watch_for_end()
         return true;
     }
     if (race_finished) return has_come_to_rest();
+    if (begun_console_frames() == 0) return false;
 
     switch (race_mode) {
     case RaceMode::Single:

@@ -39,6 +39,14 @@ TEST_F(Game, ClockCountsFramesAndACountdown)
     EXPECT_EQ(game_clock_remaining(), 60 * 0.25f);
     game_clock_add_time(-2);
     EXPECT_EQ(game_clock_remaining(), -60 * 0.25f);
+
+    s32 counted = 0;
+    for (const auto& [before, meanwhile] : {std::pair{1, 0}, {1, 1}, {0, 0}, {2, 1}, {2, 0}, {2, 0}}) {
+        pass_ticks(u32(before));
+        retrace_count += meanwhile;
+        counted += begun_console_frames();
+    }
+    EXPECT_EQ(counted, 5) << "in ten ticks, however they fall into frames";
 }
 
 static std::string shown;

@@ -147,7 +147,7 @@ TEST_F(GameLoop, WarnsOfAMissingController)
     const char* const parts[] = {"A", "B", "C", "D", "E"};
     for (s32 i = 0; i < 5; ++i) texts[124 + i] = put(Text(free_memory + 0x9000 + u32(i) * 16), parts[i]);
     text_depth = 0;
-    player_count = 2;
+    player_count = clock_frame_ticks = 2;
     controllers[0].connected = controllers[1].connected = 1;
 
     const auto warning = [] {

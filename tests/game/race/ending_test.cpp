@@ -24,6 +24,7 @@ protected:
         race_laps = 3;
         race_finished = race_was_cut_short = 0;
         clock_frame_seconds = 0.5f;
+        clock_frame_ticks = 2;
         game_clock_start_timer(60);
         for (s32 i = 0; i < count; ++i) {
             cars[i].index = player_inputs[i].car = car_teams[i] = players[i].race_position = i;
@@ -55,7 +56,9 @@ TEST_F(Ending, LapsEndWhenAllPlayersHaveFinishedAndStand)
     cars[0].speed = 6;
     EXPECT_EQ(frames_until_end(), -1);
     cars[0].speed = 5;
-    EXPECT_GT(frames_until_end(), 0);
+    clock_frame_ticks = 0;
+    EXPECT_EQ(frames_until_end(), 1) << "also in a picture between two of the console's";
+    EXPECT_FALSE(race_finished);
     EXPECT_THAT(list(standings), ElementsAre(1, 0));
     EXPECT_FALSE(race_was_cut_short);
 }

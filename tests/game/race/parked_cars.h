@@ -33,6 +33,7 @@ protected:
         model(miravon::osStartThread, nothing);
         state_flags = state_race_runs;
         clock_frame_seconds = 1.0f / 60;
+        clock_frame_ticks = 2;  // each counts as one of the console's
         build_track({});
     }
 

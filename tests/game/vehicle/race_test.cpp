@@ -859,6 +859,7 @@ TEST_F(Race, ComputerCarsWaitOrHurryByTheGap)
         compute_race_positions();
         catch_up_level = catch_up;
         race_clock = 10;
+        clock_frame_seconds = 1.0f / 30;
         for (s32 frame = 0; frame < 200; ++frame) update_computer_car_pace();
         EXPECT_NEAR(cars[1].speed_pace, speed, 0.001f) << what;
         EXPECT_NEAR(cars[1].time_pace, time, 0.001f) << what;

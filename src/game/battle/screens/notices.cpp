@@ -1,5 +1,6 @@
 #include "game/battle/screens/notices.h"
 
+#include "game/core/clock.h"
 #include "game/core/game_state.h"
 #include "game/core/profiles.h"
 #include "game/core/settings.h"
@@ -104,7 +105,7 @@ static void draw_notice(Notice& notice)
     draw_text_in_color(along(notice.start.x, notice.end.x), along(notice.start.y, notice.end.y), normal_colour,
                        notice.scorer == notice.victim ? fault_notice : point_notice);
     if (player_count >= 3) tell_victim(notice);
-    if (!race_was_cut_short && open_menu_number == 0) notice.step += 1;
+    if (!race_was_cut_short && open_menu_number == 0) notice.step += begun_console_frames();
 }
 
 void draw_notices()

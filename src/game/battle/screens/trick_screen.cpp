@@ -10,6 +10,7 @@
 #include "game/text/text_bank.h"
 #include "game/text/text_layer.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace game::battle {
@@ -180,7 +181,7 @@ static void draw_rising_multiplier(TrickScore& score, s32 player)
     } else {
         draw_around(place_in(message_places, player),
                     Formatted(rising_multiplier_format, text_bank_strings[multiplier_text], score.shown_multiplier));
-        frames -= 1;
+        frames = std::max(frames - begun_console_frames(), told);
     }
 }
 

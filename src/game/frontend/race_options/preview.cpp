@@ -136,8 +136,9 @@ GAME_ROUTINE(0x8038A634, void, update_option_backdrop)(s32 at_once)
     constexpr s32 slowness = 10;
     if (backdrop_row < track_count) backdrop_row = selected_track;
     Rgba& colour = fog->colour;
-    for (s32 i = 0; Small<u8>* const channel : {&colour.red, &colour.green, &colour.blue})
-        *channel += (backdrop_colours[backdrop_row][i++] - *channel) / (at_once ? 1 : slowness);
+    for (s32 steps = at_once ? 1 : begun_console_frames(); steps > 0; --steps)
+        for (s32 i = 0; Small<u8>* const channel : {&colour.red, &colour.green, &colour.blue})
+            *channel += (backdrop_colours[backdrop_row][i++] - *channel) / (at_once ? 1 : slowness);
     colour.alpha = fog_level * alpha_of_fog_level;
     if (!fog_element) return;
     fog->palette.colours = address_of(colour);

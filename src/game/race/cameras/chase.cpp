@@ -75,7 +75,8 @@ static f32 lag_for(s32 view, f32 speed)
     const bool starts_afresh = view_chase_reset[view];
     view_chase_reset[view] = 0;
     if (starts_afresh || race_mode == RaceMode::Battle) return 0;
-    return speed >= full_speed ? f32(lag_at_full_speed) : lag_at_rest - lag_lost_with_speed * (speed / full_speed);
+    const f32 lag = speed >= full_speed ? f32(lag_at_full_speed) : lag_at_rest - lag_lost_with_speed * (speed / full_speed);
+    return std::pow(std::max(lag, 0.0f), console_frames());
 }
 
 static f32 move_blend(f32& blend, f32 step) { return blend = std::clamp(blend + step, 0.0f, 1.0f); }
@@ -175,11 +176,12 @@ GAME_ROUTINE(0x800EA108, void, camera_high_chase)(PlayerRecord& player, Vec3& ta
     *place = {rotation, target};
     if (player.node >= 0) node_set_transform(Node{s16(player.node)}, address_of(place->position), address_of(place->rotation));
 
-    const f32 step = view_smoothing[player.view] = high_chase_step;
+    view_smoothing[player.view] = high_chase_step;
+    const f32 kept = std::pow(1 - high_chase_step, console_frames());
     Vec3 offset{};
     chase_camera_offset(player, offset, 30, 16);
     NodeTransform& camera = desired_camera(player);
-    camera.position = (target + offset) * step + camera.position * (1 - step);
+    camera.position = between(target + offset, camera.position, kept);
     mat3_from_direction(target - camera.position, camera.rotation);
 }
 

@@ -3,6 +3,7 @@
 
 #include "game/vehicle/drivers/pace.h"
 
+#include "game/core/clock.h"
 #include "game/core/game_state.h"
 #include "game/core/race_rules.h"
 #include "game/core/series.h"
@@ -102,8 +103,10 @@ struct Field {
 
 constexpr Global<f32> shortest_ramp{0x80124638};
 constexpr Global<f32> start_time_pace{0x8012463C}, start_time_pace_step{0x80124640};
-constexpr Global<f32> players_near{0x80124648};                                                              // squared
-constexpr Global<f32> speed_pace_fall{0x801247E0}, speed_pace_rise{0x801247E4}, time_pace_step{0x801247E8};  // in a frame
+constexpr Global<f32> players_near{0x80124648};  // squared
+
+// In a frame of the console.
+constexpr Global<f32> speed_pace_fall{0x801247E0}, speed_pace_rise{0x801247E4}, time_pace_step{0x801247E8};
 
 constexpr Global<HurriesFirst> behind_rival{0x80124650};
 constexpr Global<WaitsFirst> near_rival{0x80124674};
@@ -254,8 +257,9 @@ static void adjust_pace(const Field& field, s32 index)
     auto [usual, wanted] = car.rival != index ? keep_to_rival(field, index, situation) : keep_in_field(field, index, situation);
     if (race_finished || all_cars_coast) wanted.time = usual.time;
     if (leaders_keep_pace && leads_a_player(field, index)) wanted = usual;
-    approach(car.speed_pace, wanted.speed, speed_pace_fall, speed_pace_rise);
-    approach(car.time_pace, wanted.time, time_pace_step, time_pace_step);
+    const f32 frames = console_frames();
+    approach(car.speed_pace, wanted.speed, frames * speed_pace_fall, frames * speed_pace_rise);
+    approach(car.time_pace, wanted.time, frames * time_pace_step, frames * time_pace_step);
 }
 
 GAME_ROUTINE(0x800F93A0, void, update_computer_car_pace)()
