@@ -169,7 +169,9 @@ static void copy_car(s32 index)
 GAME_ROUTINE(0x800E847C, void, sync_car_render_states)()
 {
     with_simulation_stopped([] {
-        pacing->race_time = race_clock + seconds_per_tick * part_of_tick();
+        const f32 time = race_clock + seconds_per_tick * part_of_tick();
+        scheduler->race_step = time - pacing->race_time;
+        pacing->race_time = time;
         cars_extrapolate_render_pose(pacing->race_time);
         for (s32 i = 0; i < most_cars; ++i)
             if (cars[i].in_race && players[i].race_state < RaceState::OutOfRace) copy_car(i);

@@ -45,8 +45,13 @@ GAME_ROUTINE(0x800FBE60, void, record_start_positions)()
     }
 }
 
+static bool lies_in(const TrackSection& gate, const Vec3& offset)
+{
+    return offset.x * offset.x + offset.z * offset.z < f32(gate.capture_radius_sq);
+}
+
 // The moment of passing lies between this frame and the last, so that times don't depend on the frame rate.
-static void watch_gate(CarRecord& car, const PlayerRecord& player, f32& last_distance)
+static void watch_gate(CarRecord& car, const PlayerRecord& player, const Vec3& step, f32& last_distance)
 {
     const TrackSection& gate = track_sections->sections[car.next_section];
     const Vec3 offset = player.position - gate.position;
@@ -54,8 +59,11 @@ static void watch_gate(CarRecord& car, const PlayerRecord& player, f32& last_dis
     const s32 side = distance >= 0 ? 1 : -1;
     if (side != car.gate_side) {
         car.gate_side = side;
-        if (offset.x * offset.x + offset.z * offset.z < f32(gate.capture_radius_sq))
-            car_pass_section_gate(car, pacing->race_time - clock_frame_seconds * distance / (distance - last_distance));
+        const f32 share = distance / (distance - last_distance);  // of the step, behind the gate
+        // After a long frame the car is far behind the gate by now. One that was put back on the road hasn't driven this step.
+        const bool has_driven_through = side > 0 && lies_in(gate, offset - step * share);
+        if (has_driven_through || lies_in(gate, offset))
+            car_pass_section_gate(car, pacing->race_time - scheduler->race_step * share);
     }
     last_distance = distance;
 }
@@ -76,10 +84,11 @@ GAME_ROUTINE(0x800F8EC8, void, default_race_update)()
 {
     for (s32 i = 0; i < car_count; ++i) {
         PlayerRecord& player = players[i];
-        player.trip_distance += vec3_length(player.position - last_positions[i]);
+        const Vec3 step = player.position - last_positions[i];
+        player.trip_distance += vec3_length(step);
         last_positions[i] = player.position;
         if (is_driven(i) && player.wreck_state == WreckState::None && cars[i].scripted_step == -1)
-            watch_gate(cars[i], player, last_gate_distances[i]);
+            watch_gate(cars[i], player, step, last_gate_distances[i]);
     }
     if (race_mode == RaceMode::Practice) return;
     update_car_route_tracking();

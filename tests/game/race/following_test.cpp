@@ -1,7 +1,14 @@
 #include "game/race/route_tracking.h"
 #include "game/race/snapshot.h"
+#include "game/race/update.h"
 #include "tests/game/loaded_game.h"
 #include "tests/game/vehicle/race.h"
+
+namespace game {
+
+extern Routine<void()> default_race_update;
+
+}
 
 using namespace bare_race;
 
@@ -48,6 +55,36 @@ TEST_F(Following, ACarHasComeAsFarAsItsSectionAllows)
     EXPECT_NEAR(distance_at(point(beyond)), expected, 0.5) << "a short cut past a gate brings nothing";
     EXPECT_NEAR(player().route_point, beyond, 2);
     EXPECT_EQ(player().main_point, gate + 3);
+}
+
+TEST_F(Following, AGateCountsForWhoComesThroughHoweverSeldomHeIsSeen)
+{
+    race_laps = 3;
+    track_sections->finish_section = 1;
+    pacing->race_time = 30;
+    scheduler->race_step = 1.1f;
+    const TrackSection& gate = track_sections->sections[1];
+    const Vec3 ahead = gate.direction, aside{ahead.z, 0, -ahead.x};
+    const struct {
+        const char* what;
+        Vec2 from, to;  // aside of the gate and ahead of it
+        f32 time;
+    } cases[] = {{"through it", {0, -100}, {0, 120}, 29.4f},
+                 {"past it", {120, -100}, {120, 5}, 0},
+                 {"brought back to it", {200, -1}, {0, 2}, 29.27f},
+                 {"brought back before it", {100, 30}, {0, -100}, 0}};
+    for (const auto& [what, from, to, time] : cases) {
+        const auto place = [&](Vec2 at) { player().position = gate.position + aside * at.x + ahead * at.y; };
+        car().section = car().gate_side = car().laps_done = 0;
+        car().next_section = 1;
+        lap_times[0][0] = 0;
+        place(from);
+        record_start_positions();
+        default_race_update();
+        place(to);
+        default_race_update();
+        EXPECT_NEAR(lap_times[0][0], time, 0.01) << what;
+    }
 }
 
 TEST_F(Following, ABranchCountsFromWhereItComesBack)

@@ -49,7 +49,8 @@ struct Scheduler {
     GameMessage reset;
     u32 undrawn_lists;            // ours, too: those that the display processor's event is still to come for,
     u32 undrawn_lists_to_finish;  // and how many of them it takes until display_task is done
-    GAP(0x2C, 0x40)
+    f32 race_step;                // ours, too: by which the picture's race_time is later than that of the last one
+    GAP(0x30, 0x40)
     MessageQueue interrupts;
     Message interrupt_slots[8];
     MessageQueue commands;
