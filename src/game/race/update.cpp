@@ -123,7 +123,7 @@ static void begin_reset(CarRecord& car, PlayerRecord& player)
 {
     if (!is_demo_race() && car.index < player_count) player_inputs[car.index].resets += 1;
     if (player.view >= 0) {
-        player.camera_mode_after_reset = player.camera_mode;
+        if (player.camera_mode != CameraMode::Reset) player.camera_mode_after_reset = player.camera_mode;
         player.camera_mode = CameraMode::Reset;
         views[player.view].desired.position = views[player.view].camera.position;
     }
