@@ -52,6 +52,14 @@ GAME_ROUTINE(0x80900310, void, logic_thread)(u32)
     }
     EXPECT_TRUE(player_inputs[0].input.stick.x == -1 && player_inputs[0].input.stick.y == 0.5f);
     EXPECT_TRUE(frames_counted == std::size(frames));
+
+    buttons[2] = 0;
+    for (const u32 tapped : {8, 8, 0}) {  // between two frames
+        collected_buttons[2] = tapped;
+        wait_next_frame();
+        const Input input = player_inputs[0].input;
+        EXPECT_TRUE(input.pressed == tapped && input.held == tapped && input.repeated == tapped);
+    }
     finish();
 }
 

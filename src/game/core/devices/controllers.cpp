@@ -201,7 +201,7 @@ GAME_ROUTINE(0x800E7038, void, sync_controller_records)()
     update_controller_records();
 }
 
-static u32 repeat_buttons(u32 held, u32 (&last_ticks)[32])
+static u32 repeat_buttons(u32 pressed, u32 held, u32 (&last_ticks)[32])
 {
     const u32 interval = u32(truncate(ticks_per_second * repeat_seconds));
     u32 repeated = 0;
@@ -209,7 +209,7 @@ static u32 repeat_buttons(u32 held, u32 (&last_ticks)[32])
         u32& last = last_ticks[button];
         if (!(held >> button & 1)) {
             last = 0;
-        } else if (last == 0 || retrace_count - last > interval) {
+        } else if (pressed >> button & 1 || last == 0 || retrace_count - last > interval) {
             last = retrace_count;
             repeated |= 1u << button;
         }
@@ -219,10 +219,11 @@ static u32 repeat_buttons(u32 held, u32 (&last_ticks)[32])
 
 static Input frame_input(s32 port)
 {
+    const u32 pressed = collected_buttons[port], held = buttons[port] | pressed;  // a tap may be over before the frame begins
     return {
-        .pressed = collected_buttons[port],
-        .held = buttons[port],
-        .repeated = repeat_buttons(buttons[port], repeat_ticks[port]),
+        .pressed = pressed,
+        .held = held,
+        .repeated = repeat_buttons(pressed, held, repeat_ticks[port]),
         .stick = normalised_stick(port),
     };
 }
