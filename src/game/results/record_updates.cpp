@@ -8,6 +8,7 @@
 #include "game/vehicle/slots.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 namespace game {
@@ -87,21 +88,28 @@ static void add_ghost_race(CourseRecord& record, s32 player)
     add_laps(record, player);
 }
 
+// A race by time lasts as long as was chosen, though its clock runs on while the cars come to rest.
+static f32 minutes_of_race()
+{
+    const f32 minutes = race_clock / 60;
+    return std::max(trick_goal == TrickGoal::Time ? std::min(minutes, f32(trick_minutes)) : minutes, 1.0f);
+}
+
 static void add_tricks(TrickRecord& record, s32 player)
 {
     const TrickScore& score = trick_scores[player];
     record.best_combo = std::max(record.best_combo, u32(score.best_combo));
-    record.best_score_per_minute = std::max(record.best_score_per_minute, u32(score.total / std::max<s32>(trick_minutes, 1)));
+    record.best_score_per_minute = std::max(record.best_score_per_minute, u32(f32(score.total) / minutes_of_race()));
     record.score += u32(score.total);
-    record.minutes += s32(trick_minutes);
+    record.minutes += s32(std::lround(minutes_of_race()));
     record.resets += player_inputs[player].resets;
     for (s32 kind = 0; kind < trick_kinds; ++kind) record.tricks[kind] += u32(score.race_counts[kind]);
 }
 
 static void add_obstacles(ObstacleRecord& record, s32 player)
 {
-    const f32 time = car_of(player).finish_time;
     const bool got_through = result_laps[player] == 1;
+    const f32 time = got_through ? car_of(player).finish_time : race_clock;
     record.seconds += time;
     record.races += 1;
     record.finishes += got_through;

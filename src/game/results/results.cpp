@@ -4,6 +4,7 @@
 #include "game/core/game_state.h"
 #include "game/core/settings.h"
 #include "game/menus/menu_sounds.h"
+#include "game/race/ending.h"
 #include "game/results/best_times.h"
 #include "game/results/code_page.h"
 #include "game/results/ghost_page.h"
@@ -15,6 +16,7 @@
 #include "game/saves/records.h"
 #include "game/saves/series_state.h"
 #include "game/vehicle/player.h"
+#include "game/vehicle/progress.h"
 
 #include <algorithm>
 
@@ -99,7 +101,8 @@ static void count_series_race()
     const Local<u8> places(most_cars);
     for (s32 car = 0; car < most_cars; ++car) places[car] = players[car].race_position;
     const s32 race = series_race_number;
-    record_series_race(places, players[series_player].finish_time);
+    const bool has_arrived = result_laps[series_player] == race_laps;  // who doesn't is given the longest time there is
+    record_series_race(places, has_arrived ? f32(players[series_player].finish_time) : seconds_for_race());
     series_race_number = race;
 
     has_series_code = !(*profile_of(player_inputs[series_player]))->note && race + 1 < series_length;

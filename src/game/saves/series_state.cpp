@@ -189,7 +189,7 @@ GAME_ROUTINE(0x800F34D8, void, rebuild_series)()
     for (s32 standing = 0; const s32 driver : drivers_by_points()) series_entries[driver].standing = standing++;
 }
 
-static void add_result(SeriesResultRecord& record, f32 seconds)
+static void add_result(SeriesResultRecord& record, const SeriesRecord& series)
 {
     const SeriesEntry& entry = series_entries[0];
     const bool on_podium = entry.standing < podium_places;
@@ -198,7 +198,8 @@ static void add_result(SeriesResultRecord& record, f32 seconds)
     if (wrecks_are_final) record.deadly_series += 1, record.deadly_podiums += on_podium;
     record.points += entry.points;
     record.best_points = std::max<s32>(record.best_points, entry.points);
-    if (record.best_time == 0 || record.best_time > seconds) record.best_time = seconds;
+    // A code doesn't know how long the races before it took.
+    if (!series.restored && (record.best_time == 0 || record.best_time > series.seconds)) record.best_time = series.seconds;
 }
 
 GAME_ROUTINE(0x800F43B8, void, update_series_result_record)()
@@ -206,8 +207,8 @@ GAME_ROUTINE(0x800F43B8, void, update_series_result_record)()
     const Ptr<ProfileRecords> records = records_of(series_profile());
     if (!records) return;
     const SeriesRecord& series = records->series;
-    add_result(records->series_results[series.kind], series.seconds);
-    add_result(series_record_ram[series.kind], series.seconds);
+    add_result(records->series_results[series.kind], series);
+    add_result(series_record_ram[series.kind], series);
     store_profile_entry28(series_profile(), series.kind);
 }
 

@@ -247,6 +247,25 @@ TEST_F(Results, ASeriesGivesAGuestCodesAndInTheEndOpensTheNext)
     EXPECT_EQ(records().series.checksum, save_checksum(address_of(records().series.in_progress), 72));
 }
 
+TEST_F(Results, ASeriesIsNoFasterForACodeOrAWreck)
+{
+    for (const auto& [by_code, best_time] : {std::pair{true, 0}, {false, 7 * 90 + 600}}) {
+        reset_profile_record(0);
+        for (s32 race = 0; race < 8; ++race) {
+            line_up(1, RaceMode::Series);
+            rebuild_series();
+            finish(0, {30, 30, 30});
+            if (race == 7 && !by_code) result_laps[0] = 0, players[0].finish_time = 5;
+            press(0);
+            while (results_page != ResultsPage::None) press(button_start);
+            if (race != 6 || !by_code) continue;
+            make_series_code(second_text);
+            ASSERT_TRUE(decode_record_code(second_text));
+        }
+        EXPECT_EQ(records().series_results[0].best_time, best_time);
+    }
+}
+
 TEST_F(Results, TimesAreRankedAndGuestsSignThem)
 {
     const Instead nobody_to_beat(add_record_holders, [](u8*, zarn_context*) {});  // as in a player's own cartridge
@@ -292,19 +311,21 @@ TEST_F(Results, TimesAreRankedAndGuestsSignThem)
 TEST_F(Results, TheOtherModesKeepSums)
 {
     line_up(1, RaceMode::Tricks);
-    selected_track = 15, trick_minutes = 3;
-    trick_scores[0].total = 1000, trick_scores[0].best_combo = 400, trick_scores[0].race_counts[9] = 7;
+    selected_track = 15, trick_goal = TrickGoal::Time, trick_minutes = 3, race_clock = 185;
+    trick_scores[0].total = 1800, trick_scores[0].best_combo = 400, trick_scores[0].race_counts[9] = 7;
     update_mode_records();
-    trick_scores[0].total = 500, trick_minutes = 0;
+    trick_scores[0].total = 500, race_clock = 20;
+    update_mode_records();
+    trick_scores[0].total = 850, trick_goal = TrickGoal::Score, race_clock = 89;
     update_mode_records();
     const TrickRecord& tricks = records().tricks[1];
-    EXPECT_TRUE(tricks.score == 1500 && tricks.best_combo == 400 && tricks.best_score_per_minute == 500 &&
-                tricks.tricks[9] == 14);
+    EXPECT_TRUE(tricks.score == 3150 && tricks.best_combo == 400 && tricks.best_score_per_minute == 600 &&
+                tricks.minutes == 5 && tricks.tricks[9] == 21);
 
     line_up(1, RaceMode::Obstacles);
     selected_track = obstacle_track;
     for (const auto& [laps, time] : {std::pair{1, 50.0f}, {0, 20}, {1, 60}}) {
-        result_laps[0] = laps, players[0].finish_time = time;
+        result_laps[0] = laps, players[0].finish_time = f32(laps) * time, race_clock = time;
         update_mode_records();
     }
     const ObstacleRecord& obstacles = obstacle_record_ram[0];
