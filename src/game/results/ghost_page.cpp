@@ -168,7 +168,7 @@ GAME_ROUTINE(0x800F1930, void, update_save_screen)()
         if (pressed & sideways) wants_to_replace = !wants_to_replace;
     } else if (save_row == Port && menu_input_held & sideways) {
         if (pressed & sideways && !tells_of_saving) save_port = (save_port + port_count + sideways_step(pressed)) % port_count;
-    } else if (pressed & (button_up | button_down)) {
+    } else if (!asks_to_replace && pressed & (button_up | button_down)) {
         move_row(vertical_step(pressed));
     } else if (pressed & (button_start | button_a) && take_answer(pressed & button_a)) {
         keep_ghost_in_memory();

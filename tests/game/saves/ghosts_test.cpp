@@ -152,7 +152,7 @@ TEST_F(Ghosts, ThePageAsksBeforeItReplacesOneAndKeepsWhatIsNotSaved)
     } visits[] = {
         {50, {button_down, button_a, button_down, button_a}, 50, 0},
         {45, {button_down, button_a, button_a, button_down, button_start}, 50, 45},  // the first answer is no
-        {40, {button_down, button_a, button_left, button_down, button_a}, 40, 45},   // yes, from the last row
+        {40, {button_down, button_a, button_left, button_down, button_a, button_a}, 40, 45},
         {30, {button_left, button_right, button_up, button_a}, 40, 30},
         {20, {button_down, button_a}, 40, 20, 1},  // who may not replace it
     };
