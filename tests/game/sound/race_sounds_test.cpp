@@ -53,6 +53,7 @@ TEST_F(RaceSounds, ACarThatFallsIntoTheSeaSplashes)
         std::vector<s32> sounds;
         for (s32 i = 0; i < 100 && !std::ranges::count(sounds, splash_sound); ++i) sounds = started_within(0.02f, pad_a);
         EXPECT_TRUE(std::ranges::count(sounds, splash_sound));
+        EXPECT_GE(race_clock, 5) << "before that it isn't brought back, and would splash in each tick";
     });
 }
 

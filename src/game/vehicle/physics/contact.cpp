@@ -101,7 +101,8 @@ static void touch_surface(CarRecord& car, Surface surface, bool splash_is_heard)
         car.reset_by_surface = 1;
         respawn_car(car.index, true);
         // As the game does: it is always the first player's sound.
-        if (surface == Surface::Water && splash_is_heard && race_sounds_enabled) start_sound(splash_sound, 0, 1, 2);
+        if (surface == Surface::Water && splash_is_heard && player.wreck_state == WreckState::Respawns && race_sounds_enabled)
+            start_sound(splash_sound, 0, 1, 2);
     }
 }
 

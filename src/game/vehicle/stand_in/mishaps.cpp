@@ -7,6 +7,7 @@
 #include "game/vehicle/car_update.h"
 #include "game/vehicle/physics/contact.h"
 #include "game/vehicle/placement.h"
+#include "game/vehicle/player.h"
 
 #include <algorithm>
 #include <cmath>
@@ -59,7 +60,8 @@ GAME_STAND_IN(0x800D138C, void, car_wreck_timer_step)(s16 index)
         const bool falls = is_lost(car);  // only over the sea is there nothing below a road
         if (falls || is_stuck(player)) {
             respawn_car(index, false);
-            if (falls && player.input && race_sounds_enabled) start_sound(splash_sound, 0, 1, 2);
+            if (falls && player.input && player.wreck_state == WreckState::Respawns && race_sounds_enabled)
+                start_sound(splash_sound, 0, 1, 2);
         } else if (lies_on_side(car)) {
             post_mode_player_event(index, index, -1);
             car.wrecked = 1;
