@@ -135,7 +135,9 @@ static bool clip(Crossing& crossing, const Outline& outline)
     for (s32 i = 1; i <= corners; ++i) {
         Vec3 to = i < corners ? outline.corner(i) : Vec3{};
         if (i == 1) to.z = 0.0f;
-        const Vec3 side = to - from, offset = crossing.place - from;
+        // The first and the last edge from the origin, as the game does: ghosts drive by the last bit.
+        const Vec3 side = i == 1 ? Vec3{f32((to.x > 0.0f) - (to.x < 0.0f)), 0.0f, 0.0f} : to - from;
+        const Vec3 offset = crossing.place - (i < corners ? from : Vec3{});
         const f32 outside = offset.x * side.z - offset.z * side.x;
         if (outside > 0.0f) return false;
 
