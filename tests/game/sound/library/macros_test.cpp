@@ -157,6 +157,10 @@ SOUND_TEST(PitchSwingsSweepsAndGlides)
         {{play, SetOscillator{0, 2000}, Connect<ToPitchBend>{FirstOscillator}, SetBendRange{1, 5}}, 61, 55},
         {{play, PitchSweep<0>{.period = 200, .speed = 108}}, 62.3, 66.1},
         {{play, SetKey{.key = 70}, Portamento{.mode = 1, .time = milliseconds(2000)}}, 62.5, 67.5},
+        {{play, SetKey{.key = 64}, Portamento{.mode = 1, .time = milliseconds(400)}, Wait{.time = milliseconds(700)},
+          SetKey{.key = 70}, Portamento{.mode = 1, .time = milliseconds(200)}},
+         64,
+         70},
     };
     for (const auto& [macro, early, late] : cases) {
         start({macro});

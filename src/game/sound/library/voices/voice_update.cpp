@@ -77,7 +77,7 @@ static s32 vibrato(const Voice& voice)
 
 static u32 glide_towards(u32 target, Glide& glide, s32 time)
 {
-    const s32 milliseconds_left = s32((glide.duration - glide.elapsed) >> 8);
+    const s32 milliseconds_left = s32((glide.duration - std::min(glide.elapsed, glide.duration)) >> 8);
     if (!glide.is_on || milliseconds_left == 0) return target;
 
     const u32 before = glide.pitch;
