@@ -135,6 +135,23 @@ TEST_F(SettingsScreens, AVolumeAndAnOffsetHoldAtOnce)
     });
 }
 
+TEST_F(SettingsScreens, TheMusicOfASilentRaceBeginsWhenItIsTurnedUp)
+{
+    play([&] {
+        ASSERT_TRUE(reach(state_start_screen, 20));
+        setting(Setting::MusicVolume) = 0;
+        ASSERT_TRUE(begin_race(1));
+        ASSERT_TRUE(reach(state_race_runs, 10));
+        press(pad_start);
+        race_menu_cursor = PauseItem::Sound;
+        press_each({pad_a, pad_down});
+        drawn.clear();
+        const Instead load(sound_post_load_group, [](u8*, zarn_context*) { drawn = "music"; });
+        press(pad_right);
+        EXPECT_EQ(drawn, "music");
+    });
+}
+
 // From the top down, by the cells of their image.
 std::vector<s32> shown_pictures(s32 size)
 {

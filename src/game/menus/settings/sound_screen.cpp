@@ -131,8 +131,10 @@ static void change_value(s32 step)
         change_setting(Setting::SoundOutput, setting(Setting::SoundOutput) == 0);
     } else {
         const Setting volume = chosen_row == EffectVolume ? Setting::EffectVolume : Setting::MusicVolume;
+        const bool was_silent = setting(volume) == 0;
         change_setting(volume, wrapped(setting(volume) + step, loudest_volume),
                        chosen_row == EffectVolume ? fades->effect_volume : fades->music_volume);
+        if (was_silent && chosen_row == MusicVolume) play_music(fades->music_volume);  // a silent race has loaded none
     }
 }
 
