@@ -43,7 +43,7 @@ static s32 search(s32 player, s32 row, s32 direction)
 
 static s32 move(s32 player, s32 row, const Input& input)
 {
-    play_menu_move_sound(input.pressed);
+    play_menu_move_sound(input.repeated);
     FileWindow window = window_of(player, row);
     window.move(vertical_step(input.repeated), row_count, [=](s32 row) { return can_rest_on(player, row); });
     return window.row;
@@ -79,7 +79,7 @@ GAME_ROUTINE(0x80396FA0, void, profile_menu_step, s0)(s32 player)
     }
     if (input.repeated & left_or_right) {
         if (!on_profile && cursor != Port) return;
-        play_menu_confirm_sound(input.pressed);
+        play_menu_confirm_sound(input.repeated);
         if (on_profile) {
             controls_chosen[player] = !controls_chosen[player];
         } else {
@@ -132,7 +132,7 @@ GAME_ROUTINE(0x80395E8C, void, profile_delete_step, s0)(s32 player)
         copy_player_name(address_of(delete_names[player]), address_of((*row_files[player])->name));
         delete_asking[player] = 1;
     } else if (delete_asking[player] && input.repeated & left_or_right) {
-        play_menu_confirm_sound(input.pressed);
+        play_menu_confirm_sound(input.repeated);
         delete_yes[player] = !delete_yes[player];
     } else if (!delete_asking[player] && !delete_done[player] && input.repeated & up_or_down) {
         delete_cursors[player] = move(player, delete_cursors[player], input);

@@ -99,7 +99,7 @@ static void follow_buttons(const Input& input)
         phase = page_closes;
     } else if (input.held & sideways) {
         if (!(input.repeated & sideways)) return;
-        play_menu_confirm_sound(input.pressed);
+        play_menu_confirm_sound(input.repeated);
         if (chosen_row > Horizontal) return;
         offsets[chosen_row] =
             std::clamp(offsets[chosen_row] + sideways_step(input.repeated), -farthest_screen_offset, farthest_screen_offset);
