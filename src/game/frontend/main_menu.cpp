@@ -32,8 +32,7 @@ constexpr s32 menu_music = 6, missing_colour = 3;
 
 // Where each row leads. Without a state the menu begins anew.
 constexpr u32 destinations[row_count] = {
-    state_profiles,           state_records,      state_settings, state_sounds, state_screen_position, 0,
-    state_unlockable_options, state_unused_texts,
+    state_profiles, state_records, state_settings, state_sounds, state_screen_position, 0, state_unlockable_options,
 };
 
 extern Routine<s32(s32 row)> main_menu_item_available;
