@@ -290,7 +290,7 @@ void FunctionCode::write_exit(const Block& block)
     if (!jump) return faults.end(function.name + " ran past its end");
     if (!is_reference && callees.find_functions(block.exit, relocation).empty()) {
         const std::string text = print("Unhandled branch in %s at 0x%08X to 0x%08X", name, address_of(*jump), block.exit);
-        const bool may_be_unused = !jump->is_always() && block.exit < function.address;
+        const bool may_be_unused = !jump->is_always() && block.exit <= function.end();
         return may_be_unused ? faults.end(text) : faults.refuse(text);
     }
     base::log("%sTail call in %s to 0x%08X", jump->is_always() ? "[Info] " : "", name, block.exit);
@@ -326,23 +326,21 @@ void FunctionCode::write_detours()
     }
 }
 
-// A table of the cartridge's is only guessed, and no more than a short cut: the address in edx may well be right.
+// A table is only guessed, and no more than a short cut: the address in edx may well be right.
 void FunctionCode::miss_table(const Switch& made)
 {
-    if (!is_mod()) {
-        const Label is_no_code = code.newLabel();
-        const x86::Mem saved = x86::dword_ptr(x86::rsp, frame_saved);
-        code.resume(made.state);
-        code.flush();
-        code.mov(saved, x86::edx);
-        code.mov(x86::edi, x86::edx);
-        code.call(imm(zarn::overlays::find_routine));
-        code.test(rax, rax);
-        code.jz(is_no_code);
-        code.mov(x86::edx, saved);
-        leave_by_lookup();
-        code.bind(is_no_code);
-    }
+    const Label is_no_code = code.newLabel();
+    const x86::Mem saved = x86::dword_ptr(x86::rsp, frame_saved);
+    code.resume(made.state);
+    code.flush();
+    code.mov(saved, x86::edx);
+    code.mov(x86::edi, x86::edx);
+    code.call(imm(zarn::overlays::find_routine));
+    code.test(rax, rax);
+    code.jz(is_no_code);
+    code.mov(x86::edx, saved);
+    leave_by_lookup();
+    code.bind(is_no_code);
     code.lea(x86::rdi, x86::ptr(faults.text(function.name)));
     code.mov(x86::esi, made.table.jump_address);
     code.mov(x86::edx, made.table.address);

@@ -52,8 +52,14 @@ std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instructi
     std::vector<JumpTable> tables;
     std::array<Value, register_count> registers;
     std::vector<Value> stack;
+    u32 behind_jump = 0;
 
     for (const Instruction& in : instructions) {
+        if (address == behind_jump && origin == CodeOrigin::Mod) {  // reached from elsewhere, with other values
+            registers = {};
+            stack.clear();
+        }
+        if (in.is_always() || in.kind() == Kind::Jump) behind_jump = address + 8;
         const bool is_word_access =
             (in.operation == Operation::Load || in.operation == Operation::Store) && in.type == Type::Word;
         Value result;
@@ -78,7 +84,8 @@ std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instructi
         } else if (!in.has_immediate && (in.operation == Operation::Add || in.operation == Operation::Or)) {
             result = add(registers[in.first], registers[in.second], in);
         } else if (in.operation == Operation::JumpRegister && !in.is_return()) {
-            if (const auto& table = registers[in.first].table) tables.push_back({*table, address, {}});
+            const auto& table = registers[in.first].table;
+            if (table || origin == CodeOrigin::Mod) tables.push_back({table.value_or(~0u), address, {}});
         }
         if (in.output != 0) registers[in.output] = result;
         address += 4;
@@ -101,12 +108,23 @@ static void read_entries(JumpTable& table, std::span<const JumpTable> all, std::
         const std::size_t offset = address + rom_distance;
         if (offset + 4 > rom.size()) return;
         const u32 entry = read_word(rom, offset);
-        if (entry < function.address || entry >= function.end() || entry % 4 != 0) return;
-        table.entries.push_back(entry);
+        if (entry < function.address || entry > function.end() || entry % 4 != 0) return;
+        if (entry < function.end()) table.entries.push_back(entry);  // impossible cases lead to the end
     }
 }
 
-bool read_tables(std::vector<JumpTable>& tables, const TranslationContext& context, const FunctionInfo& function)
+static std::vector<u32> find_all_entries(std::span<const u8> rom, const FunctionInfo& function)
+{
+    std::vector<u32> entries;
+    const u32 start = function.address, size = function.end() - start;
+    for (std::size_t offset = 0; offset + 4 <= rom.size(); offset += 4) {
+        const u32 entry = read_word(rom, offset);
+        if (entry - start < size && entry % 4 == 0) entries.push_back(entry);
+    }
+    return entries;
+}
+
+void read_tables(std::vector<JumpTable>& tables, const TranslationContext& context, const FunctionInfo& function)
 {
     const SectionInfo* home = &context.sections[function.section_index];
     const auto lies_in = [](const SectionInfo& section, u32 address) { return address - section.ram_address < section.size; };
@@ -120,13 +138,9 @@ bool read_tables(std::vector<JumpTable>& tables, const TranslationContext& conte
             if (other != context.sections.end()) distance = other->rom_address - other->ram_address;
         }
         read_entries(table, tables, context.rom, distance, function);
-        if (!table.entries.empty() || context.origin == CodeOrigin::Cartridge) continue;
-        base::log("Failed to determine size of jump table at 0x%08X for instruction at 0x%08X", table.address,
-                  table.jump_address);
-        return false;
+        if (table.entries.empty() && context.origin == CodeOrigin::Mod) table.entries = find_all_entries(context.rom, function);
     }
     std::erase_if(tables, [](const JumpTable& table) { return table.entries.empty(); });
-    return true;
 }
 
 }

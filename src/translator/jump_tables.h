@@ -10,7 +10,7 @@
 namespace N64Zarn {
 
 struct JumpTable {
-    u32 address;
+    u32 address;               // ~0 when it isn't known
     u32 jump_address;          // of the instruction that jumps
     std::vector<u32> entries;  // addresses inside the function
 };
@@ -20,9 +20,10 @@ struct JumpTable {
 std::optional<std::vector<JumpTable>> find_jump_tables(std::span<const Instruction> instructions, u32 address,
                                                        CodeOrigin origin);
 
-// A table ends where the next one begins or at the first word that is no address of the function. False for one without entries;
-// in the game's own code it is left out, and its jump leads out of the function.
-bool read_tables(std::vector<JumpTable>& tables, const TranslationContext& context, const FunctionInfo& function);
+// A table ends where the next one begins or at the first word that is no address of the function. One without entries is left
+// out, and its jump leads out of the function. But a mod's compiler may keep a table's address in a register over ways that one
+// pass can't follow: then the jump may lead to any address of its function that the image holds.
+void read_tables(std::vector<JumpTable>& tables, const TranslationContext& context, const FunctionInfo& function);
 
 u32 read_word(std::span<const u8> rom, std::size_t offset);
 

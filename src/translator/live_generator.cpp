@@ -43,11 +43,12 @@ bool translate_function_live(LiveGenerator& generator, const TranslationContext&
     const FunctionInfo& function = context.functions[index];
     std::vector<Instruction> instructions = decode_all(context, function);
     auto tables = find_jump_tables(instructions, function.address, context.origin);
-    if (!tables || !read_tables(*tables, context, function)) {
+    if (!tables) {
         base::log("Failed to analyze %s", function.name.c_str());
         assembly.failed = true;
         return false;
     }
+    read_tables(*tables, context, function);
     const Flow flow = find_blocks(std::move(instructions), function.address, std::move(*tables));
     assembly.names.emplace_back(assembly.holder.codeSize(), function.name);
     FunctionCode(assembly, context, index, flow).write();

@@ -100,6 +100,24 @@ last: jr $ra
     nop
     end_function jumps_twice_through_a_table
 
+    function keeps_its_tables_address    /* though the lines above the jump change it on another way */
+    li $v0, 5
+    lui $t0, %hi(ways)
+    addiu $t0, $t0, %lo(ways)
+    bgez $a0, 1f
+    andi $t1, $a0, 4
+    lui $t0, %hi(ways + 4)
+    jr $ra
+    addiu $t0, $t0, %lo(ways + 4)
+1:  addu $t0, $t0, $t1
+    lw $t0, 0($t0)
+    jr $t0
+    nop
+fourth: addiu $v0, $v0, 10
+fifth: jr $ra
+    addiu $v0, $v0, 20
+    end_function keeps_its_tables_address
+
     function uses_halves_of_a_double     /* an odd register is the upper half of the even one before it */
     lui $t0, 0x4024
     mtc1 $zero, $f2
@@ -119,3 +137,5 @@ last: jr $ra
     .balign 4
 places:
     .word first, second, third, last
+ways:
+    .word fourth, fifth

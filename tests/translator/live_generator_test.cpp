@@ -147,10 +147,11 @@ TEST_F(TranslatedMod, JumpsThroughItsTables)
     const s32 places[] = {s32(free_memory)};
     inputs.local_section_addresses = places;
     add_function({0x00044080 /* sll t0, a0, 2 */, 0x3C098010 /* lui t1, 0x8010 */, 0x01094821 /* addu t1, t0, t1 */,
-                  0x8D290100 /* lw t1, 0x100(t1) */, 0x01200008 /* jr t1 */, nop, add_one, jr_ra, add_one});
+                  0x8D290100 /* lw t1, 0x100(t1) */, 0x01200008 /* jr t1 */, nop, add_one,
+                  0x04800003 /* bltz a0, to the end, which never happens */, nop, jr_ra, add_one});
     relocate(1, RelocationType::High, 0, 0x100, 0, false);
     relocate(3, RelocationType::Low, 0, 0x100, 0, false);
-    for (u32 offset = 0x100; const u32 entry : {24, 28, 28}) {
+    for (u32 offset = 0x100; const u32 entry : {24, 44 /* an impossible case */, 36, 36}) {
         const u32 address = code_address + entry;
         for (u32 i = 0; i < 4; ++i) mod.rom[offset + i] = u8(address >> (24 - 8 * i));
         *Ptr<u32>(free_memory + offset) = free_memory + entry;
@@ -162,9 +163,9 @@ TEST_F(TranslatedMod, JumpsThroughItsTables)
         return run(output.functions[0]);
     };
     EXPECT_EQ(run_case(0), 2);
-    EXPECT_EQ(run_case(1), 1);
     EXPECT_EQ(run_case(2), 1);
-    EXPECT_EXIT((join_outputs(), run_case(3)), ExitedWithCode(1),
+    EXPECT_EQ(run_case(3), 1);
+    EXPECT_EXIT((join_outputs(), run_case(4)), ExitedWithCode(1),
                 "Switch-case out of bounds in func_0 at 0x80100010 for jump table at 0x80100100");
 }
 

@@ -53,7 +53,7 @@ TEST_P(Programs, GiveTheConsolesResults)
 }
 
 // Delay slots that change what their branch looks at or are jumped to, calls that depend on a condition, backward tail calls,
-// two jumps through one table.
+// two jumps through one table, one through a table whose address seems to be another.
 TEST_P(Programs, FindTheirWay)
 {
     const MipsCode code("control");
@@ -71,5 +71,5 @@ TEST_P(Programs, FindTheirWay)
         function.address = code.symbols.at(name);
         EXPECT_EQ(function(argument, 100), expected) << name << ' ' << argument;
     }
-    EXPECT_EQ(count, 72);
+    EXPECT_EQ(count, 81);
 }
