@@ -15,10 +15,11 @@ using enum CodeModLoadError;
     base::end_program(1);
 }
 
-// Only an optional one can be missing by now.
-static bool is_missing(const LoadedMods& loaded, const std::string& dependency)
+// Only an optional one can be missing by now, or so old that it lacks something.
+static bool is_unmet(const LoadedMods& loaded, const CodeMod& mod, const std::string& dependency)
 {
-    return dependency != the_program && dependency != the_mod_itself && !loaded.find(dependency);
+    return dependency != the_program && dependency != the_mod_itself &&
+           loaded.is_dependency_met(*mod.mod, dependency) != DependencyStatus::Met;
 }
 
 static const CodeMod* code_of(const LoadedMods& loaded, const CodeMod& mod, const std::string& dependency)
@@ -38,26 +39,24 @@ HostFunction* Linker::find_import(const CodeMod& mod, const std::string& depende
         overlays::ModFunction* const function = overlays::get_ext_base_export(name);
         return function ? bind(function, &callers.emplace_back(*mod.mod, loaded)) : nullptr;
     }
-    if (is_missing(loaded, dependency)) {
-        complaints.push_back("Fatal error in mod \"" + mod.mod->manifest.display_name + "\": Called function \"" + name +
-                             "\" in unmet optional dependency \"" + dependency + "\".\n");
-        return bind(unmet_dependency_handler, &complaints.back());
-    }
     const CodeMod* const other = code_of(loaded, mod, dependency);
-    return other ? other->find_exported_function(name) : nullptr;
+    HostFunction* const function = other ? other->find_exported_function(name) : nullptr;
+    if (function || !is_unmet(loaded, mod, dependency)) return function;
+    complaints.push_back("Fatal error in mod \"" + mod.mod->manifest.display_name + "\": Called function \"" + name +
+                         "\" in unmet optional dependency \"" + dependency + "\".\n");
+    return bind(unmet_dependency_handler, &complaints.back());
 }
 
 void Linker::link_callback(const CodeMod& mod, const ModSymbols::Callback& callback)
 {
     const auto& [name, index] = mod.symbols.dependency_events[callback.dependency_event];
     const std::string& dependency = mod.symbols.dependencies[index];
-    if (is_missing(loaded, dependency)) return;
     const CodeMod* const other = code_of(loaded, mod, dependency);
     const auto event = dependency == the_program ? overlays::get_base_event_index(name)
                        : other                   ? other->find_event_index(name)
                                                  : std::nullopt;
-    if (!event) throw CodeFailure{InvalidCallbackEvent, dependency + ":" + name};
-    events.add_event_callback(*event, mod.code->get_function_handle(callback.function));
+    if (event) events.add_event_callback(*event, mod.code->get_function_handle(callback.function));
+    else if (!is_unmet(loaded, mod, dependency)) throw CodeFailure{InvalidCallbackEvent, dependency + ":" + name};
 }
 
 static const RoutineBase& routine_of(const ModSymbols::GameTie& tie, CodeModLoadError error)

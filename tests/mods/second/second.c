@@ -3,6 +3,7 @@
 
 s32 twice(s32 value) IMPORT(first, twice);
 void wave(void) IMPORT(absent, wave);
+void shine(void) IMPORT(old, shine); /* which only a newer one has */
 s32 of_the_cartridge(void) GAME(MAIN, 0x80092B90);
 
 REPLACE(MAIN, 0x800B0EA0) u16 blend(s32 weight, u16 from, u16 to) { return twice(weight) + from - to; }
@@ -28,6 +29,7 @@ CALLBACK(first, finished) void add_up(Laps laps)
 }
 
 CALLBACK(absent, waved) void never_heard(void) { zarn_printf("absent "); }
+CALLBACK(old, shone) void not_yet_heard(void) { shine(); }
 
 static void print_and_free(char* text)
 {
