@@ -142,9 +142,16 @@ std::vector<ModPointer> ModContext::in_order(Id game) const
 std::vector<ModPointer> ModContext::in_use() const
 {
     std::vector<ModPointer> mods = in_order(running_game);
-    std::erase_if(mods, [this](const ModPointer& mod) {
-        return !is_active(*mod) || (mod->manifest.custom_gamemode && mod->id() != list.latest_game_mode);
-    });
+    std::erase_if(mods, [this](const ModPointer& mod) { return !is_active(*mod); });
+    std::set<std::string> left_out;  // game modes that aren't chosen, and what is made for them
+    const auto needs_one = [&](const Dependency& needed) { return !needed.optional && left_out.contains(needed.mod_id); };
+    const auto leave_out = [&](const ModPointer& mod) {
+        const bool stays = mod->id() == list.latest_game_mode ||
+                           (!mod->manifest.custom_gamemode && std::ranges::none_of(mod->manifest.dependencies, needs_one));
+        if (!stays) left_out.insert(mod->id());
+        return !stays;
+    };
+    while (std::erase_if(mods, leave_out) > 0) {}
     return mods;
 }
 

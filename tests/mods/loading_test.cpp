@@ -475,6 +475,7 @@ TEST_F(Loading, OneModMayPatchTheImageAndAGameModeOnlyWhenChosen)
     const Files patch{{rom_patch_file, "BPS1\x89\x84\x80\x8C"s + std::string(12, 0)}};
     add_mod("a", "", patch);
     add_mod("mode", R"("custom_gamemode": true)", patch);
+    add_mod("made_for_it", R"("dependencies": ["mode"])");
     add_mod("other", R"("game_id": "other")", patch);
     EXPECT_FALSE(load("mode"));
     EXPECT_THAT(errors.text, HasSubstr("Mod mode: ROM patch mod conflict (conflicts with Mod a)"));
