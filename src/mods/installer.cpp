@@ -168,6 +168,7 @@ void Installer::stage_mods_from_zip(const Path& path, const base::ZipArchive& ar
     for (const base::ZipEntry& entry : archive.entries()) {
         const Path name = entry.name, place = folder / name;
         if (name.is_absolute() || std::count(name.begin(), name.end(), "..")) continue;
+        if (name.filename().native().starts_with("._")) continue;  // a Mac's notes about the file of that name
         if (name.extension() == library_extension && extract(path, archive, entry)) libraries.push_back(place);
         if (!installed.types.container_of(name)) continue;
         has_package = true;

@@ -310,9 +310,13 @@ TEST_F(Mods, AreInstalledOnlyWhenThePlayerAgrees)
 {
     const auto package = [](const char* id) { return zipped({{"mod.json", manifest_of(id)}}); };
     const std::string pack = zipped({{"VANTOR.JSON", "{}"}}), first = package("b");
-    const Files offered{
-        {"a.vxk", package("a")},
-        {"all.zip", zipped({{"0.vtz", pack}, {"1.vxk", first}, {"2.vxk", package("c")}, {"3.so", "new"}, {"4.dll", ""}})}};
+    const Files offered{{"a.vxk", package("a")},
+                        {"all.zip", zipped({{"0.vtz", pack},
+                                            {"1.vxk", first},
+                                            {"2.vxk", package("c")},
+                                            {"3.so", "new"},
+                                            {"4.dll", ""},
+                                            {"__MACOSX/._1.vxk", ""}})}};
     write(mods, {{"3.so", "old"}, {"a.vxk.new", "left by a crash"}});
     discard_staged_installation(install(offered));
     EXPECT_THAT(installed(), ElementsAre("3.so"));
