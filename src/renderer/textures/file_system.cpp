@@ -99,7 +99,8 @@ public:
 
     std::optional<std::string> find(const std::string& path) const override
     {
-        return entries.contains(path) && staysInside(path) ? std::optional(path) : std::nullopt;
+        const std::string name = fs::path(path).lexically_normal();
+        return staysInside(path) && entries.contains(name) ? std::optional(name) : std::nullopt;
     }
 
     std::optional<std::vector<std::byte>> load(const std::string& path, std::size_t limit) const override

@@ -88,11 +88,11 @@ void PackSet::editEntries(u64 hash, const std::function<void(ReplacementTexture&
 
 bool PackSet::setReplacement(u64 hash, const std::string& path, ReplacementShift shift)
 {
-    const std::string name = withForwardSlashes(path), stem = removeKnownExtension(name);
-    const auto file = isEditable() && stem != name ? loaded[0]->files->load(name) : std::nullopt;
+    const std::string name = withForwardSlashes(path);
+    const auto file = isEditable() && removeKnownExtension(name) != name ? loaded[0]->files->load(name) : std::nullopt;
     if (!file || !rhi::readImage(*file)) return false;
     edit([&](ReplacementDatabase& database) {
-        database.addReplacement({stem, {hashToString(hash), ""}, ReplacementOperation::Auto, shift});
+        database.addReplacement({name, {hashToString(hash), ""}, ReplacementOperation::Auto, shift});
     });
     return loaded[0]->resolved.contains(hash);
 }

@@ -60,7 +60,7 @@ static Choice resolve(Choice own, const std::vector<ReplacementFilter<Choice>>& 
 static std::optional<std::string> keyOf(const std::string& path, ReplacementAutoPath scheme)
 {
     const std::string name = lowered(path.substr(path.rfind('/') + 1)), stem = removeKnownExtension(name);
-    if (stem.empty() || stem == name) return {};
+    if (stem.empty() || stem == name || name.starts_with("._")) return {};  // a Mac adds such files
     if (scheme == ReplacementAutoPath::Vantor) return name.substr(0, name.find('.'));
     const std::size_t start = name.find('#'), end = name.rfind('_');
     if (end == name.npos || start > end) return {};
@@ -77,10 +77,10 @@ static PathsByKey indexFiles(const FileSystem& files, ReplacementAutoPath scheme
 
 static std::optional<std::string> findByPath(const FileSystem& files, const std::string& path)
 {
-    const std::string stem = removeKnownExtension(withForwardSlashes(path));
+    const std::string written = withForwardSlashes(path), stem = removeKnownExtension(written);
     for (const std::string_view extension : image_extensions)
         if (std::optional<std::string> found = files.find(stem + std::string(extension))) return found;
-    return {};
+    return stem == written ? std::nullopt : files.find(written);  // its extension may have capitals
 }
 
 static std::optional<std::string> findByKey(const PathsByKey& index, const ReplacementHashes& hashes,

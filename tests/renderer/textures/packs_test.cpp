@@ -68,9 +68,10 @@ TEST_F(Packs, FindTheFilesOfTheirEntries)
     const std::string outside = folder.make("outside", {{"secret.png", "x"}}).path / "secret.png";
     const std::pair<std::string, std::string> cases[] = {
         {"both.png", "both.dds"},
-        {"in\\\\one.DDS", "in/one.png"},
+        {"./in\\\\one.DDS", "in/one.png"},
         {"in/one", "in/one.png"},
         {"odd.x", "odd.x.png"},
+        {"capital.PNG", "capital.PNG"},
         {"missing", "none"},
         {"../outside/secret.png", "none"},
         {"in/../../outside/secret", "none"},
@@ -82,7 +83,7 @@ TEST_F(Packs, FindTheFilesOfTheirEntries)
     entries.insert(entries.end(), {entry(100, "missing"), entry(100, "odd.x"), entry(100, "both"), entry(0xABC, ""),
                                    entry(0xDEF, ""), R"({"path": 5})", "[]", entry(101, "both")});
     PackFiles files{manifest(entries)};
-    for (const char* name : {"both.png", "both.dds", "in/one.png", "odd.x.png", "in/0000000000000ABC.v5.DDS",
+    for (const char* name : {"both.png", "both.dds", "in/one.png", "odd.x.png", "capital.PNG", "in/0000000000000ABC.v5.DDS",
                              "0000000000000def.jpg", "../outside/secret.png"})
         files.push_back({name, "x"});
 
@@ -109,7 +110,8 @@ TEST_F(Packs, FollowTheirFiltersAndNamingScheme)
                  {"hud/G#A#0_rgb.png", "x"},
                  {"hud/G#B_all.png", "x"},
                  {"G#C_2_rgb.png", "x"},
-                 {"G_#D.png", "x"}})});
+                 {"G_#D.png", "x"},
+                 {"z/._G#B_all.png", "a Mac's notes"}})});
     const std::pair<Operation, Shift> expected[] = {{Operation::Stall, Shift::Half},
                                                     {Operation::Preload, Shift::Half},
                                                     {Operation::Stream, Shift::None},
@@ -184,10 +186,12 @@ TEST_F(Packs, AreEditedAndSaved)
                              {"a.dds", dds(4)},
                              {"b.dds", dds(4)},
                              {"in/c.dds", dds(4)},
+                             {"d.dds.png", dds(4)},
                              {"broken.png", "x"}});
     load({source});
     const PackSet before = packs;
     EXPECT_TRUE(packs.setReplacement(1, "in\\c.dds", Shift::Half));
+    EXPECT_TRUE(packs.setReplacement(4, "d.dds.png", Shift::Auto));
     for (const char* wrong : {"broken.png", "missing.png", "../pack/a.dds"})
         EXPECT_FALSE(packs.setReplacement(1, wrong, Shift::Auto));
     packs.setDefaultShift(Shift::None);
@@ -200,7 +204,8 @@ TEST_F(Packs, AreEditedAndSaved)
     for (const char* when : {"edited", "loaded anew"}) {
         const auto &one = packs.findReplacement(1).value().resolved, &four = packs.findReplacement(4).value().resolved;
         EXPECT_EQ(std::tie(one.path, one.operation, one.shift), std::tuple("in/c.dds", Operation::Stall, Shift::Half)) << when;
-        EXPECT_EQ(std::tie(four.operation, four.shift), std::tuple(Operation::Preload, Shift::None)) << when;
+        EXPECT_EQ(std::tie(four.path, four.operation, four.shift), std::tuple("d.dds.png", Operation::Preload, Shift::None))
+            << when;
         EXPECT_EQ(packs.packs()[0]->database.textures.size(), 3u) << when;
         EXPECT_TRUE(packs.saveReplacementDatabase());
         packs = {};
