@@ -141,6 +141,8 @@ TEST_F(Textures, KeepTheirNames)
     EXPECT_EQ(name(RGBA, Bits16, NoPalette), 0xBB142BA515AF0668);
     EXPECT_EQ(name(RGBA, Bits32, NoPalette), 0xFB768D1BAB63114A);
     EXPECT_EQ(name(ColorIndex, Bits8, PaletteRGBA16), 0x1E3C1325518D0569);
+    std::vector<TextureUpload> uploads;
+    EXPECT_EQ(TextureManager(uploads).useTMEMRange(Tmem(), 0, Tmem::size, 64, 64), 0xF5D9BEF96A25260B);
 }
 
 // Its rows overlap, so it has more texels than texture memory has room for.

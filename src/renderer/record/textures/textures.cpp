@@ -45,8 +45,9 @@ void TextureManager::useHashedTexture(u64 hash, u16 width, u16 height)
 u64 TextureManager::useTMEMRange(const Tmem& tmem, u32 start, u32 size, u16 width, u16 height)
 {
     const auto& bytes = tmem.bytes();
-    const u64 ends[] = {hash(std::span(bytes).subspan(start, size)), u64(start) << 32 | size};
-    const u64 key = hash({reinterpret_cast<const u8*>(ends), sizeof(ends)});
+    std::vector<u8> range(bytes.begin() + start, bytes.begin() + start + size);
+    for (const u32 end : {start, size}) range.insert(range.end(), {u8(end), u8(end >> 8)});
+    const u64 key = hash(range);  // packs name pictures by it
     if (queuedHashes.insert(key).second)
         uploads.push_back({key, width, height, NoPalette, {}, false, {bytes.begin(), bytes.end()}});
     return key;
