@@ -40,9 +40,9 @@ void Dialogs::openFolder(const base::Path& next)
     std::error_code error;
     const base::Path real = std::filesystem::canonical(next, error);
     std::filesystem::directory_iterator files(real, error);
-    if (error) return tell(next.string() + ": " + error.message());
-    folder = real;
+    if (!error) folder = real;
     typedFolder = folder.string();
+    if (error) return tell(next.string() + ": " + error.message());
     chosen.clear();
     entries.clear();
     for (; files != std::filesystem::directory_iterator() && !error; files.increment(error))
@@ -87,7 +87,8 @@ void Dialogs::drawQuestion()
     ImGui::SetNextWindowSize({560, 420}, ImGuiCond_Appearing);
     if (!ImGui::BeginPopupModal(question_title)) return;
     ImGui::SetNextItemWidth(-1);
-    if (ImGui::InputText("##folder", &typedFolder, ImGuiInputTextFlags_EnterReturnsTrue)) openFolder(base::Path(typedFolder));
+    ImGui::InputText("##folder", &typedFolder);
+    const bool isTyped = ImGui::IsItemDeactivatedAfterEdit();  // also by a click on a button
     const float rows = question->kind == Kind::SaveFile ? 2 : 1;
     ImGui::BeginChild("##entries", {0, -rows * ImGui::GetFrameHeightWithSpacing()}, true);
     drawEntries();
@@ -99,7 +100,9 @@ void Dialogs::drawQuestion()
     const bool isAnswered = ImGui::Button(question->kind == Kind::SaveFile ? "Save" : "Choose");
     ImGui::EndDisabled();
     ImGui::SameLine();
-    if (ImGui::Button("Cancel")) {
+    const bool isCancelled = ImGui::Button("Cancel");
+    if (isTyped && !ImGui::IsItemActive()) openFolder(base::Path(typedFolder));
+    if (isCancelled) {
         ImGui::CloseCurrentPopup();
         question.reset();
     } else if (isAnswered) {

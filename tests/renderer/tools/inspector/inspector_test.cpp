@@ -326,10 +326,19 @@ TEST_F(Inspecting, IsOpenedByCallersOnlyForDevelopers)
 
 TEST_F(Inspecting, DumpsTexturesIntoTheFolderThatIsChosen)
 {
+    const base::Path shown = folder.path / "dumps", typed = folder.path / "dump";
+    for (const base::Path& path : {shown, typed}) std::filesystem::create_directory(path);
     openOver({});
-    clickAll({"Textures", "Start dumping textures", "Choose"});
+    base::data_folder = shown;
+    click("Textures");
+    for (const auto& [deleted, button] : {std::pair{2, "Cancel"}, {1, "Choose"}}) {
+        click("Start dumping textures");
+        click(shown.c_str(), 400);  // behind its last letter
+        for (int i = 0; i < deleted; ++i) press(SDL_SCANCODE_BACKSPACE);
+        click(button);
+    }
     draw(fill(red) + blueCorner());
-    const std::filesystem::directory_iterator files(folder.path);
+    const std::filesystem::directory_iterator files(typed);
     EXPECT_TRUE(std::ranges::any_of(files, [](const auto& file) { return file.path().extension() == ".tmem"; }));
 }
 
