@@ -130,6 +130,16 @@ TEST_F(Recorder, DrawsFourEvenStepsBetweenTwoFrames)
         configuration.change([](Configuration& changed) { changed.presentRateCap = 60; });
         QueuedWorkload capped = frameAt(3);
         EXPECT_EQ(drawer.begin(capped, &still.workload), 60);
+
+        // Between two frames of a paused game, whose rate is the display's.
+        configuration.change([](Configuration& changed) { changed.user.developerMode = true; });
+        QueuedWorkload paused = frameAt(4);
+        paused.gameRate = 60;
+        drawer.begin(paused, &capped.workload);
+        paused.isRepeated = true;
+        drawer.begin(paused, nullptr);
+        drawer.draw(paused, 0.5f);
+        EXPECT_EQ(corner(download(resources, *drawer.keep(picture)), 0xFFFF), std::pair(left - 24, top - 6));
     }
 }
 
@@ -188,7 +198,7 @@ TEST_F(Recorder, TellsWhoAsksWhereVerticesAreInTheWorld)
         corners(kite, 4 * time);
         corners(shadow, 0);
         QueuedWorkload queued;
-        queued.gameRate = 30;
+        queued.gameRate = 60;  // the display's
         queued.shownAddress = picture;
         queued.workload =
             std::move(record(scene() + List{plain_cycle, no_texture, matrix(place, load), vertices(kite, 3), triangle(0, 1, 2),

@@ -34,9 +34,10 @@ u32 PictureDrawer::begin(QueuedWorkload& queued, const Workload* previous)
     // Each frame needs a picture of its own until it is shown.
     constexpr u32 most_frames = 16;
     const u32 rate = computeDisplayRate(choice.user, size.refreshRate, choice.presentRateCap);
-    // Also while the game's rate isn't known, so that the matcher knows how things move once it is.
+    // Also while the game's rate isn't known, so that the matcher knows how things move once it is, and for who studies frames.
+    const bool isMatched = rate > queued.gameRate || watcher || choice.user.developerMode;
     const TimedSection section(timings, FrameTime::Matching);
-    isSpread = rate > queued.gameRate && previous && queued.shownAddress && matcher.match(queued.workload, *previous);
+    isSpread = isMatched && previous && queued.shownAddress && matcher.match(queued.workload, *previous);
     if (watcher) {
         const Matches& matches = matcher.lastMatches();
         watcher->noteWorkload(queued.workload, matches.workload == queued.workload.id ? &matches : nullptr);
