@@ -72,8 +72,7 @@ void RenderCommandList::wait()
 {
     if (!running) return;
     const VkFence handle = fence;
-    VkResult result = VK_TIMEOUT;
-    while (result == VK_TIMEOUT && !gpu.lost) result = vkWaitForFences(gpu.device, 1, &handle, true, 100'000'000);
+    const VkResult result = vkWaitForFences(gpu.device, 1, &handle, true, UINT64_MAX);  // at once when the device is lost
     running = false;
     if (result == VK_SUCCESS) vkResetFences(gpu.device, 1, &handle);
     else if (gpu.failed(result, "waiting for a command list")) gpu.lost = true;

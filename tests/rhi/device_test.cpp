@@ -192,18 +192,28 @@ TEST_F(Device, TakesDescriptorSetsFromFewPools)
     EXPECT_LE(pools, 4);
 }
 
-TEST_F(Device, WaitsForNothingOnceItIsLost)
+TEST_F(Device, WaitsOnlyForWhatStillRunsOnceItIsLost)
 {
+    auto running = device->createCommandList();
+    auto filled = device->createBuffer({64 << 20, Heap::Readback});
+    running->begin();
+    running->fillBuffer(*filled, 7);
+    running->end();
+    running->execute();
     list->end();
     {
         const Instead lost(vkQueueSubmit2, PFN_vkQueueSubmit2([](auto...) { return VK_ERROR_DEVICE_LOST; }));
         list->execute();
     }
     EXPECT_TRUE(device->lost());
+    running->wait();
+    EXPECT_EQ(static_cast<const uint32_t*>(filled->map())[filled->size / 4 - 1], 7u);
     list->wait();
     list->execute();
     list->wait();
     list.reset();
+    running.reset();
+    filled.reset();
     device = RenderDevice::create();
     EXPECT_FALSE(device->lost());
 }
