@@ -10,8 +10,7 @@ namespace {
 
 // How long the shortest sleep takes in truth, in seconds.
 class SleepEstimate {
-    double mean = 1e-4, squares = 0;
-    int count = 1;
+    double mean = 1e-4, squares = 0, count = 1;
 
 public:
     double longest = 1e-4;  // but for rare ones
