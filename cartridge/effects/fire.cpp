@@ -1,5 +1,6 @@
 #include "cartridge/effects/fire.h"
 
+#include "cartridge/tracks/scenery/shapes.h"
 #include "game/race/car_look/stand_in/bursts.h"
 
 #include <cmath>

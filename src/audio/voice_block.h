@@ -4,6 +4,8 @@
 #include "audio/samples.h"
 #include "audio/task_memory.h"
 
+#include <optional>
+
 namespace dravik {
 
 struct VoiceBlock {

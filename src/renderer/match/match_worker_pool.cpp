@@ -2,6 +2,8 @@
 
 #include "base/threads.h"
 
+#include <utility>
+
 namespace Vantor {
 
 void MatchWorkerPool::run(u32 count, const Task& given)

@@ -1,6 +1,8 @@
 // The renderer's view of the program's window.
 #pragma once
 
+#include "base/numbers.h"
+
 #include <atomic>
 #include <cstdint>
 #include <functional>

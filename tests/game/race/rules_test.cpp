@@ -1,5 +1,6 @@
 #include "game/core/devices/controllers.h"
 #include "game/core/game_state.h"
+#include "game/core/profiles.h"
 #include "game/core/race_rules.h"
 #include "game/core/settings.h"
 #include "game/hooks.h"

@@ -1,6 +1,7 @@
 #include "renderer/tools/inspector/plot.h"
 
 #include <algorithm>
+#include <cmath>
 #include <imgui.h>
 
 namespace Vantor {

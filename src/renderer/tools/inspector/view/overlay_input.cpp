@@ -3,6 +3,8 @@
 #include <SDL_clipboard.h>
 #include <SDL_keyboard.h>
 #include <SDL_mouse.h>
+#include <algorithm>
+#include <utility>
 
 namespace Vantor {
 

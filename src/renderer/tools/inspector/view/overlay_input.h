@@ -4,6 +4,7 @@
 #include "base/mailbox.h"
 #include "renderer/present/shared.h"
 
+#include <array>
 #include <imgui.h>
 #include <string>
 

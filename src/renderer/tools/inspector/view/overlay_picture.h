@@ -1,6 +1,7 @@
 // What the inspector looks like, as plain triangles: its windows live on one thread, and another one draws them.
 #pragma once
 
+#include "base/numbers.h"
 #include "rhi/image_files.h"
 
 #include <imgui.h>

@@ -2,6 +2,8 @@
 
 #include "renderer/record/maths.h"
 
+#include <imgui.h>
+
 namespace Vantor {
 
 namespace {
