@@ -44,7 +44,7 @@ void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
         screens.enter_mouse_mode();
-        if (event.button.clicks > 1 && screens.top_for_mouse() != clicked_on) return;
+        if (event.button.clicks == 2 && screens.top_for_mouse() != clicked_on) return;
         clicked_on = screens.top_for_mouse();
         break;
     }

@@ -510,6 +510,9 @@ TEST_F(Menus, ADoubleClickChoosesNothingOfWhatItsFirstHalfOpens)
         release(x, y, clicks);
     }
     EXPECT_TRUE(dravik::save_ghosts_on);
+    press(x, y, 3);
+    release(x, y, 3);
+    EXPECT_FALSE(dravik::save_ghosts_on) << "who goes on clicking means it";
 }
 
 TEST_F(Menus, AMouseAloneCancelsWhatWaitsForAKey)
