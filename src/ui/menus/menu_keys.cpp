@@ -31,7 +31,7 @@ void MenuKeys::handle(const SDL_Event& event, float pixels_per_point, Time now)
         return;
     case axis_became_binding:
         axes[{event.caxis.which, event.caxis.axis}] = axis_value(event.caxis.value);
-        pushed_axes.emplace(std::pair(event.caxis.which, event.caxis.axis), SDLK_UNKNOWN);
+        pushed_axes[{event.caxis.which, event.caxis.axis}] = SDLK_UNKNOWN;
         return;
     case SDL_MOUSEMOTION:
         move_mouse(event.motion);
@@ -106,19 +106,24 @@ void MenuKeys::follow_axes(Time now)
                 held_menu_key = SDLK_UNKNOWN;
         } else if (distance > press_threshold && !pushed_axes.contains(axis) && leads_its_stick(axis)) {
             const SDL_Keycode key = key_of(axis, position > 0);
+            pushed_axes.erase({axis.first, 1 - axis.second});  // from which it has been rolled here
             pushed_axes.emplace(axis, key);
             if (key != SDLK_UNKNOWN) hold(key, axis.first, now);
         }
     }
 }
 
-// Nobody pushes a stick quite straight, so only the longer way counts.
+// Nobody pushes a stick quite straight, so only the longer way counts. A pushed one leads elsewhere once it is clearly rolled
+// there, unless the push was for a binding.
 bool MenuKeys::leads_its_stick(Axis axis) const
 {
     const auto [controller, number] = axis;
     const auto across = axes.find({controller, 1 - number});  // only the left stick has one
-    return across == axes.end() ||
-           (!pushed_axes.contains(across->first) && std::abs(across->second) <= std::abs(axes.at(axis)));
+    if (across == axes.end()) return true;
+    const float way = std::abs(axes.at(axis)), way_across = std::abs(across->second);
+    const auto push = pushed_axes.find(across->first);
+    if (push == pushed_axes.end()) return way_across <= way;
+    return push->second != SDLK_UNKNOWN && 2 * way_across <= way;
 }
 
 // Somebody may only have knocked against the table, unless nothing else has been used yet.

@@ -480,13 +480,25 @@ TEST_F(Menus, AStickStepsOnceForEachPush)
     });
     EXPECT_EQ(dravik::rumble_strength, 25) << "however short the push";
 
-    const std::string before = chosen();
-    within_one_frame([&] {
-        tilt(SDL_CONTROLLER_AXIS_LEFTX, 0.6);
-        tilt(SDL_CONTROLLER_AXIS_LEFTY, 0.8);
-    });
+    const auto roll = [&](double x, double y) {
+        within_one_frame([&] {
+            tilt(SDL_CONTROLLER_AXIS_LEFTX, x);
+            tilt(SDL_CONTROLLER_AXIS_LEFTY, y);
+        });
+    };
+    std::string before = chosen();
+    roll(0.6, 0.8);
     EXPECT_NE(chosen(), before);
     EXPECT_EQ(dravik::rumble_strength, 25) << "pushed down, if not quite straight";
+
+    const double deadzone = dravik::joystick_deadzone;
+    roll(0.9, 0.8);
+    EXPECT_EQ(dravik::joystick_deadzone, deadzone) << "still the same push";
+    roll(0.9, 0.3);
+    EXPECT_EQ(dravik::joystick_deadzone, deadzone + 1) << "rolled to the right without being let go";
+    before = chosen();
+    roll(0.3, 0.9);
+    EXPECT_NE(chosen(), before) << "and down again";
 }
 
 TEST_F(Menus, SticksAndTriggersActAsBound)
