@@ -126,13 +126,13 @@ void Tree::handle(Stage&, const TextTyped& event)
 
 void Tree::handle(Stage& stage, const KeyPressed& event)
 {
+    if (focused()) scroll_into_view(*focused(), false);
     if (TextField* const field = focused_field()) {
         const std::string before = field->text();
         if (field->press(event, stage.desktop)) return finish_edit(before);
     }
     Node* const receiver = key_receiver ? key_receiver : root;
     Node* const target = focused() && focused() != root ? focused() : receiver;
-    if (focused()) scroll_into_view(*focused(), false);
     if (!send(*target, {.kind = NodeEvent::Key, .key = event.key})) return;
 
     const bool accepts = event.key == SDLK_RETURN || event.key == SDLK_KP_ENTER || event.key == SDLK_SPACE;
