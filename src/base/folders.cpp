@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include <fcntl.h>
+#include <unistd.h>
 
 namespace base {
 
@@ -33,9 +34,14 @@ bool claim_folder(const Path& folder)
 {
     std::error_code ignored;
     std::filesystem::create_directories(folder, ignored);
-    const int file = open((folder / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);  // for all who can write the saves
+    const Path lock = folder / "lock";
+    int file = open(lock.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);  // for all who can write the saves
     struct flock whole{};
     whole.l_type = F_WRLCK;
+    if (file < 0 && access(folder.c_str(), W_OK) == 0) {  // somebody else's, which only he may write
+        file = open(lock.c_str(), O_RDONLY | O_CLOEXEC);
+        whole.l_type = F_RDLCK;
+    }
     // Other failures mean that the PC has no locks there, or that nothing can be saved anyway.
     return file < 0 || fcntl(file, F_SETLK, &whole) == 0 || (errno != EACCES && errno != EAGAIN);
 }

@@ -5,6 +5,8 @@
 #include <gtest/gtest.h>
 
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 using namespace base;
 
@@ -33,4 +35,16 @@ TEST(Folders, AreAlsoClaimedFromOthersWhoShareThem)
     umask(before);
     const auto allowed = std::filesystem::status(folder.path / "lock").permissions();
     EXPECT_EQ(allowed, std::filesystem::perms(0664));
+
+    // Earlier versions let only its owner write it. Who can't save there disturbs nobody.
+    std::filesystem::permissions(folder.path / "lock", std::filesystem::perms(0444));
+    for (const auto& [mode, may_play] : {std::pair(0555, true), {0777, false}}) {
+        std::filesystem::permissions(folder.path, std::filesystem::perms(mode));
+        const pid_t other = fork();
+        if (other == 0)  // by a path that needs no rights to the folders above
+            _exit(chdir(folder.path.c_str()) != 0 || (geteuid() == 0 && setuid(1) != 0) ? 2 : claim_folder("."));
+        int status = -1;
+        waitpid(other, &status, 0);
+        EXPECT_EQ(WEXITSTATUS(status), may_play);
+    }
 }
