@@ -16,6 +16,7 @@
 #include <dlfcn.h>
 #include <pthread.h>
 #include <sys/prctl.h>
+#include <unistd.h>
 
 namespace dravik {
 
@@ -52,7 +53,11 @@ void start_video()
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_JOYSTICK | SDL_INIT_HAPTIC | SDL_INIT_GAMECONTROLLER) != 0)
         base::fail("Failed to initialize SDL2: %s", SDL_GetError());
     // A terminal that closes ends the program as usual, unless it was started by nohup.
-    if (std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
+    const auto end = [](int) {
+        alarm(30);  // longer than the end may take, and the only way out when this thread hangs
+        std::raise(SIGTERM);
+    };
+    if (std::signal(SIGHUP, end) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
     SDL_StopTextInput();  // or an input method would take the keys that steer; fields for text start it again
     const std::string driver = SDL_GetCurrentVideoDriver();
     if (driver == "offscreen" && !std::getenv("SDL_VIDEODRIVER"))  // SDL would go on in a window that nobody sees
