@@ -26,6 +26,7 @@ protected:
         cartridge::write_to_memory();
         player_count = 2;
         clock_frame_seconds = frame;
+        clock_frame_ticks = 2;
         cars[0].scripted_step = cars[1].scripted_step = -1;
         clear_player_race_states();
     }
@@ -82,6 +83,15 @@ TEST_F(Tricks, FlipsAloneAreWorthMoreThanSpins)
     land();
     EXPECT_EQ(score().total, 260);
     EXPECT_EQ(score().last_combo_bonus, OnlyFlips);
+}
+
+// On its roof, say. As the game does: a right roll goes on.
+TEST_F(Tricks, ALeftRollEndsWhereTheCarLiesStill)
+{
+    move(1, no_wheels, {0, 0, -turn / 2});
+    move(0.25f, no_wheels);
+    move(1, no_wheels, {0, 0, -turn / 2});
+    EXPECT_EQ(score().count(Trick::LeftRoll), 0);
 }
 
 TEST_F(Tricks, EachMoveIsTakenForWhatItIs)

@@ -153,7 +153,7 @@ static void measure_turning(s32 player)
     u32& bits = trick_states[player].bits;
     const Vec3& rotation = players[player].rotation;
     turn_rates = Vec3{std::abs(rotation.x), std::abs(rotation.y), std::abs(rotation.z)};
-    const bool has_moved = dot(rotation, rotation) != 0;  // above 60 frames a second it doesn't in each
+    const bool has_moved = clock_frame_ticks > 0;  // above 60 frames a second it doesn't in each
     for (s32 axis = 0; axis < 3; ++axis) {
         const u32 positive = turns_positive(axis), negative = positive << 1;
         *turn_reversed[axis] = has_moved && bits & (about(rotation, axis) < 0 ? positive : negative);
