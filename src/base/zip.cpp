@@ -180,6 +180,7 @@ static std::optional<ZipEntry> read_entry(ByteReader& reader)
     entry.header_offset = reader.u32();
     entry.name = reader.take_text(name_size);
     entry.is_folder = entry.name.ends_with('/') || attributes & folder_attribute;
+    if (entry.name.starts_with("./")) entry.name.remove_prefix(2);  // some tools write it before each
     read_large_numbers(ByteReader(reader.take(fields_size)), entry);
     reader.skip(comment_size);
     return reader ? std::optional(entry) : std::nullopt;

@@ -47,7 +47,7 @@ TEST_F(Packs, HaveTheFilesThatOtherToolsSee)
 TEST_F(Packs, AreAFolderOfAnArchive)
 {
     const PackFiles files{
-        {"pack/a", "old"}, {"pack\\in\\b", ""}, {"packed/c", ""}, {"pack/d", "", Method(12)}, {"pack/a", "new"}};
+        {"pack/a", "old"}, {"./pack\\in\\b", ""}, {"packed/c", ""}, {"pack/d", "", Method(12)}, {"pack/a", "new"}};
     const auto system = openFileSystem({folder.make("a.zip", files).path, "pack"});
     EXPECT_EQ(system->list(), (std::vector<std::string>{"a", "in/b"}));
     EXPECT_EQ(base::text_of(system->load("a").value()), "new");
