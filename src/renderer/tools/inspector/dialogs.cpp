@@ -87,8 +87,8 @@ void Dialogs::drawQuestion()
     ImGui::SetNextWindowSize({560, 420}, ImGuiCond_Appearing);
     if (!ImGui::BeginPopupModal(question_title)) return;
     ImGui::SetNextItemWidth(-1);
-    ImGui::InputText("##folder", &typedFolder);
-    const bool isTyped = ImGui::IsItemDeactivatedAfterEdit();  // also by a click on a button
+    const bool isEntered = ImGui::InputText("##folder", &typedFolder, ImGuiInputTextFlags_EnterReturnsTrue);
+    const bool isTyped = isEntered || ImGui::IsItemDeactivatedAfterEdit();  // also by a click on a button
     const float rows = question->kind == Kind::SaveFile ? 2 : 1;
     ImGui::BeginChild("##entries", {0, -rows * ImGui::GetFrameHeightWithSpacing()}, true);
     drawEntries();
