@@ -77,7 +77,8 @@ static std::string why_locked(const ModLibrary& mods, const ModDetails& mod)
     using namespace zarn::mods;
     if (const KnownIssueType issue = get_mod_known_issue(mod.id(), mod.manifest.version); issue != KnownIssueType::None)
         return known_issue_to_string(issue);
-    return mods.manager.is_mod_auto_enabled(mod.id()) ? "A currently enabled mod requires this mod" : "";
+    if (mods.manager.is_mod_auto_enabled(mod.id())) return "A currently enabled mod requires this mod";
+    return mod.runtime_toggleable || !zarn::is_game_started() ? "" : "Can be switched in the launcher";
 }
 
 void ModDetailsPanel::show_mod(ModLibrary& mods, const ModDetails& mod)
@@ -93,7 +94,7 @@ void ModDetailsPanel::show_mod(ModLibrary& mods, const ModDetails& mod)
     const bool is_active = mods.manager.is_mod_active(mod.id());
     const std::string lock = why_locked(mods, mod);
     toggle->show_value(is_active);
-    toggle->set_enabled(lock.empty() && (mod.runtime_toggleable || !zarn::is_game_started()));
+    toggle->set_enabled(lock.empty());
     state->set_text(is_active ? "Enabled" : "Disabled");
     reason->set_text(lock);
     reason->set_display(lock.empty() ? Display::None : Display::Block);
