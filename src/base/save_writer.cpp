@@ -54,12 +54,12 @@ class SaveWriter {
     // The player may leave the message open: what else there is to save doesn't wait for that.
     static void tell_player(const Path& path, std::error_code error)
     {
-        std::string text = "Failed to write to the save file.";
-        if (error != std::errc::no_space_on_device && error.value() != EDQUOT)
-            text +=
-                " Check your file permissions and whether the save folder has been moved to Dropbox or similar, as this can "
-                "cause issues.";
-        std::thread(report_error, text + "\n" + path.string() + ": " + error.message()).detach();
+        const bool is_full = error == std::errc::no_space_on_device || error.value() == EDQUOT;
+        const std::string advice = is_full ? "Make room, and it is tried again when you quit."
+                                           : "Check your file permissions and whether the save folder has been moved to "
+                                             "Dropbox or similar, as this can cause issues.";
+        const std::string text = "Failed to write to the save file. " + advice + "\n" + path.string() + ": " + error.message();
+        std::thread(report_error, text).detach();
     }
 
 public:
