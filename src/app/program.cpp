@@ -74,8 +74,8 @@ static void save_settings(WindowMenus& menus)
     constexpr Deadline::Share settings{"the settings", 200ms}, game_start{"the game's start", 300ms},
         game_threads{"the game's threads", 300ms}, devices{"the devices", 500ms}, saves{"the saves", 700ms};
     Deadline deadline{settings, game_start, game_threads, devices, saves};
-    // The player may log out while a slow disk takes its time. From SDL_Quit on that would be deadly.
-    for (const int number : {SIGHUP, SIGTERM}) std::signal(number, SIG_IGN);
+    // The player may log out, or press Ctrl+C again, while a slow disk takes its time. From SDL_Quit on that would be deadly.
+    for (const int number : {SIGHUP, SIGINT, SIGTERM}) std::signal(number, SIG_IGN);
 
     save_settings(menus);
     const bool has_started =
