@@ -107,7 +107,7 @@ try {
     if (!settings.show_console) open_log_file(base::data_folder, std::string(base::program_name) + " " + base::program_version);
     if (!guest::start_memory()) {
         base::report_error("Failed to allocate memory!");
-        base::end_program(0);
+        base::end_program(1);
     }
     game::register_sections();
     zarn::register_game(game_entry);
