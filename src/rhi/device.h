@@ -80,7 +80,7 @@ public:
     const DeviceDescription& description() const { return descriptionOfGpu; }
     const Capabilities& capabilities() const { return capabilitiesOfGpu; }
     uint32_t sampleCounts(Format format) const;  // ORed: 1 | 4 for one and four samples
-    bool lost() const { return gpu.lost; }       // then nothing waits any more, and the device must be replaced
+    bool lost() const { return gpu.lost; }       // then it takes no more lists, and must be replaced
 
     // From any thread.
     auto createBuffer(const BufferDesc& desc) { return make<RenderBuffer>(desc); }
